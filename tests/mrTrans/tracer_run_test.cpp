@@ -117,6 +117,7 @@ class TracerWindow : public TracerRun
         unsetenv("DISPLAY");
         gl::resetAll();
         camera.viewType = VN_VIEW_PERSPECTIVE;
+        VN_pauseFactor = 0;
         parms.control = VN_defaultControl;
         parms.control.xres = 4;
         parms.control.yres = 3;
@@ -127,6 +128,7 @@ class TracerWindow : public TracerRun
 
     void TearDown() override
     {
+        VN_pauseFactor = formerPause;
         gl::resetAll();
         TracerRun::TearDown();
     }
@@ -147,6 +149,7 @@ class TracerWindow : public TracerRun
         return status;
     }
 
+    const float formerPause = VN_pauseFactor;
     VN_renderExecuteParms parms = {};
     Pipe pipe;
     std::optional<vn_TileWindow> window;
