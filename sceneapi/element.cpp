@@ -290,7 +290,14 @@ int qln_elemGetMaterial(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetMaterialpmat:");
 
     return qln_inScene(scene, [&] {
-        const int status = qln_materialVerify(scene, el);
-        return status ? status : getRecord(el, plm, material);
+        if (const int status = qln_materialVerify(scene, el))
+            return status;
+        if (el->ed != scene->dictIndex)
+            return VN_error(QLN_ERR_OTHER_SCENE, "Element doesn't belong to Scene");
+        if (el->chapid != scene->chapIds.id[VN_CHAP_MATERIALS])
+            return VN_error(QLN_ERR_ELEMENT_KIND, "Element is not a Material");
+        if (const int status = getRecord(el, plm, material))
+            return status;
+        return (*plm)->deleteState == VN_ELEM_LIVE ? 0 : int(VN_ERR_ELEMENT);
     });
 }

@@ -35,3 +35,17 @@ int QLN_meshGetPolygons(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType 
                         int nbPolygons, QLN_SubElem *sub_el);
 int QLN_meshGetEdges(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index, int nbEdges,
                      QLN_SubElem *sub_el);
+
+int QLN_meshGetNbPolygons(const QLN_Scene *scene, const QLN_Elem *element, int *value);
+int QLN_meshGetNbEdges(const QLN_Scene *scene, const QLN_Elem *element, int *value);
+int QLN_meshGetNbVertices(const QLN_Scene *scene, const QLN_Elem *element, int *value);
+int QLN_meshGetVolume(const QLN_Scene *scene, const QLN_Elem *element, float *value);
+int QLN_meshGetSurfaceArea(const QLN_Scene *scene, const QLN_Elem *element, float *value);
+
+// Whether deformations turn the normals at the corners, in place of making new ones
+int QLN_meshGetProcessNormals(const QLN_Scene *scene, const QLN_Elem *element, short *value);
+int QLN_meshSetProcessNormals(const QLN_Scene *scene, const QLN_Elem *element, short value);
+
+// Edges that bend more are hard; degrees
+int QLN_meshGetDiscontinuityAngle(const QLN_Scene *scene, const QLN_Elem *element, float *value);
+int QLN_meshSetDiscontinuityAngle(const QLN_Scene *scene, const QLN_Elem *element, float value);

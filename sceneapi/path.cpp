@@ -100,7 +100,7 @@ int qln_relationCreatePath(const QLN_Elem *path, __VN_Model *pathModel, const QL
 
 // --- going
 
-static __VN_Model **pathSlot(void *record, int pathRel)
+__VN_Model **qln_pathSlot(void *record, int pathRel)
 {
     switch (pathRel) {
     case VN_REL_MODEL_PATH:
@@ -131,7 +131,7 @@ void qln_relationReleasePath(__VN_Elem *follower, int pathRel)
         for (int rule : {1, 2})
             VN_elemdictRemoveRelationPair(dict, &VN_RD, follower->index, path->index, pathRel, rule, 0);
 
-    if (__VN_Model **slot = follower->data ? pathSlot(follower->data, pathRel) : nullptr)
+    if (__VN_Model **slot = follower->data ? qln_pathSlot(follower->data, pathRel) : nullptr)
         *slot = nullptr;
 }
 

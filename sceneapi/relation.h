@@ -7,12 +7,17 @@ struct VN_RelList;
 struct __VN_Elem;
 struct __VN_Model;
 
-// Relations by which elements act on others: constraints, deformations, paths, materials, textures. The numbers of
-// their types are those of rsrc/Relations.rsrc. Active elements act on passive ones; the calls take arrays of both, and
-// each passive element is related to the active ones.
+// Relations by which elements act on others: constraints, deformations, paths, materials, textures. Their types are
+// VN_RelationType; relation_dictionary.h tells what each joins. Active elements act on passive ones; the calls take arrays
+// of both.
 
-// Types that need more than a relation (paths, deformations, some constraints) have creators of their own, which this
-// one calls. `data` goes to every relation that is made, and each frees it: only where one is made
+// Most types relate each passive element to every active one. A type with several parts, such as a constraint to three
+// points, takes the active elements part by part. Limits, directions and tangents relate the first passive element to the
+// first active one, the second to the second; deformations, cluster centres and paths do so with TWO active elements for
+// each passive one, of which only cluster centres read the second.
+//
+// `data` is the record that reldata.h has for the type. The relation owns it once this gives 0, so it goes with one
+// relation at a time. 8: the type ties records together, such as a child to its parent, and has functions of its own
 int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                        const QLN_Elem *passive, int relation, void *data);
 int QLN_relationDestroy(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
@@ -26,6 +31,8 @@ int QLN_relationGetNbElements(const QLN_Scene *scene, const QLN_Elem *element, i
 int QLN_relationGetNbElementsExtended(const QLN_Scene *scene, const QLN_Elem *element, int direction,
                                       int relation, int repeats, int fcurves, VN_RelList **relations,
                                       int *count);
+int QLN_relationGetElements(const QLN_Scene *scene, const QLN_Elem *element, int relation,
+                            VN_RelList *relations, int count, QLN_Elem *elements);
 int QLN_relationGetElementsExtended(const QLN_Scene *scene, const QLN_Elem *element, int relation,
                                     int repeats, int fcurves, VN_RelList *relations, int count,
                                     QLN_Elem *elements);
@@ -46,6 +53,9 @@ int QLN_relationFcurveGetActivation(const QLN_Scene *scene, int nbActive, const 
 
 // --- Inside the scene API
 
+// On or off, at both ends. `source` holds the relation
+void qln_relationSwitch(const __VN_Elem *source, VN_ARelation *relation, bool active);
+
 // Whether a relation of that type may join elements of their chapters
 int qln_relationVerifyElements(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                                const QLN_Elem *passive, int relation);
@@ -60,6 +70,9 @@ int qln_relationAllocRelations(const QLN_Scene *scene, int nbActive, const QLN_E
 int qln_relationCreatePath(const QLN_Elem *path, __VN_Model *pathModel, const QLN_Elem *follower,
                            __VN_Elem *elem, __VN_Model **slot, int explicitRel, int constraintRel,
                            int pathRel, int fcurveType);
+
+// where the record of a follower keeps its curve
+__VN_Model **qln_pathSlot(void *record, int pathRel);
 
 int qln_relationDestroyPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *item, int pathRel,
                             int fcurveType);

@@ -22,6 +22,9 @@ int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, con
 // A new one, named t2d1 and so on, that shows the picture for textures without a picture
 int QLN_texture2DCreate(const QLN_Scene *scene, QLN_Elem *element);
 
-// How it is blended: by 1 alpha, 2 intensity, else evenly; 16 bits
+// A new solid texture, named t3d1 and so on: a grey ramp
+int QLN_texture3DCreate(const QLN_Scene *scene, QLN_Elem *element);
+
+// How a 2D texture is blended: by 1 alpha, 2 intensity, else evenly; 16 bits
 int QLN_texture2DGetMasking(const QLN_Scene *scene, const QLN_Elem *element, int *masking);
 int QLN_texture2DSetMasking(const QLN_Scene *scene, const QLN_Elem *element, int masking);

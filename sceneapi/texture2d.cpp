@@ -7,7 +7,6 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
-#include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/graphic/graflist.h"
@@ -16,6 +15,7 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "sceneapi/accessor.h"
+#include "sceneapi/new_element.h"
 #include "sceneapi/texture.h"
 #include "sceneapi/types.h"
 
@@ -124,15 +124,6 @@ static __VN_LclMap *newTexture()
     return texture;
 }
 
-static void giveName(__VN_Elem *elem, int chapter)
-{
-    VN_ElemDict *dict = vn_currentDict();
-    const std::string name = VN_elemdictGetNewName(dict, chapter, "t2d");
-    const char *prefix = elem->listNode ? elem->listNode->prefix : nullptr;
-    VN_elemdictChangeName(dict, chapter, elem, prefix, name.c_str());
-    VN_edVantElemChangeName(elem, chapter, name.c_str());
-}
-
 int QLN_texture2DCreate(const QLN_Scene *scene, QLN_Elem *element)
 {
     if (const int status = qln_refuseNull("QLN_texture2DCreate", {{scene, "():scn:"}, {element, "el:"}}))
@@ -143,19 +134,9 @@ int QLN_texture2DCreate(const QLN_Scene *scene, QLN_Elem *element)
         if (!texture)
             return VN_error(VN_ERR_MEMORY, "Insufficient memory for Texture2D allocation");
 
-        __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, 0);
-        int chapter, index;
-        __VN_Elem *elem = node ? VN_elemdictFindElemFromGrafNode(node, &chapter, &index) : nullptr;
-        if (!elem) {
-            if (!node)
-                VN_txt2dDispose(nullptr, &texture);
-            return VN_error(VN_ERR_INTERNAL, "QLN_texture2DCreate():", __LINE__);
-        }
-
-        giveName(elem, chapter);
+        if (const int status = qln_enterScene(scene, texture, VN_GRAF_TEXTURE2D, "t2d", element))
+            return status;
         VN_updTxt2dEffects(texture);
-        QLN_elemInit(element, scene->dictIndex, chapter, index, -1);
-
         return 0;
     });
 }

@@ -7,6 +7,7 @@
 #include "sceneapi/constraint.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/model/with_model.h"
+#include "sceneapi/relation.h"
 
 // Gives work(relation) for each one by which a boolean follows an operand: it has more than one of them.
 template <class Work>
@@ -44,20 +45,6 @@ static int withResult(const char *function, const QLN_Scene *scene, const QLN_El
     return qln_withModel(scene, result, [&](__VN_Elem *elem, __VN_Model *) { return work(elem); });
 }
 
-// A relation has a copy at its other end.
-static void setActive(const __VN_Elem *result, VN_ARelation *relation, bool active)
-{
-    relation->active = active;
-    VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *operand = VN_elemdictGetElem(dict, relation->chapter, relation->elem);
-    if (!operand || relation->group < 0 || relation->group >= operand->backward.nbGroups)
-        return;
-    const VN_RelList &list = operand->backward.groups[relation->group];
-    for (int i = 0; i < list.nbRels; ++i)
-        if (list.rels[i]->id == relation->id && list.rels[i]->elem == result->index)
-            list.rels[i]->active = active;
-}
-
 int QLN_modelRelationGetBoolActive(const QLN_Scene *scene, const QLN_Elem *first, const QLN_Elem *second,
                                    const QLN_Elem *result, int *firstActive, int *secondActive)
 {
@@ -82,7 +69,7 @@ int QLN_modelRelationSetBoolActive(const QLN_Scene *scene, const QLN_Elem *first
                       [&](__VN_Elem *elem) {
                           const auto write = [elem](int active) {
                               return [elem, active](VN_ARelation *relation) {
-                                  setActive(elem, relation, active != 0);
+                                  qln_relationSwitch(elem, relation, active != 0);
                                   return 0;
                               };
                           };

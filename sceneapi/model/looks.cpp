@@ -1,7 +1,5 @@
 // Materials and textures on models, and whether a model is deformed
 
-#include <string>
-
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -17,65 +15,21 @@
 #include "core/model/model.h"
 #include "core/qstretch/quick_stretch.h"
 #include "sceneapi/model/with_model.h"
+#include "sceneapi/worn.h"
 
 // --- what models wear
 
-namespace
-{
-// A kind of element that models wear
-template <class Record>
-struct Wear {
-    VN_ChapKind chapter;
-    const char *argument, *name; // in messages
-    const char *complaint;       // about an element of another kind
-};
-constexpr Wear<__VN_Material> ofMaterials = {VN_CHAP_MATERIALS, "material:", "material",
-                                             "Element is not a Material"};
-constexpr Wear<__VN_LclMap> ofTextures2D = {VN_CHAP_TEXTURES2D, "texture2D:", "2D texture",
-                                            "qln_texture2DVerify(): Element is not a 2D Texture"};
-constexpr Wear<__VN_Texture3D> ofTextures3D = {VN_CHAP_TEXTURES3D, "texture3D:", "3D texture",
-                                               "qln_texture3DVerify(): Element is not a 3D Texture"};
-
-struct Call {
-    const char *function;
-    const QLN_Scene *scene;
-    const QLN_Elem *element, *worn;
-
-    int refuse(const char *why) const
-    {
-        return VN_error(VN_ERR_ERROR, (std::string(function) + ": " + why).c_str());
-    }
-};
-} // namespace
-
 // Gives work(model's element, model, what it wears) for two handles, in the scene.
 template <class Record, class Work>
-static int withWorn(const Call &call, const Wear<Record> &kind, Work work)
+static int withWorn(const qln_WornCall &call, const qln_Worn<Record> &kind, Work work)
 {
-    if (const int status = qln_refuseNull(
-            call.function, {{call.scene, "scn:"}, {call.element, "model:"}, {call.worn, kind.argument}}))
-        return status;
-
-    return qln_withModel(call.scene, call.element, [&](__VN_Elem *elem, __VN_Model *model) {
-        if (const int status = qln_elementCheck(call.scene, call.worn))
-            return status;
-        if (call.worn->chapid != call.scene->chapIds.id[kind.chapter])
-            return VN_error(QLN_ERR_ELEMENT_KIND, kind.complaint);
-        __VN_Elem *wornElem;
-        if (const int status = QLN_elemQLN2VANT(call.worn, &wornElem))
-            return status;
-
-        auto *worn = static_cast<Record *>(wornElem->data);
-        if (!worn || wornElem->deleteState != VN_ELEM_LIVE)
-            return call.refuse((std::string("Error retrieving ") + kind.name).c_str());
-        return work(elem, model, worn);
-    });
+    return qln_withWorn<__VN_Model>(call, qln_elemGetModel, "model:", kind, work);
 }
 
 int QLN_modelRelationCreateMat(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *material)
 {
-    const Call call = {"QLN_modelRelationCreateMat", scene, element, material};
-    return withWorn(call, ofMaterials, [&](__VN_Elem *, __VN_Model *model, __VN_Material *worn) {
+    const qln_WornCall call = {"QLN_modelRelationCreateMat", scene, element, material};
+    return withWorn(call, qln_wornMaterial, [&](__VN_Elem *, __VN_Model *model, __VN_Material *worn) {
         if (model->type == VN_MODELTYPE_METABALL)
             return call.refuse("Metaballs can't have materials");
         if (model->type != VN_MODELTYPE_MESH && model->nbMtrl > 0)
@@ -90,8 +44,8 @@ int QLN_modelRelationCreateMat(const QLN_Scene *scene, const QLN_Elem *element, 
 
 int QLN_modelRelationDestroyMat(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *material)
 {
-    const Call call = {"QLN_modelRelationDestroyMat", scene, element, material};
-    return withWorn(call, ofMaterials, [&](__VN_Elem *, __VN_Model *model, __VN_Material *worn) {
+    const qln_WornCall call = {"QLN_modelRelationDestroyMat", scene, element, material};
+    return withWorn(call, qln_wornMaterial, [&](__VN_Elem *, __VN_Model *model, __VN_Material *worn) {
         if (model->nbMtrl > 1 && model->mtrl[0] == worn)
             return call.refuse("Cannot remove global material if model has local materials");
         return VN_materialDisassociate(model, worn, 1, 0)
@@ -99,17 +53,6 @@ int QLN_modelRelationDestroyMat(const QLN_Scene *scene, const QLN_Elem *element,
                    : VN_error(VN_ERR_REMOVE_RELATION_PAIR,
                               "QLN_modelRelationDestroyMat:", VN_REL_MODEL_MATERIAL);
     });
-}
-
-// A texture has one place in one chain.
-static bool isWorn(__VN_LclMap *texture)
-{
-    __VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr);
-    return elem &&
-           (VN_elemdictFindRelatedElem(vn_currentDict(), elem, 0, VN_RELGR_PARAM, VN_REL_GLOBAL_TEXTURE2D,
-                                       VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr) ||
-            VN_elemdictFindRelatedElem(vn_currentDict(), elem, 0, VN_RELGR_PARAM, VN_REL_LOCAL_TEXTURE2D,
-                                       VN_cid.id[VN_CHAP_MATERIALS], nullptr, nullptr));
 }
 
 static const char *whyNoTexture(const __VN_Model *model, const char *metaballs)
@@ -121,11 +64,11 @@ static const char *whyNoTexture(const __VN_Model *model, const char *metaballs)
 
 int QLN_modelRelationCreateT2DGlb(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *texture2D)
 {
-    const Call call = {"QLN_modelRelationCreateT2DGlb", scene, element, texture2D};
-    return withWorn(call, ofTextures2D, [&](__VN_Elem *elem, __VN_Model *model, __VN_LclMap *texture) {
+    const qln_WornCall call = {"QLN_modelRelationCreateT2DGlb", scene, element, texture2D};
+    return withWorn(call, qln_wornTexture2D, [&](__VN_Elem *elem, __VN_Model *model, __VN_LclMap *texture) {
         if (const char *why = whyNoTexture(model, "Metaballs can't have 2D textures"))
             return call.refuse(why);
-        if (isWorn(texture))
+        if (qln_textureIsWorn(texture))
             return call.refuse("2D Texture already in use");
 
         VN_globalMapListDelete();
@@ -141,8 +84,8 @@ int QLN_modelRelationCreateT2DGlb(const QLN_Scene *scene, const QLN_Elem *elemen
 
 int QLN_modelRelationDestroyT2DGlb(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *texture2D)
 {
-    const Call call = {"QLN_modelRelationDestroyT2DGlb", scene, element, texture2D};
-    return withWorn(call, ofTextures2D, [&](__VN_Elem *, __VN_Model *model, __VN_LclMap *texture) {
+    const qln_WornCall call = {"QLN_modelRelationDestroyT2DGlb", scene, element, texture2D};
+    return withWorn(call, qln_wornTexture2D, [&](__VN_Elem *, __VN_Model *model, __VN_LclMap *texture) {
         return VN_texture2Dgdisassociate(model, texture, 0)
                    ? 0
                    : VN_error(VN_ERR_REMOVE_RELATION_PAIR,
@@ -160,31 +103,33 @@ static void changeTexture3D(__VN_Elem *elem, __VN_Model *model, __VN_Texture3D *
 
 int QLN_modelRelationCreateT3DGlb(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *texture3D)
 {
-    const Call call = {"QLN_modelRelationCreateT3DGlb", scene, element, texture3D};
-    return withWorn(call, ofTextures3D, [&](__VN_Elem *elem, __VN_Model *model, __VN_Texture3D *texture) {
-        if (const char *why = whyNoTexture(model, "Metaballs can't have 3D textures"))
-            return call.refuse(why);
-        if (model->txt3D)
-            return call.refuse("Model already has a 3D global texture");
+    const qln_WornCall call = {"QLN_modelRelationCreateT3DGlb", scene, element, texture3D};
+    return withWorn(call, qln_wornTexture3D,
+                    [&](__VN_Elem *elem, __VN_Model *model, __VN_Texture3D *texture) {
+                        if (const char *why = whyNoTexture(model, "Metaballs can't have 3D textures"))
+                            return call.refuse(why);
+                        if (model->txt3D)
+                            return call.refuse("Model already has a 3D global texture");
 
-        VN_edModelSetGTexture3D(model, texture);
-        changeTexture3D(elem, model, texture, texture);
-        return 0;
-    });
+                        VN_edModelSetGTexture3D(model, texture);
+                        changeTexture3D(elem, model, texture, texture);
+                        return 0;
+                    });
 }
 
 int QLN_modelRelationDestroyT3DGlb(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *texture3D)
 {
-    const Call call = {"QLN_modelRelationDestroyT3DGlb", scene, element, texture3D};
-    return withWorn(call, ofTextures3D, [&](__VN_Elem *elem, __VN_Model *model, __VN_Texture3D *texture) {
-        if (model->txt3D != texture)
-            return VN_error(VN_ERR_REMOVE_RELATION_PAIR,
-                            "QLN_modelRelationDestroyT3DGlb:", VN_REL_GLOBAL_TEXTURE3D);
+    const qln_WornCall call = {"QLN_modelRelationDestroyT3DGlb", scene, element, texture3D};
+    return withWorn(call, qln_wornTexture3D,
+                    [&](__VN_Elem *elem, __VN_Model *model, __VN_Texture3D *texture) {
+                        if (model->txt3D != texture)
+                            return VN_error(VN_ERR_REMOVE_RELATION_PAIR,
+                                            "QLN_modelRelationDestroyT3DGlb:", VN_REL_GLOBAL_TEXTURE3D);
 
-        VN_edModelRelaxGTexture3D(model, texture);
-        changeTexture3D(elem, model, nullptr, texture);
-        return 0;
-    });
+                        VN_edModelRelaxGTexture3D(model, texture);
+                        changeTexture3D(elem, model, nullptr, texture);
+                        return 0;
+                    });
 }
 
 int QLN_modelRelationGetT2DGlbElements(const QLN_Scene *scene, const QLN_Elem *element, int count,
@@ -198,15 +143,7 @@ int QLN_modelRelationGetT2DGlbElements(const QLN_Scene *scene, const QLN_Elem *e
         if (!model->txt)
             return VN_error(84, "Model has no global textures");
 
-        int found = 0;
-        for (__VN_LclMap *texture = model->txt; texture; texture = texture->next, ++found) {
-            if (found >= count)
-                continue;
-            int index = -1;
-            VN_edGetElemFromTexture2D(texture, &index);
-            QLN_elemInit(&textures[found], element->ed, scene->chapIds.id[VN_CHAP_TEXTURES2D], index, -1);
-        }
-        return found == count ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect texture count given");
+        return qln_listTextures(scene, element, model->txt, count, textures);
     });
 }
 

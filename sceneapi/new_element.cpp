@@ -1,0 +1,58 @@
+#include "sceneapi/new_element.h"
+
+#include <string>
+
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/system/errors.h"
+#include "sceneapi/element.h"
+#include "sceneapi/scene.h"
+
+static void rename(__VN_Elem *elem, int chapter, const std::string &name)
+{
+    const char *prefix = elem->listNode ? elem->listNode->prefix : nullptr;
+    VN_elemdictChangeName(vn_currentDict(), chapter, elem, prefix, name.c_str());
+}
+
+static VN_ChapKind chapterOf(VN_GrafType type)
+{
+    switch (type) {
+    case VN_GRAF_MATERIAL:
+        return VN_CHAP_MATERIALS;
+    case VN_GRAF_TEXTURE2D:
+        return VN_CHAP_TEXTURES2D;
+    case VN_GRAF_TEXTURE3D:
+        return VN_CHAP_TEXTURES3D;
+    default:
+        return VN_CHAP_LIGHTS;
+    }
+}
+
+int qln_enterScene(const QLN_Scene *scene, void *record, VN_GrafType type, const char *base,
+                   QLN_Elem *element)
+{
+    // Asked for before the element is there, which gets a name at once and would take the number.
+    VN_ElemDict *dict = vn_currentDict();
+    const int chapter = VN_cid.id[chapterOf(type)];
+    const std::string name = VN_elemdictGetNewName(dict, chapter, base),
+                      interestName = VN_elemdictGetNewName(dict, chapter, (name + "_int").c_str());
+
+    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), record, type, 0);
+    int found, index;
+    __VN_Elem *elem = node ? VN_elemdictFindElemFromGrafNode(node, &found, &index) : nullptr;
+    if (!elem)
+        return VN_error(VN_ERR_INTERNAL, "build/element", __LINE__);
+
+    const int main = type == VN_GRAF_SPOT ? VN_edGetLigFromLigInt(index) : index;
+    __VN_Elem *mainElem = dict->chapters[chapter].elems[main];
+    rename(mainElem, chapter, name);
+    VN_edVantElemChangeName(mainElem, chapter, name.c_str());
+    if (main != index)
+        rename(elem, chapter, interestName);
+    QLN_elemInit(element, scene->dictIndex, chapter, index, -1);
+
+    return 0;
+}

@@ -1,0 +1,549 @@
+#include "sceneapi/relation.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/editors/dopesheet.h"
+#include "core/model/current_scene.h"
+#include "core/system/alloc.h"
+#include "sceneapi/accessor.h"
+#include "sceneapi/camera.h"
+#include "sceneapi/constraint.h"
+#include "sceneapi/fcurve.h"
+#include "sceneapi/light.h"
+#include "sceneapi/material.h"
+#include "sceneapi/model.h"
+#include "sceneapi/types.h"
+
+// --- types that need more than a relation
+
+namespace
+{
+enum Layout { ONE_EACH, TWO_EACH, ALL }; // of the active elements, for each passive one
+
+using Join = int (*)(const QLN_Scene *, const QLN_Elem *active, const QLN_Elem *passive);
+
+struct Special {
+    int type;
+    Layout layout;
+    Join create, destroy; // no destroy: the relation is all there is to remove
+};
+} // namespace
+
+template <int (*bend)(const QLN_Scene *, const QLN_Elem *, const QLN_Elem *, int), int branch>
+static int createDeform(const QLN_Scene *scene, const QLN_Elem *active, const QLN_Elem *passive)
+{
+    return bend(scene, active, passive, branch);
+}
+
+template <int surface, int branch>
+static int destroyDeform(const QLN_Scene *scene, const QLN_Elem *active, const QLN_Elem *passive)
+{
+    return qln_modelRelationDestroyDeform(scene, active, passive, surface, branch);
+}
+
+template <int pathRel>
+static int destroyPath(const QLN_Scene *scene, const QLN_Elem *active, const QLN_Elem *passive)
+{
+    return qln_relationDestroyPath(scene, active, passive, pathRel, 0);
+}
+
+static int createClusterCentre(const QLN_Scene *scene, const QLN_Elem *active, const QLN_Elem *passive)
+{
+    return qln_modelRelationCreateClusterCtr(scene, &active[0], &active[1], passive);
+}
+
+// For functions that take the passive element first
+template <int (*join)(const QLN_Scene *, const QLN_Elem *, const QLN_Elem *)>
+static int turned(const QLN_Scene *scene, const QLN_Elem *active, const QLN_Elem *passive)
+{
+    return join(scene, passive, active);
+}
+
+static constexpr Special specials[] = {
+    {VN_REL_POSITION_LIMIT, ONE_EACH, qln_modelRelationCreateCnsPosLim, nullptr},
+    {VN_REL_ROTATION_LIMIT, ONE_EACH, qln_modelRelationCreateCnsRotLim, nullptr},
+    {VN_REL_DIRECTION_CONSTRAINT, ONE_EACH, qln_modelRelationCreateCnsDir, nullptr},
+    {VN_REL_TANGENT_CONSTRAINT, ONE_EACH, qln_modelRelationCreateCnsTang, nullptr},
+    {VN_REL_CLUSTER_CENTRE_MATRIX, TWO_EACH, createClusterCentre, nullptr},
+    {VN_REL_NODE_CURVE_FITTING, TWO_EACH, createDeform<qln_modelRelationCreateSplDeform, 0>,
+     destroyDeform<0, 0>},
+    {VN_REL_BRANCH_CURVE_FITTING, TWO_EACH, createDeform<qln_modelRelationCreateSplDeform, 1>,
+     destroyDeform<0, 1>},
+    {VN_REL_NODE_SURFACE_FITTING, TWO_EACH, createDeform<qln_modelRelationCreatePtchDeform, 0>,
+     destroyDeform<1, 0>},
+    {VN_REL_BRANCH_SURFACE_FITTING, TWO_EACH, createDeform<qln_modelRelationCreatePtchDeform, 1>,
+     destroyDeform<1, 1>},
+    {VN_REL_MODEL_PATH, TWO_EACH, qln_modelRelationCreatePath, destroyPath<VN_REL_MODEL_PATH>},
+    {VN_REL_CAMERA_PATH, TWO_EACH, qln_cameraRelationCreateCamPath, destroyPath<VN_REL_CAMERA_PATH>},
+    {VN_REL_INTEREST_PATH, TWO_EACH, qln_cameraRelationCreateCamIntPath, destroyPath<VN_REL_INTEREST_PATH>},
+    {VN_REL_LIGHT_PATH, TWO_EACH, qln_lightRelationCreateLigPath, destroyPath<VN_REL_LIGHT_PATH>},
+    {VN_REL_LIGHT_INTEREST_PATH, TWO_EACH, qln_lightRelationCreateLigIntPath,
+     destroyPath<VN_REL_LIGHT_INTEREST_PATH>},
+    {VN_REL_MODEL_MATERIAL, ALL, turned<QLN_modelRelationCreateMat>, turned<QLN_modelRelationDestroyMat>},
+    {VN_REL_GLOBAL_TEXTURE2D, ALL, turned<QLN_modelRelationCreateT2DGlb>,
+     turned<QLN_modelRelationDestroyT2DGlb>},
+    {VN_REL_GLOBAL_TEXTURE3D, ALL, turned<QLN_modelRelationCreateT3DGlb>,
+     turned<QLN_modelRelationDestroyT3DGlb>},
+    {VN_REL_LOCAL_TEXTURE2D, ALL, turned<QLN_materialRelationCreateT2DLoc>,
+     turned<QLN_materialRelationDestroyT2DLoc>},
+    {VN_REL_LOCAL_TEXTURE3D, ALL, turned<QLN_materialRelationCreateT3DLoc>,
+     turned<QLN_materialRelationDestroyT3DLoc>},
+};
+
+static const Special *specialOf(int relation)
+{
+    const Special *found = std::find_if(std::begin(specials), std::end(specials),
+                                        [=](const Special &s) { return s.type == relation; });
+    return found == std::end(specials) ? nullptr : found;
+}
+
+static int joinAll(Join join, Layout layout, const QLN_Scene *scene, int nbActive, const QLN_Elem *active,
+                   int nbPassive, const QLN_Elem *passive)
+{
+    int status = 0;
+    if (layout == ALL) {
+        for (int i = 0; i < nbActive; ++i)
+            for (int j = 0; j < nbPassive && status == 0; ++j)
+                status = join(scene, &active[i], &passive[j]);
+        return status;
+    }
+
+    const int step = layout == TWO_EACH ? 2 : 1;
+    for (int i = 0; i < std::min(nbActive / step, nbPassive) && status == 0; ++i)
+        status = join(scene, &active[size_t(i) * size_t(step)], &passive[i]);
+    return status;
+}
+
+// --- types that are relations only
+
+namespace
+{
+// An active element as a part of a relation
+struct Part {
+    int active; // place in the array
+    int rule;   // from 1
+    int pass;
+    int srcChapter, dstChapter, srcGroup, dstGroup;
+};
+} // namespace
+
+// Which active elements take part. They go through the rules of the type again and again; a rule that has as many as it
+// may have passes over what comes to it.
+static int listParts(int relation, int nbActive, std::vector<Part> *parts)
+{
+    const int nbRules = VN_reldictGetRelNbRules(&VN_RD, relation);
+    if (nbRules < 1)
+        return VN_error(VN_ERR_RELATION_ID, "QLN_relation", relation);
+
+    for (int i = 0; i < nbActive; ++i) {
+        Part part = {i, i % nbRules + 1, i / nbRules, -1, -1, 0, 0};
+        int rank, fanout;
+        if (!VN_reldictGetRelAttributes(&VN_RD, relation, part.rule, 0, &part.srcChapter, &part.dstChapter,
+                                        &part.srcGroup, &part.dstGroup, &rank, &fanout))
+            return VN_error(VN_ERR_INTERNAL, "build/reldict", __LINE__);
+        if (part.pass < fanout)
+            parts->push_back(part);
+    }
+    return 0;
+}
+
+// Whether the relation only mirrors how records hang together. By itself it would leave a scene that contradicts itself.
+static bool tiesRecords(int relation)
+{
+    static constexpr int types[] = {
+        VN_REL_PARENT_LINK,   VN_REL_SHAPE_ANIMATION, VN_REL_GLOBAL_ENVELOPE,  VN_REL_MODEL_ENVELOPE,
+        VN_REL_NODE_LATTICE,  VN_REL_BRANCH_LATTICE,  VN_REL_SHADER_INSTANCE,  VN_REL_SHADER_REFERENCE,
+        VN_REL_NODE_WAVE,     VN_REL_BRANCH_WAVE,     VN_REL_WAVE_PATH,        VN_REL_MODEL_CLUSTER,
+        VN_REL_CAMERA_PAIR,   VN_REL_LIGHT_PAIR,      VN_REL_SELECTIVE_MODELS, VN_REL_REFLECTION_TEXTURE,
+        VN_REL_CUSTOM_EFFECT, VN_REL_INSTANCE_MASTER, VN_REL_EXPRESSION_LINK,  VN_REL_PICTURE_SCRIPT};
+    if (std::find(std::begin(types), std::end(types), relation) != std::end(types))
+        return true;
+
+    int source, dest, srcGroup, dstGroup, rank, fanout;
+    return VN_reldictGetRelAttributes(&VN_RD, relation, 1, 0, &source, &dest, &srcGroup, &dstGroup, &rank,
+                                      &fanout) &&
+           dest == VN_cid.id[VN_CHAP_ANIMATION];
+}
+
+// Without its data the relation says nothing, and what evaluates it relies on them.
+static bool needsData(int relation)
+{
+    static constexpr int types[] = {
+        VN_REL_SYMMETRY_CONSTRAINT, VN_REL_QUICK_STRETCH,    VN_REL_ANIMATED_BOOLEAN,
+        VN_REL_EXTRUDED_SURFACE,    VN_REL_REVOLVED_SURFACE, VN_REL_SKINNED_SURFACE,
+        VN_REL_FOUR_SIDED_SURFACE,  VN_REL_SURFACE_ZIP,      VN_REL_EXTRACTED_CURVE,
+        VN_REL_TRIM_OR_PROJECTION,  VN_REL_SELECTION_MEMBER, VN_REL_EXPLICIT_PATH};
+    return std::find(std::begin(types), std::end(types), relation) != std::end(types);
+}
+
+static VN_ARelation *findRelation(const QLN_Elem *from, const QLN_Elem *to, int relation, const Part &part)
+{
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), from->chapid, from->elemid);
+    if (!elem || part.srcGroup < 0 || part.srcGroup >= elem->forward.nbGroups)
+        return nullptr;
+
+    const VN_RelList &list = elem->forward.groups[part.srcGroup];
+    for (int i = list.nbRels - 1; i >= 0; --i) {
+        VN_ARelation *found = list.rels[i];
+        if (found->id == relation && found->chapter == to->chapid && found->elem == to->elemid &&
+            found->group == part.dstGroup)
+            return found;
+    }
+    return nullptr;
+}
+
+static int verifySameScene(const QLN_Scene *scene, int count, const QLN_Elem *elements)
+{
+    for (int i = 0; i < count; ++i)
+        if (elements[i].ed != scene->dictIndex)
+            return VN_error(QLN_ERR_OTHER_SCENE, "Elements do not belong to the same scene.");
+    return 0;
+}
+
+// Gives work(part, active element, passive element) for each relation of the type that the arrays describe.
+template <class Work>
+static int eachRelation(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
+                        const QLN_Elem *passive, int relation, Work work)
+{
+    return qln_inScene(scene, [&] {
+        if (const int status = verifySameScene(scene, nbPassive, passive))
+            return status;
+        if (const int status = verifySameScene(scene, nbActive, active))
+            return status;
+        std::vector<Part> parts;
+        if (const int status = listParts(relation, nbActive, &parts))
+            return status;
+        if (tiesRecords(relation))
+            return VN_error(VN_ERR_NOT_SUPPORTED,
+                            "QLN_relationCreate() and QLN_relationDestroy() for a type that "
+                            "has functions of its own");
+
+        for (const Part &part : parts)
+            for (int i = 0; i < nbPassive; ++i)
+                if (const int status = work(part, active[part.active], passive[i]))
+                    return status;
+        return 0;
+    });
+}
+
+int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
+                       const QLN_Elem *passive, int relation, void *data)
+{
+    if (const int status = qln_refuseNull("QLN_relationCreate(): ",
+                                          {{scene, "scene:"}, {active, "active:"}, {passive, "passive:"}}))
+        return status;
+    if (nbActive <= 0 || nbPassive <= 0)
+        return 0;
+    if (const Special *special = specialOf(relation))
+        return joinAll(special->create, special->layout, scene, nbActive, active, nbPassive, passive);
+    if ((needsData(relation) && !data) || (data && (nbActive > 1 || nbPassive > 1)))
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_relationCreate(): data:");
+
+    return eachRelation(scene, nbActive, active, nbPassive, passive, relation,
+                        [=](const Part &part, const QLN_Elem &to, const QLN_Elem &from) {
+                            return VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, from.chapid,
+                                                                    to.chapid, from.elemid, to.elemid,
+                                                                    relation, part.rule, part.pass, data, 1)
+                                       ? 0
+                                       : VN_error(VN_ERR_ADD_RELATION_PAIR,
+                                                  "relationCreateDestroy():", relation);
+                        });
+}
+
+int QLN_relationDestroy(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
+                        const QLN_Elem *passive, int relation)
+{
+    if (const int status = qln_refuseNull("QLN_relationDestroy(): ",
+                                          {{scene, "scene:"}, {active, "active:"}, {passive, "passive:"}}))
+        return status;
+    if (nbActive <= 0 || nbPassive <= 0)
+        return 0;
+    const Special *special = specialOf(relation);
+    if (special && special->destroy)
+        return joinAll(special->destroy, special->layout, scene, nbActive, active, nbPassive, passive);
+
+    return eachRelation(
+        scene, nbActive, active, nbPassive, passive, relation,
+        [=](const Part &part, const QLN_Elem &to, const QLN_Elem &from) {
+            return findRelation(&from, &to, relation, part) &&
+                           VN_elemdictRemoveUncompleteRelPair(vn_currentDict(), &VN_RD, from.chapid,
+                                                              to.chapid, from.elemid, to.elemid, relation,
+                                                              part.rule, part.pass, -1)
+                       ? 0
+                       : VN_error(VN_ERR_REMOVE_RELATION_PAIR, "relationCreateDestroy():", relation);
+        });
+}
+
+// --- tables of relations
+
+int qln_relationVerifyElements(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
+                               const QLN_Elem *passive, int relation)
+{
+    for (int i = 0; i < nbActive; ++i)
+        if (const int status = qln_elementVerify(scene, &active[i]))
+            return status;
+    for (int i = 0; i < nbPassive; ++i)
+        if (const int status = qln_elementVerify(scene, &passive[i]))
+            return status;
+
+    std::vector<Part> parts;
+    if (const int status = listParts(relation, nbActive, &parts))
+        return status;
+    enum { ACTIVE_ARGUMENT = 3, PASSIVE_ARGUMENT = 5 }; // of the calls that clients make
+    const char *function = "qln_relationVerifyElements(): ";
+    for (const Part &part : parts) {
+        const int chapter = active[part.active].chapid;
+        if (part.dstChapter >= 0 && part.dstChapter != chapter)
+            return VN_error(VN_ERR_PARAMETER_CHAPTER, function, chapter, ACTIVE_ARGUMENT, part.dstChapter);
+        for (int i = 0; i < nbPassive && part.active == 0; ++i)
+            if (part.srcChapter >= 0 && part.srcChapter != passive[i].chapid)
+                return VN_error(VN_ERR_PARAMETER_CHAPTER, function, passive[i].chapid, PASSIVE_ARGUMENT,
+                                part.srcChapter);
+    }
+    return 0;
+}
+
+int qln_relationAllocRelations(const QLN_Scene *, int nbActive, const QLN_Elem *active, int nbPassive,
+                               const QLN_Elem *passive, int relation, VN_ARelation ***table)
+{
+    *table = nullptr;
+    std::vector<Part> parts;
+    if (const int status = listParts(relation, nbActive, &parts))
+        return status;
+
+    const size_t width = size_t(std::max(nbActive, 0)), height = size_t(std::max(nbPassive, 0));
+    auto **found =
+        static_cast<VN_ARelation **>(VN_calloc(std::max<size_t>(width * height, 1), sizeof(VN_ARelation *)));
+    if (!found)
+        return VN_error(VN_ERR_MEMORY, "qln_relationAllocRelations()");
+
+    for (const Part &part : parts)
+        for (int i = 0; i < nbPassive; ++i)
+            found[size_t(i) * width + size_t(part.active)] =
+                findRelation(&passive[i], &active[part.active], relation, part);
+    *table = found;
+    return 0;
+}
+
+namespace
+{
+struct Pairs {
+    const char *function;
+    const QLN_Scene *scene;
+    int nbActive;
+    const QLN_Elem *active;
+    int nbPassive;
+    const QLN_Elem *passive;
+    int relation;
+};
+} // namespace
+
+// Gives work(table of relations, their number) for the arrays of a call, in the scene.
+template <class Work>
+static int withTable(const Pairs &call, const void *values, const char *name, Work work)
+{
+    if (const int status = qln_refuseNull(
+            call.function,
+            {{call.scene, "scene:"}, {call.active, "active:"}, {call.passive, "passive:"}, {values, name}}))
+        return status;
+    if (call.nbActive <= 0 || call.nbPassive <= 0)
+        return 0;
+
+    return qln_inScene(call.scene, [&] {
+        if (const int status = qln_relationVerifyElements(call.scene, call.nbActive, call.active,
+                                                          call.nbPassive, call.passive, call.relation))
+            return status;
+        VN_ARelation **table;
+        if (const int status = qln_relationAllocRelations(
+                call.scene, call.nbActive, call.active, call.nbPassive, call.passive, call.relation, &table))
+            return status;
+
+        const int status = work(table, size_t(call.nbActive) * size_t(call.nbPassive));
+        free(table);
+        return status;
+    });
+}
+
+void qln_relationSwitch(const __VN_Elem *source, VN_ARelation *relation, bool active)
+{
+    relation->active = active;
+    const __VN_Elem *dest = VN_elemdictGetElem(vn_currentDict(), relation->chapter, relation->elem);
+    if (!dest || relation->group < 0 || relation->group >= dest->backward.nbGroups)
+        return;
+
+    const VN_RelList &list = dest->backward.groups[relation->group];
+    for (int i = 0; i < list.nbRels; ++i)
+        if (list.rels[i]->id == relation->id && list.rels[i]->elem == source->index)
+            list.rels[i]->active = active;
+}
+
+int QLN_relationGetActive(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
+                          const QLN_Elem *passive, int relation, int *flags)
+{
+    return withTable({"QLN_relationGetActive(): ", scene, nbActive, active, nbPassive, passive, relation},
+                     flags, "flag:", [=](VN_ARelation **table, size_t count) {
+                         for (size_t i = 0; i < count; ++i)
+                             flags[i] = table[i] ? table[i]->active : 0;
+                         return 0;
+                     });
+}
+
+int QLN_relationSetActive(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
+                          const QLN_Elem *passive, int relation, const int *flags)
+{
+    return withTable({"QLN_relationSetActive(): ", scene, nbActive, active, nbPassive, passive, relation},
+                     flags, "flag:", [=](VN_ARelation **table, size_t count) {
+                         for (size_t i = 0; i < count; ++i) {
+                             const QLN_Elem &from = passive[i / size_t(nbActive)];
+                             if (table[i])
+                                 qln_relationSwitch(
+                                     VN_elemdictGetElem(vn_currentDict(), from.chapid, from.elemid), table[i],
+                                     flags[i] != 0);
+                         }
+                         vn_elemdictSetChanged(vn_currentDict());
+                         VN_dopeFlagsSet(1, 1, 1, 1);
+                         return 0;
+                     });
+}
+
+static void nameCurve(const QLN_Scene *scene, const VN_ARelation *relation, QLN_Elem *fcurve)
+{
+    QLN_elemInit(fcurve, scene->dictIndex, scene->chapIds.id[VN_CHAP_ANIMATION],
+                 relation ? relation->fcvElem : -1, -1);
+}
+
+int QLN_relationFcurveCreateActivation(const QLN_Scene *scene, int nbActive, const QLN_Elem *active,
+                                       int nbPassive, const QLN_Elem *passive, int relation,
+                                       QLN_Elem *fcurves)
+{
+    return withTable(
+        {"QLN_relationCreateActivation(): ", scene, nbActive, active, nbPassive, passive, relation}, fcurves,
+        "fcurve:", [=](VN_ARelation **table, size_t count) {
+            if (std::any_of(table, table + count,
+                            [](const VN_ARelation *r) { return r && r->fcvElem != -1; }))
+                return VN_error(VN_ERR_FCURVE_EXISTS, "QLN_relationFcurveCreateActivation()");
+
+            for (size_t i = 0; i < count; ++i) {
+                const QLN_Elem &owner = passive[i / size_t(nbActive)];
+                const int status =
+                    table[i] ? qln_activationCreate(scene, table[i], owner.chapid, owner.elemid) : 0;
+                nameCurve(scene, table[i], &fcurves[i]);
+                if (status)
+                    return status;
+            }
+            return 0;
+        });
+}
+
+int QLN_relationFcurveGetActivation(const QLN_Scene *scene, int nbActive, const QLN_Elem *active,
+                                    int nbPassive, const QLN_Elem *passive, int relation, QLN_Elem *fcurves)
+{
+    return withTable({"QLN_relationGetActivation(): ", scene, nbActive, active, nbPassive, passive, relation},
+                     fcurves, "fcurve:", [=](VN_ARelation **table, size_t count) {
+                         for (size_t i = 0; i < count; ++i)
+                             nameCurve(scene, table[i], &fcurves[i]);
+                         return 0;
+                     });
+}
+
+// --- lists of what an element is related to
+
+// Gives work(relation) for those of the type. repeats 0: of several in a row to one element only the first; fcurves 0:
+// none to a curve
+template <class Work>
+static void eachRelated(const VN_RelList &list, int relation, int repeats, int fcurves, Work work)
+{
+    const VN_ARelation *last = nullptr;
+    for (int i = 0; i < list.nbRels; ++i) {
+        const VN_ARelation *rel = list.rels[i];
+        if (rel->id != relation)
+            continue;
+        if (!repeats && last && last->chapter == rel->chapter && last->elem == rel->elem)
+            continue;
+        if (!fcurves && rel->chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel->group == VN_RELGR_PARAM)
+            continue;
+        last = rel;
+        work(*rel);
+    }
+}
+
+int QLN_relationGetNbElements(const QLN_Scene *scene, const QLN_Elem *element, int direction, int relation,
+                              VN_RelList **relations, int *count)
+{
+    return QLN_relationGetNbElementsExtended(scene, element, direction, relation, 1, 1, relations, count);
+}
+
+int QLN_relationGetNbElementsExtended(const QLN_Scene *scene, const QLN_Elem *element, int direction,
+                                      int relation, int repeats, int fcurves, VN_RelList **relations,
+                                      int *count)
+{
+    if (const int status = qln_refuseNull("QLN_relationGetNbElementsExtended(): ",
+                                          {{scene, "scn:"}, {element, "el:"}, {count, "nb:"}}))
+        return status;
+
+    return qln_withElement(scene, element, [&](const __VN_Elem *elem) {
+        *count = 0;
+        if (relations)
+            *relations = nullptr;
+
+        int source, dest, srcGroup, dstGroup, rank, fanout;
+        if (!VN_reldictGetRelAttributes(&VN_RD, relation, 1, 0, &source, &dest, &srcGroup, &dstGroup, &rank,
+                                        &fanout))
+            return int(VN_ERR_RELATION_ID);
+
+        const bool ending = direction == 1;
+        const VN_Relations &side = ending ? elem->backward : elem->forward;
+        const int group = ending ? dstGroup : srcGroup;
+        if (group < 0 || group >= side.nbGroups)
+            return 0;
+        eachRelated(side.groups[group], relation, repeats, fcurves, [=](const VN_ARelation &) { ++*count; });
+        if (relations && *count > 0)
+            *relations = &side.groups[group];
+        return 0;
+    });
+}
+
+int QLN_relationGetElements(const QLN_Scene *scene, const QLN_Elem *element, int relation,
+                            VN_RelList *relations, int count, QLN_Elem *elements)
+{
+    return QLN_relationGetElementsExtended(scene, element, relation, 1, 1, relations, count, elements);
+}
+
+static bool isListOf(const __VN_Elem *elem, const VN_RelList *list)
+{
+    for (const VN_Relations *side : {&elem->forward, &elem->backward})
+        for (int group = 0; group < side->nbGroups; ++group)
+            if (&side->groups[group] == list)
+                return true;
+    return false;
+}
+
+int QLN_relationGetElementsExtended(const QLN_Scene *scene, const QLN_Elem *element, int relation,
+                                    int repeats, int fcurves, VN_RelList *relations, int count,
+                                    QLN_Elem *elements)
+{
+    if (const int status = qln_refuseNull("QLN_relationGetElementsExtended(): ",
+                                          {{scene, "scn:"}, {element, "el:"}, {elements, "els:"}}))
+        return status;
+
+    return qln_withElement(scene, element, [&](const __VN_Elem *elem) {
+        if (relations && !isListOf(elem, relations))
+            return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_relationGetElementsExtended(): relations:");
+
+        int found = 0;
+        if (relations)
+            eachRelated(*relations, relation, repeats, fcurves, [&](const VN_ARelation &rel) {
+                if (found < count)
+                    QLN_elemInit(&elements[found], scene->dictIndex, rel.chapter, rel.elem, rel.group);
+                ++found;
+            });
+        return found == std::max(count, 0)
+                   ? 0
+                   : VN_error(QLN_ERR_COUNT, "Incorrect number of related elements expected.");
+    });
+}

@@ -1,0 +1,93 @@
+#include "sceneapi/relation_dictionary.h"
+
+#include <algorithm>
+
+#include "core/database/reldict.h"
+#include "core/model/current_scene.h"
+#include "core/system/errors.h"
+
+namespace
+{
+struct Attributes {
+    int srcChapter, dstChapter, srcGroup, dstGroup, rank, fanout;
+};
+} // namespace
+
+static bool getAttributes(int relation, int rule, Attributes *found)
+{
+    return VN_reldictGetRelAttributes(&VN_RD, relation, std::max(rule, 1), 0, &found->srcChapter,
+                                      &found->dstChapter, &found->srcGroup, &found->dstGroup, &found->rank,
+                                      &found->fanout) != 0;
+}
+
+int QLN_reldctRelSource(int relation, int *chapter, int *group)
+{
+    Attributes found = {-1, -1, 0, 0, 0, -1};
+    const bool known = getAttributes(relation, 1, &found);
+    if (chapter)
+        *chapter = found.srcChapter;
+    if (group)
+        *group = found.srcGroup;
+    return known ? 0 : VN_error(VN_ERR_RELATION_ID, "QLN_reldctRelSource()", relation);
+}
+
+int QLN_reldctRelDest(int relation, int rule, int *chapter, int *group)
+{
+    Attributes found;
+    if (!getAttributes(relation, rule, &found))
+        return VN_error(VN_ERR_RELATION_ID, "QLN_reldctRelDest()", relation);
+    if (chapter)
+        *chapter = found.dstChapter;
+    if (group)
+        *group = found.dstGroup;
+    return 0;
+}
+
+int QLN_reldctRelRank(int relation)
+{
+    return VN_reldictGetRelRank(&VN_RD, relation);
+}
+
+int QLN_reldctRelMaxArg(int relation, int rule)
+{
+    Attributes found;
+    if (getAttributes(relation, rule, &found))
+        return found.fanout;
+    VN_error(VN_ERR_RELATION_ID, "QLN_reldctRelMaxArg()", relation);
+    return -1;
+}
+
+const char *QLN_reldctRelName(int relation)
+{
+    return VN_reldictGetRelName(&VN_RD, relation);
+}
+
+void QLN_reldctDump()
+{
+    VN_reldictDump(&VN_RD);
+}
+
+int QLN_relationdictLoad(const char *rsrc_path)
+{
+    if (!rsrc_path)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_relationdictLoad(): rsrc_path:");
+    return VN_reldictReadRelations(vn_currentDict(), &VN_RD, rsrc_path)
+               ? 0
+               : VN_error(VN_ERR_OPEN_RESOURCE, "Cannot read the relations file from the path", rsrc_path);
+}
+
+int QLN_relationdictReset()
+{
+    VN_reldictDispose(&VN_RD);
+    return 0;
+}
+
+int QLN_reldctRead(const char *path)
+{
+    return QLN_relationdictLoad(path);
+}
+
+void QLN_reldctReset()
+{
+    QLN_relationdictReset();
+}

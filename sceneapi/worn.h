@@ -1,0 +1,74 @@
+#pragma once
+
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "sceneapi/accessor.h"
+
+// What calls have in common that put materials and textures on models, and textures on materials
+
+struct __VN_LclMap;
+struct __VN_Material;
+struct __VN_Texture3D;
+
+// A kind of element that others wear
+template <class Record>
+struct qln_Worn {
+    VN_ChapKind chapter;
+    const char *argument, *name; // in messages
+    const char *complaint;       // about an element of another kind
+};
+inline constexpr qln_Worn<__VN_Material> qln_wornMaterial = {VN_CHAP_MATERIALS, "material:", "material",
+                                                             "Element is not a Material"};
+inline constexpr qln_Worn<__VN_LclMap> qln_wornTexture2D = {
+    VN_CHAP_TEXTURES2D, "texture2D:", "2D texture", "qln_texture2DVerify(): Element is not a 2D Texture"};
+inline constexpr qln_Worn<__VN_Texture3D> qln_wornTexture3D = {
+    VN_CHAP_TEXTURES3D, "texture3D:", "3D texture", "qln_texture3DVerify(): Element is not a 3D Texture"};
+
+struct qln_WornCall {
+    const char *function;
+    const QLN_Scene *scene;
+    const QLN_Elem *element, *worn;
+
+    int refuse(const char *why) const
+    {
+        return VN_error(VN_ERR_ERROR, (std::string(function) + ": " + why).c_str());
+    }
+};
+
+// Gives work(owner's element, owner, what it wears) for two handles, in the scene. `argument` is the owner's name in
+// messages
+template <class Owner, class Record, class Work>
+int qln_withWorn(const qln_WornCall &call,
+                 int (*getOwner)(const QLN_Scene *, const QLN_Elem *, __VN_Elem **, Owner **),
+                 const char *argument, const qln_Worn<Record> &kind, Work work)
+{
+    if (const int status = qln_refuseNull(
+            call.function, {{call.scene, "scn:"}, {call.element, argument}, {call.worn, kind.argument}}))
+        return status;
+
+    return qln_inScene(call.scene, [&] {
+        __VN_Elem *elem, *wornElem;
+        Owner *owner;
+        if (const int status = getOwner(call.scene, call.element, &elem, &owner))
+            return status;
+        if (const int status = qln_elementCheck(call.scene, call.worn))
+            return status;
+        if (call.worn->chapid != call.scene->chapIds.id[kind.chapter])
+            return VN_error(QLN_ERR_ELEMENT_KIND, kind.complaint);
+        if (const int status = QLN_elemQLN2VANT(call.worn, &wornElem))
+            return status;
+
+        auto *worn = static_cast<Record *>(wornElem->data);
+        if (!worn || wornElem->deleteState != VN_ELEM_LIVE)
+            return call.refuse((std::string("Error retrieving ") + kind.name).c_str());
+        return work(elem, owner, worn);
+    });
+}
+
+bool qln_textureIsWorn(__VN_LclMap *texture); // it has one place in one chain
+
+// the handles of a chain; 75 there are more or fewer
+int qln_listTextures(const QLN_Scene *scene, const QLN_Elem *owner, __VN_LclMap *first, int count,
+                     QLN_Elem *textures);

@@ -1,0 +1,239 @@
+// Relations between elements, and what they bring along
+
+#include "core/anim/updlist.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/geometry/spline.h"
+#include "core/matter/light.h"
+#include "sceneapi/fcurve_key.h"
+#include "sceneapi/light.h"
+#include "sceneapi/light_properties.h"
+#include "sceneapi/material.h"
+#include "sceneapi/relation.h"
+#include "sceneapi/relation_dictionary.h"
+#include "sceneapi/texture.h"
+#include "tests/sceneapi/models.h"
+
+namespace
+{
+
+class Related : public Models
+{
+  protected:
+    QLN_Elem line()
+    {
+        VN_Spline *spline = VN_splineAllocate();
+        for (int i = 0; i < 3; ++i) {
+            const VN_Vector point = {0, 0, 5 * float(i)};
+            VN_splineAddPoint(spline, i, &point);
+        }
+        return made(VN_MODELTYPE_SPLINE, spline);
+    }
+
+    std::vector<int> elements(const QLN_Elem &element, int direction, int relation, int repeats = 1)
+    {
+        VN_RelList *list = nullptr;
+        int count = -1;
+        EXPECT_EQ(0, QLN_relationGetNbElementsExtended(&other, &element, direction, relation, repeats, 1,
+                                                       &list, &count))
+            << said();
+        std::vector<QLN_Elem> found(count + 1);
+        EXPECT_EQ(0, QLN_relationGetElementsExtended(&other, &element, relation, repeats, 1, list, count,
+                                                     found.data()))
+            << said();
+        std::vector<int> places;
+        for (int i = 0; i < count; ++i)
+            places.push_back(found[i].elemid);
+        return places;
+    }
+
+    void update(int frame)
+    {
+        qln_inScene(&other, [=] {
+            VN_sceneFrameUpdate(frame);
+            return 0;
+        });
+    }
+};
+
+TEST_F(Related, AreMadeListedSwitchedAndTaken)
+{
+    const QLN_Elem leader = cube(), follower = cube(), second = cube();
+    const QLN_Elem followers[] = {follower, second};
+    ASSERT_EQ(0, QLN_relationCreate(&other, 1, &leader, 2, followers, VN_REL_POSITION_CONSTRAINT, nullptr))
+        << said();
+    EXPECT_EQ(std::vector<int>{leader.elemid}, elements(follower, 0, VN_REL_POSITION_CONSTRAINT));
+    EXPECT_EQ((std::vector<int>{follower.elemid, second.elemid}),
+              elements(leader, 1, VN_REL_POSITION_CONSTRAINT));
+
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &leader, 1, 1, QLN_COORDSYS_LOCAL, {7, 0, 0, 0}));
+    update(2);
+    float x = 0, y, z;
+    ASSERT_EQ(0, QLN_modelGetTranslation(&other, &follower, QLN_COORDSYS_GLOBAL, &x, &y, &z));
+    EXPECT_EQ(7, x);
+
+    int flags[] = {-1, -1};
+    const int onlySecond[] = {0, 1};
+    ASSERT_EQ(
+        0, QLN_relationSetActive(&other, 1, &leader, 2, followers, VN_REL_POSITION_CONSTRAINT, onlySecond));
+    ASSERT_EQ(0, QLN_relationGetActive(&other, 1, &leader, 2, followers, VN_REL_POSITION_CONSTRAINT, flags));
+    EXPECT_EQ(1, 10 * flags[0] + flags[1]);
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &leader, 1, 1, QLN_COORDSYS_LOCAL, {9, 0, 0, 0}));
+    update(3);
+    ASSERT_EQ(0, QLN_modelGetTranslation(&other, &follower, QLN_COORDSYS_GLOBAL, &x, &y, &z));
+    EXPECT_EQ(7, x);
+    ASSERT_EQ(0, QLN_modelGetTranslation(&other, &second, QLN_COORDSYS_GLOBAL, &x, &y, &z));
+    EXPECT_EQ(9, x);
+
+    QLN_Elem curves[2];
+    ASSERT_EQ(0, QLN_relationFcurveCreateActivation(&other, 1, &leader, 2, followers,
+                                                    VN_REL_POSITION_CONSTRAINT, curves))
+        << said();
+    EXPECT_EQ(87, QLN_relationFcurveCreateActivation(&other, 1, &leader, 1, &second,
+                                                     VN_REL_POSITION_CONSTRAINT, curves));
+    QLN_Elem found;
+    ASSERT_EQ(0, QLN_relationFcurveGetActivation(&other, 1, &leader, 1, &second, VN_REL_POSITION_CONSTRAINT,
+                                                 &found));
+    EXPECT_EQ(curves[1].elemid, found.elemid);
+
+    ASSERT_EQ(0, QLN_relationDestroy(&other, 1, &leader, 1, &follower, VN_REL_POSITION_CONSTRAINT)) << said();
+    EXPECT_EQ(std::vector<int>{second.elemid}, elements(leader, 1, VN_REL_POSITION_CONSTRAINT));
+    EXPECT_EQ(34, QLN_relationDestroy(&other, 1, &leader, 1, &follower, VN_REL_POSITION_CONSTRAINT));
+}
+
+// A type takes its active elements part by part, each part as many as it may.
+TEST_F(Related, ElementsTakeTurnsAsPartsOfAType)
+{
+    constexpr int type = 987;
+    char name[] = "TwoParts";
+    const int models = other.chapIds.id[VN_CHAP_MODELS];
+    for (const int most : {1, 2})
+        VN_reldictAddRelation(&VN_RD, name, type, models, models, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO, 900,
+                              most, 0, 0, 0, 1, nullptr, 0);
+    const QLN_Elem one = cube();
+    std::vector<QLN_Elem> five;
+    for (int i = 0; i < 5; ++i)
+        five.push_back(cube());
+    ASSERT_EQ(0, QLN_relationCreate(&other, 5, five.data(), 1, &one, type, nullptr)) << said();
+    std::vector<int> found = elements(one, 0, type);
+    std::sort(found.begin(), found.end());
+    EXPECT_EQ((std::vector<int>{five[0].elemid, five[1].elemid, five[3].elemid}), found);
+    EXPECT_EQ(2, QLN_reldctRelMaxArg(type, 2));
+    EXPECT_EQ(-1, QLN_reldctRelMaxArg(type, 3));
+    ASSERT_EQ(0, QLN_relationDestroy(&other, 5, five.data(), 1, &one, type)) << said();
+    EXPECT_TRUE(elements(one, 0, type).empty());
+}
+
+TEST_F(Related, BringTheirRecordsAlong)
+{
+    const QLN_Elem model = cube(), path = line();
+    QLN_Elem material, texture, solid, spot;
+    ASSERT_EQ(0, QLN_materialCreate(&other, &material)) << said();
+    ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
+    ASSERT_EQ(0, QLN_texture3DCreate(&other, &solid));
+    ASSERT_EQ(0, QLN_lightCreate(&other, VN_LIGHT_SPOT, &spot));
+
+    ASSERT_EQ(0, QLN_relationCreate(&other, 1, &material, 1, &model, VN_REL_MODEL_MATERIAL, nullptr))
+        << said();
+    EXPECT_EQ(1, record(model)->nbMtrl);
+    ASSERT_EQ(0, QLN_relationCreate(&other, 1, &texture, 1, &material, VN_REL_LOCAL_TEXTURE2D, nullptr));
+    EXPECT_EQ(1, record(model)->mtrl[0]->nbTexture2D);
+    ASSERT_EQ(0, QLN_relationDestroy(&other, 1, &texture, 1, &material, VN_REL_LOCAL_TEXTURE2D)) << said();
+    EXPECT_EQ(0, record(model)->mtrl[0]->nbTexture2D);
+
+    // Of two active elements for each passive one the first is the path.
+    const QLN_Elem pair[] = {path, path, path};
+    const QLN_Elem lights[] = {spot, spot};
+    ASSERT_EQ(0, QLN_relationCreate(&other, 3, pair, 2, lights, VN_REL_LIGHT_INTEREST_PATH, nullptr))
+        << said();
+    ASSERT_EQ(0, QLN_lightRelationSetLigIntPathTiming(&other, &path, &spot, 1, 2)) << said();
+    float start = -1, end = -1;
+    EXPECT_EQ(4, QLN_lightRelationGetLigPathTiming(&other, &path, &spot, &start, &end));
+    update(60);
+    float x, y, z = 0;
+    ASSERT_EQ(0, QLN_spotLightGetInterest(&other, &spot, &x, &y, &z));
+    EXPECT_NEAR(10, z, 0.1);
+    ASSERT_EQ(0, QLN_relationDestroy(&other, 2, pair, 1, &spot, VN_REL_LIGHT_INTEREST_PATH)) << said();
+    EXPECT_EQ(4, QLN_lightRelationGetLigIntPathTiming(&other, &path, &spot, &start, &end));
+}
+
+TEST_F(Related, ThatWouldContradictTheirRecordsAreRefused)
+{
+    const QLN_Elem model = cube(), second = cube();
+    constexpr int none = 988;
+    EXPECT_EQ(8, QLN_relationCreate(&other, 1, &model, 1, &second, VN_REL_PARENT_LINK, nullptr));
+    EXPECT_EQ(16, QLN_relationCreate(&other, 1, &model, 1, &second, VN_REL_SYMMETRY_CONSTRAINT, nullptr));
+    EXPECT_EQ(15, QLN_relationCreate(&other, 1, &model, 1, &second, none, nullptr));
+    EXPECT_EQ(0, QLN_relationCreate(&other, 0, &model, 0, &second, none, nullptr));
+    QLN_Elem stranger = second;
+    stranger.ed = own.dictIndex;
+    EXPECT_EQ(72, QLN_relationCreate(&other, 1, &model, 1, &stranger, VN_REL_POSITION_CONSTRAINT, nullptr));
+    int flag;
+    const QLN_Elem camera = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
+    said().clear();
+    EXPECT_EQ(26, QLN_relationGetActive(&other, 1, &model, 1, &camera, VN_REL_POSITION_CONSTRAINT, &flag));
+    EXPECT_STREQ("unknown", QLN_reldctRelName(none));
+}
+
+TEST_F(Related, NewElementsAreNumbered)
+{
+    struct Case {
+        int type;
+        const char *first, *second;
+    };
+    for (const Case &c :
+         {Case{VN_LIGHT_POINT, "light1", "light2"}, Case{VN_LIGHT_SPOT, "spot1_int1", "spot2_int1"},
+          Case{VN_LIGHT_INFINITE, "inf_light1", "inf_light2"}, Case{VN_LIGHT_SUN, "sun1", "sun2"}})
+        for (const char *name : {c.first, c.second}) {
+            QLN_Elem made;
+            int type = 0;
+            ASSERT_EQ(0, QLN_lightCreate(&other, c.type, &made)) << said();
+            ASSERT_EQ(0, QLN_lightGetType(&other, &made, &type));
+            EXPECT_EQ(c.type, type);
+            char found[40] = "";
+            EXPECT_EQ(0, QLN_elementGetName(&other, &made, sizeof found, found));
+            EXPECT_STREQ(name, found);
+        }
+    QLN_Elem none;
+    EXPECT_EQ(76, QLN_lightCreate(&other, 5, &none));
+
+    for (const auto &[create, name] :
+         {std::pair(&QLN_texture2DCreate, "t2d"), std::pair(&QLN_texture3DCreate, "t3d"),
+          std::pair(&QLN_materialCreate, "mat")})
+        for (const char *number : {"1", "2"}) {
+            QLN_Elem made;
+            char found[40] = "";
+            ASSERT_EQ(0, create(&other, &made)) << said();
+            EXPECT_EQ(0, QLN_elementGetName(&other, &made, sizeof found, found));
+            EXPECT_EQ(std::string(name) + number, found);
+        }
+}
+
+TEST_F(Related, MaterialsKeepTheirTexturesInOrder)
+{
+    QLN_Elem material, second, textures[3], solid, found[5];
+    ASSERT_EQ(0, QLN_materialCreate(&other, &material));
+    ASSERT_EQ(0, QLN_materialCreate(&other, &second));
+    EXPECT_EQ(79, QLN_materialRelationGetT2DLocElements(&other, &material, 5, found));
+    for (QLN_Elem &texture : textures) {
+        ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
+        ASSERT_EQ(0, QLN_materialRelationCreateT2DLoc(&other, &material, &texture)) << said();
+    }
+    EXPECT_EQ(4, QLN_materialRelationCreateT2DLoc(&other, &second, &textures[0]));
+    ASSERT_EQ(0, QLN_materialRelationDestroyT2DLoc(&other, &material, &textures[0])) << said();
+    ASSERT_EQ(0, QLN_materialRelationCreateT2DLoc(&other, &material, &textures[0]));
+    ASSERT_EQ(0, QLN_materialRelationGetT2DLocElements(&other, &material, 3, found));
+    EXPECT_EQ(textures[1].elemid, found[0].elemid);
+    EXPECT_EQ(textures[0].elemid, found[2].elemid);
+    EXPECT_EQ(75, QLN_materialRelationGetT2DLocElements(&other, &material, 5, found));
+    EXPECT_EQ(73, QLN_materialRelationGetT2DLocElements(&other, &textures[0], 5, found)) << "no material";
+
+    ASSERT_EQ(0, QLN_texture3DCreate(&other, &solid));
+    ASSERT_EQ(0, QLN_materialRelationCreateT3DLoc(&other, &material, &solid)) << said();
+    EXPECT_EQ(4, QLN_materialRelationCreateT3DLoc(&other, &material, &solid));
+    EXPECT_EQ(34, QLN_materialRelationDestroyT3DLoc(&other, &second, &solid));
+    EXPECT_EQ(0, QLN_materialRelationDestroyT3DLoc(&other, &material, &solid));
+}
+
+} // namespace
