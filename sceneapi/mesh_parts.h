@@ -1,0 +1,63 @@
+#pragma once
+
+#include "core/database/elemdict.h"
+#include "core/geometry/mesh.h"
+#include "core/model/model.h"
+#include "core/model/model_types.h"
+#include "sceneapi/model/with_model.h"
+#include "sceneapi/subelement.h"
+
+// Lists of polygons, edges and corners of a mesh, as calls of the scene API take them
+
+enum qln_MeshPart : int { QLN_PART_POLYGON = 1, QLN_PART_CORNER, QLN_PART_EDGE = 6 }; // QLN_SubElem::kind
+
+struct qln_MeshParts {
+    const char *function; // ends in "():"
+    const QLN_Scene *scene;
+    const QLN_Elem *element;
+    int count;
+    QLN_SubElem *handles;
+};
+
+// Gives work(element's record, model, mesh) for the geometry that the first handle names, in the scene.
+template <class Work>
+int qln_withMeshOfParts(const qln_MeshParts &call, Work work)
+{
+    return qln_withModel(call.scene, call.element, [&](__VN_Elem *elem, __VN_Model *model) {
+        if (model->type != VN_MODELTYPE_MESH)
+            return VN_error(VN_ERR_ERROR, "Model is not a Mesh");
+        if (call.count <= 0)
+            return VN_error(VN_ERR_SUBELEMENTS, call.function);
+
+        void *mesh = QLN_modelGetData(model, call.handles->geom, call.handles->shape);
+        return mesh ? work(elem, model, static_cast<VN_Mesh *>(mesh)) : int(VN_ERR_ELEMENT);
+    });
+}
+
+// Polygons or edges: those that the mesh doesn't have get kind 0. Handles are looked at whatever the verification flags
+// say, since a wrong one would read beyond the mesh
+inline int qln_polygonsVerify(const qln_MeshParts &call, const VN_Mesh *mesh, qln_MeshPart kind)
+{
+    const bool edges = kind == QLN_PART_EDGE;
+    const int first = edges ? 1 : 0, last = edges ? mesh->nbEdges : mesh->nbPolygons - 1;
+    return qln_subElementsVerify(edges ? "edgeVerify():" : "qln_polygonVerify():", call.count, call.handles,
+                                 [&](const QLN_SubElem &handle) {
+                                     return QLN_subElemBelongs(
+                                         call.element, first, last, &handle, kind,
+                                         edges ? "Edge Subelement does not belong to Mesh."
+                                               : "Polygon Subelement does not belong to Mesh.");
+                                 });
+}
+
+// Gives work(element's record, model, mesh) when at least one handle is good. The 78 stays, unless `work` has worse.
+template <class Work>
+int qln_withMeshParts(const qln_MeshParts &call, qln_MeshPart kind, Work work)
+{
+    return qln_withMeshOfParts(call, [&](__VN_Elem *elem, __VN_Model *model, VN_Mesh *mesh) {
+        const int verified = qln_polygonsVerify(call, mesh, kind);
+        if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
+            return verified;
+        const int status = work(elem, model, mesh);
+        return status ? status : verified;
+    });
+}

@@ -1,0 +1,253 @@
+#include "sceneapi/polygon.h"
+
+#include <algorithm>
+
+#include "core/system/settings.h"
+#include "sceneapi/mesh_parts.h"
+#include "sceneapi/types.h"
+
+static constexpr uint16_t selected = 0x1, highlighted = 0x2; // VN_Polygon::flags
+static constexpr uint16_t faceted = 0x2, averaged = 0x8;     // VN_Mesh::flags
+
+// Gives work(record, place in the arrays) for each handle that names a polygon, or an edge.
+template <class Work>
+static int eachPolygon(const qln_MeshParts &call, Work work)
+{
+    return qln_withMeshParts(call, QLN_PART_POLYGON, [&](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
+        for (int i = 0; i < call.count; ++i)
+            if (call.handles[i].kind != 0)
+                work(mesh->polygons[call.handles[i].index], i);
+        return 0;
+    });
+}
+
+template <class Work>
+static int eachEdge(const qln_MeshParts &call, Work work)
+{
+    return qln_withMeshParts(call, QLN_PART_EDGE, [&](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
+        for (int i = 0; i < call.count; ++i)
+            if (call.handles[i].kind != 0)
+                work(vn_meshEdge(mesh, call.handles[i].index), i);
+        return 0;
+    });
+}
+
+// --- edges
+
+int QLN_edgeGetVertexIndices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                             int *startVertex, int *endVertex)
+{
+    if (const int status = qln_refuseNull("QLN_edgeGetVertexIndices():", {{endVertex, "endVertex:"},
+                                                                          {startVertex, "startVertex:"},
+                                                                          {sub_el, "sub_el:"},
+                                                                          {el, "el:"},
+                                                                          {scene, "scn:"}}))
+        return status;
+
+    return eachEdge({"QLN_edgeGetVertexIndices():", scene, el, nb, sub_el}, [=](const VN_Edge &edge, int i) {
+        startVertex[i] = edge.vertex1;
+        endVertex[i] = edge.vertex2;
+    });
+}
+
+int QLN_edgeGetPolygonIndices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                              int *polygon)
+{
+    if (const int status =
+            qln_refuseNull("QLN_edgeGetPolygonIndices():",
+                           {{polygon, "polygon:"}, {sub_el, "sub_el:"}, {el, "el:"}, {scene, "scn:"}}))
+        return status;
+
+    return eachEdge({"QLN_edgeGetPolygonIndices():", scene, el, nb, sub_el}, [=](const VN_Edge &edge, int i) {
+        polygon[2 * size_t(i)] = edge.polygon1;
+        polygon[2 * size_t(i) + 1] = edge.polygon2;
+    });
+}
+
+int QLN_edgeGetNbPolygons(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                          int *nbPolygons)
+{
+    if (const int status =
+            qln_refuseNull("QLN_edgeGetNbPolygons():",
+                           {{nbPolygons, "nbPolygons:"}, {sub_el, "sub_el:"}, {el, "el:"}, {scene, "scn:"}}))
+        return status;
+
+    std::fill_n(nbPolygons, std::max(nb, 0), 0);
+    return eachEdge({"QLN_edgeGetNbPolygons():", scene, el, nb, sub_el},
+                    [=](const VN_Edge &, int i) { nbPolygons[i] = 2; });
+}
+
+// --- normals
+
+int QLN_polygonGetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                          QLN_DVector *normal)
+{
+    if (const int status =
+            qln_refuseNull("QLN_polygonGetNormals():",
+                           {{normal, "normal:"}, {el, "el:"}, {sub_el, "sub_el:"}, {scene, "scn:"}}))
+        return status;
+
+    return eachPolygon({"QLN_polygonGetNormals():", scene, el, nb, sub_el},
+                       [=](const VN_Polygon &polygon, int i) {
+                           normal[i].x = polygon.normal.x;
+                           normal[i].y = polygon.normal.y;
+                           normal[i].z = polygon.normal.z;
+                       });
+}
+
+int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                          const QLN_DVector *normal)
+{
+    if (const int status =
+            qln_refuseNull("QLN_polygonSetNormals():",
+                           {{scene, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {normal, "normal:"}}))
+        return status;
+
+    return qln_withMeshParts({"QLN_polygonSetNormals():", scene, el, nb, sub_el}, QLN_PART_POLYGON,
+                             [=](__VN_Elem *elem, __VN_Model *model, VN_Mesh *mesh) {
+                                 for (int i = 0; i < nb; ++i)
+                                     if (sub_el[i].kind != 0)
+                                         mesh->polygons[sub_el[i].index].normal = {
+                                             float(normal[i].x), float(normal[i].y), float(normal[i].z)};
+
+                                 mesh->flags &= uint16_t(~faceted);
+                                 if (mesh->flags & averaged)
+                                     VN_meshComputesVertexNormal(mesh, -1);
+                                 vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
+                                 elem->dirty = 1;
+                                 return 0;
+                             });
+}
+
+// --- corners
+
+int QLN_polygonGetNbCtrlVertices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                 int *nb_vtx)
+{
+    if (const int status =
+            qln_refuseNull("QLN_polygonGetNbCtrlVertices():",
+                           {{scene, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {nb_vtx, "nb_vtx:"}}))
+        return status;
+
+    return eachPolygon({"QLN_polygonGetNbCtrlVertices():", scene, el, nb, sub_el},
+                       [=](const VN_Polygon &polygon, int i) { nb_vtx[i] = polygon.nbNodes; });
+}
+
+int QLN_polygonGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el1,
+                               const int *nb_vtx, QLN_SubElem *sub_el2)
+{
+    const char *function = "QLN_polygonGetCtrlVertices():";
+    if (const int status = qln_refuseNull(function, {{scene, "scn:"},
+                                                     {el, "el:"},
+                                                     {sub_el1, "sub_el1:"},
+                                                     {nb_vtx, "nb_vtx:"},
+                                                     {sub_el2, "sub_el2:"}}))
+        return status;
+
+    return qln_withMeshParts(
+        {function, scene, el, nb, sub_el1}, QLN_PART_POLYGON,
+        [=](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
+            int good = 0;
+            bool miscounted = false;
+            QLN_SubElem *slots = sub_el2;
+            for (int i = 0; i < nb; ++i) {
+                QLN_SubElem &polygon = sub_el1[i];
+                const int room = std::max(nb_vtx[i], 0);
+                const bool valid = polygon.kind != 0;
+                const int corners = valid ? mesh->polygons[polygon.index].nbNodes : room;
+                for (int j = 0; j < std::min(room, corners); ++j) {
+                    slots[j] = qln_subElement(el, polygon.geom, polygon.shape, valid ? QLN_PART_CORNER : 0,
+                                              polygon.index);
+                    slots[j].index2 = j;
+                }
+                slots += room;
+                if (valid) {
+                    polygon.status = room == corners ? 0 : int(QLN_ERR_COUNT);
+                    miscounted |= room != corners;
+                    good += room == corners;
+                }
+            }
+            if (miscounted)
+                VN_error(QLN_ERR_COUNT, "QLN_polygonGetCtrlVertices(): Incorrect vertex count given for one "
+                                        "or more polygons.");
+            return qln_subElementsResult(function, nb, good);
+        });
+}
+
+int QLN_polygonGetNbHoles(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                          int *nb_holes)
+{
+    if (const int status =
+            qln_refuseNull("QLN_polygonGetNbHoles():",
+                           {{scene, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {nb_holes, "nb_holes:"}}))
+        return status;
+
+    std::fill_n(nb_holes, std::max(nb, 0), 0);
+    return eachPolygon(
+        {"QLN_polygonGetNbHoles():", scene, el, nb, sub_el}, [=](const VN_Polygon &polygon, int i) {
+            nb_holes[i] = int(std::count_if(polygon.nodes, polygon.nodes + polygon.nbNodes,
+                                            [](const VN_Node &corner) { return corner.vertex == -1; }));
+        });
+}
+
+// --- marks
+
+static int getMarks(const char *function, const QLN_Scene *scene, const QLN_Elem *el, int nb,
+                    QLN_SubElem *sub_el, short *flags, uint16_t mark)
+{
+    if (const int status =
+            qln_refuseNull(function, {{flags, "flags:"}, {el, "el:"}, {sub_el, "sub_el:"}, {scene, "scn:"}}))
+        return status;
+
+    return eachPolygon({function, scene, el, nb, sub_el},
+                       [=](const VN_Polygon &polygon, int i) { flags[i] = short(polygon.flags & mark); });
+}
+
+static int setMarks(const char *function, const QLN_Scene *scene, const QLN_Elem *el, int nb,
+                    QLN_SubElem *sub_el, const short *flags, uint16_t mark)
+{
+    if (const int status =
+            qln_refuseNull(function, {{flags, "flags:"}, {el, "el:"}, {sub_el, "sub_el:"}, {scene, "scn:"}}))
+        return status;
+
+    return qln_withMeshParts({function, scene, el, nb, sub_el}, QLN_PART_POLYGON,
+                             [=](__VN_Elem *, __VN_Model *model, VN_Mesh *) {
+                                 int iterator = 0;
+                                 while (void *definition = VN_modelNextDefGet(model, &iterator)) {
+                                     auto *mesh = static_cast<VN_Mesh *>(definition);
+                                     for (int i = 0; i < nb; ++i) {
+                                         if (sub_el[i].kind == 0 || sub_el[i].index >= mesh->nbPolygons)
+                                             continue;
+                                         uint16_t &marks = mesh->polygons[sub_el[i].index].flags;
+                                         marks = uint16_t(flags[i] ? marks | mark : marks & ~mark);
+                                     }
+                                     VN_meshUpdatePolygonLists(mesh);
+                                 }
+                                 VN_shwPol = 1; // who selects polygons wants to see them
+                                 return 0;
+                             });
+}
+
+int QLN_polygonGetSelected(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                           short *flags)
+{
+    return getMarks("QLN_polygonGetSelected:", scene, el, nb, sub_el, flags, selected);
+}
+
+int QLN_polygonSetSelected(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                           const short *flags)
+{
+    return setMarks("QLN_polygonSetSelected:", scene, el, nb, sub_el, flags, selected);
+}
+
+int QLN_polygonGetHighlight(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                            short *flags)
+{
+    return getMarks("QLN_polygonGetHighlight:", scene, el, nb, sub_el, flags, highlighted);
+}
+
+int QLN_polygonSetHighlight(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                            const short *flags)
+{
+    return setMarks("QLN_polygonSetHighlight:", scene, el, nb, sub_el, flags, highlighted);
+}
