@@ -5,6 +5,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "sceneapi/accessor.h"
+#include "sceneapi/types.h"
 
 // What calls have in common that put materials and textures on models, and textures on materials
 
