@@ -1,11 +1,15 @@
 // Models that are held, led and bent by others, and skeletons
 
+#include <cmath>
+
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/sceneelem.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/model/scene_valid.h"
 #include "sceneapi/chain.h"
@@ -16,6 +20,20 @@
 
 namespace
 {
+
+VN_Patch *wavySheet()
+{
+    VN_Patch *patch = VN_patchAllocate();
+    patch->uType = patch->vType = VN_SPLINETYPE_BSPLINE;
+    patch->uNbPoints = patch->vNbPoints = 4;
+    patch->points = static_cast<VN_Hvector *>(calloc(16, sizeof(VN_Hvector)));
+    patch->pointFlags = static_cast<uint16_t *>(calloc(16, sizeof(uint16_t)));
+    for (int i = 0; i < 16; ++i)
+        patch->points[i] = {float(i % 4), float(i / 4), float(i * i % 5), 1};
+    VN_patchUpdateMatrix(patch);
+    VN_patchUpdateSurface(patch);
+    return patch;
+}
 
 class Constraints : public Models
 {
@@ -175,6 +193,35 @@ TEST_F(Constraints, ModelsBendAlongCurves)
     EXPECT_EQ(4, qln_modelRelationDestroyDeform(&other, &curve, &model, 1, 0));
     EXPECT_EQ(0, qln_modelRelationDestroyDeform(&other, &curve, &model, 0, 0)) << said();
     EXPECT_EQ(-1, vertex(model, QLN_GEOM_CURRENT, 0).z);
+}
+
+// Both kinds of surface are the same sheet: a patch, and what it becomes as NURBS, whose u runs the other way.
+TEST_F(Constraints, ModelsLieOverSurfaces)
+{
+    VN_Patch *patch = wavySheet();
+    const QLN_Elem surfaces[] = {made(VN_MODELTYPE_NURBS_SURFACE, VN_patchConvertToNurbsSrf(patch)),
+                                 made(VN_MODELTYPE_PATCH, patch)};
+    const QLN_Elem curve = line(10);
+    for (const QLN_Elem &surface : surfaces) {
+        const QLN_Elem model = cube();
+        EXPECT_EQ(4, qln_modelRelationCreatePtchDeform(&other, &curve, &model, 0));
+        ASSERT_EQ(0, qln_modelRelationCreatePtchDeform(&other, &surface, &model, 0)) << said();
+        EXPECT_EQ(4, qln_modelRelationCreatePtchDeform(&other, &surface, &model, 0));
+
+        // Its sides stand on the surface, 0.6 high.
+        const QLN_DVector foot = vertex(model, QLN_GEOM_CURRENT, 0),
+                          head = vertex(model, QLN_GEOM_CURRENT, 3);
+        EXPECT_NEAR(0.6, std::hypot(head.x - foot.x, head.y - foot.y, head.z - foot.z), 1e-3);
+        VN_Vector on, alongU, alongV;
+        ASSERT_TRUE(
+            VN_patchValueAndTangent(patch, &surface == surfaces ? 0.8f : 0.2f, 0.2f, &on, &alongU, &alongV));
+        EXPECT_NEAR(on.x, foot.x, 1e-3);
+        EXPECT_NEAR(on.y, foot.y, 1e-3);
+        EXPECT_NEAR(on.z, foot.z, 1e-3);
+
+        EXPECT_EQ(0, qln_modelRelationDestroyDeform(&other, &surface, &model, 1, 0)) << said();
+        EXPECT_EQ(-1, vertex(model, QLN_GEOM_CURRENT, 0).x);
+    }
 }
 
 TEST_F(Constraints, BooleansFollowTheirOperandsOrNot)
