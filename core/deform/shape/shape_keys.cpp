@@ -4,6 +4,7 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/key_blend.h"
 #include "core/deform/key_series.h"
+#include "core/deform/move_points.h"
 #include "core/deform/shape.h"
 #include "core/graphic/graflist.h"
 #include "core/model/geometry_kind.h"
@@ -119,8 +120,11 @@ void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition)
 void VN_shapeRemoveKey(__VN_Model *model, int shape)
 {
     const vn_KeySeries series = vn_shapeSeries(model);
-    if (vn_seriesCurve(series, false) && shape >= 1 && VN_modelDeleteIDefinition(model, shape))
-        vn_seriesRemove(series, shape - 1, model->nbdef - 1);
+    if (!vn_seriesCurve(series, false) || shape < 1 || !VN_modelDeleteIDefinition(model, shape))
+        return;
+    vn_seriesRemove(series, shape - 1, model->nbdef - 1);
+    if (model->nbdef == 1)
+        vn_finishMove(model->type, model->data[0]); // its normals were mixed from those of the shapes
 }
 
 void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape)
