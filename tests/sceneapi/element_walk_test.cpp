@@ -83,12 +83,13 @@ TEST_F(Walk, SeveralVersionsAreToldApartByTheFullName)
 
 TEST_F(Walk, OtherHandlesAreRefused)
 {
-    const QLN_Elem scene = {other.dictIndex, VN_cid.id[VN_CHAP_SCENES], 0, -1, 0}, wrong = {99, 1, 0, -1, 0};
+    const QLN_Elem scene = {other.dictIndex, VN_cid.id[VN_CHAP_SCENES], 0, -1, 0},
+                   wrong = {99999, 1, 0, -1, 0};
     QLN_Elem el;
     EXPECT_EQ(nullptr, QLN_elemGetParent(&scene, &el));
     EXPECT_EQ("10 QLN_elemGetParent(): Invalid chapter " + std::to_string(scene.chapid) + "|", said());
     EXPECT_EQ(nullptr, QLN_elemGetName(&wrong));
-    EXPECT_EQ(nullptr, QLN_elemGetFirstInChap(99, models, 0, &el));
+    EXPECT_EQ(nullptr, QLN_elemGetFirstInChap(99999, models, 0, &el));
     EXPECT_EQ(nullptr, QLN_elemGetRoot(nullptr, &el));
 }
 

@@ -31,7 +31,7 @@ TEST_F(Scenes, ListTheirElementsWithoutBecomingCurrent)
     EXPECT_EQ(-7, els[2].elemid);
     EXPECT_TRUE(isCurrent(own));
 
-    const QLN_Scene wrong = {99, 198, 199, {}};
+    const QLN_Scene wrong = {99999, 198, 199, {}};
     said().clear();
     EXPECT_EQ(71, QLN_sceneGetNbModels(&wrong, &nb));
     EXPECT_EQ("71 QLN_sceneGetNbModels(): Invalid Scene referenced|", said());

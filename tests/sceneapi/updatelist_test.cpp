@@ -133,7 +133,7 @@ TEST_F(UpdateLists, ACycleLeavesTheFormerList)
 
 TEST_F(UpdateLists, ScenesThatAreGoneAreRefused)
 {
-    const QLN_Scene gone = {99, 198, 199, {}};
+    const QLN_Scene gone = {99999, 198, 199, {}};
     int nb = 5;
     EXPECT_EQ(71, QLN_updatelistGetNbElements(&gone, &nb));
     EXPECT_EQ(5, nb);
