@@ -4,6 +4,38 @@ struct QLN_Elem;
 struct QLN_Scene;
 struct __VN_Elem;
 
+// Formulas that drive a property of an element, its track: "2 * MOD axle.rotz + A" for the track "rotz" of a wheel, where A
+// is a variable, a formula with a name. core/anim/expression.h tells what formulas can say.
+//
+// Texts come in two steps: first their lengths, then the texts, into buffers of one more. 75: another number than there
+// are, and what fits is filled in; 4 a buffer is too small.
+
+// 4 the track has one, it doesn't parse, or it closes a circle. What closes a circle is there all the same, until it is
+// set anew or destroyed
+int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char *trackname, int nbvars,
+                         const char **varnames, const char **varstrs, const char *exprstr, QLN_Elem *expr);
+int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int nbvars, const char **varnames,
+                             const char **varstrs, const char *exprstr);
+
+int QLN_expressionGetNbVars(const QLN_Scene *scene, const QLN_Elem *expr, int *nbvars);
+int QLN_expressionGetStringLengths(const QLN_Scene *scene, const QLN_Elem *expr, int nbvars, int *varnamelens,
+                                   int *varstrlens, int *exprstrlen);
+int QLN_expressionGetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int nbvars,
+                             const int *varnamesizes, const int *varstrsizes, int exprstrsize,
+                             char **varnames, char **varstrs, char *exprstr);
+
+// The elements that it reads, or with `target` 1 the one that it drives, each with the track that is meant. tracknames
+// null: tracknamelens gets the lengths, else it has the sizes
+int QLN_expressionGetNbElements(const QLN_Scene *scene, const QLN_Elem *expr, short target, int *nb);
+int QLN_expressionGetTracknameLengths(const QLN_Scene *scene, const QLN_Elem *expr, short target, int nb,
+                                      int *tracknamelens);
+int QLN_expressionGetElements(const QLN_Scene *scene, const QLN_Elem *expr, short target, int nb,
+                              int *tracknamelens, QLN_Elem *elems, char **tracknames);
+
+int QLN_expressionEval(const QLN_Scene *scene, const QLN_Elem *expr, float time, float *value); // seconds
+
+// --- Inside the scene API
+
 // The expressions that drive an element, mode 0, or that read it, 1; trackName null: of any track. `expressions` null
 // only counts them. 75 there are fewer, and the handles left over are -1
 int qln_expressionGet(const QLN_Scene *scene, const QLN_Elem *element, __VN_Elem *coreElem,

@@ -7,13 +7,45 @@ struct __VN_UDF;
 struct custom_value_struct;
 
 // Shaders of the external ray tracer. Each is an element of one of nine chapters, which tells its kind, and belongs to
-// one material, texture or light, or to the scene. It is made from a file of a database, mostly a library of shaders
+// one material, texture or light, or to the scene. It is made from a file of a database, mostly a library of shaders:
+// QLN_elementMRShaderCreate (element.h) gives one to an owner, QLN_elementDestroy takes it away.
+
+int QLN_mrshaderGetNameLength(const QLN_Scene *scene, const QLN_Elem *shader, int *length);
+int QLN_mrshaderGetName(const QLN_Scene *scene, const QLN_Elem *shader, int size, char *buffer);
+int QLN_mrshaderGetActive(const QLN_Scene *scene, const QLN_Elem *shader, short *active);
+int QLN_mrshaderSetActive(const QLN_Scene *scene, const QLN_Elem *shader, short active); // 0: not rendered
+
+// The first of its parameters, which are a list (core/opensyst/custom_dialog.h): the shader's
+int QLN_mrshaderGetCustomValueList(const QLN_Scene *scene, const QLN_Elem *shader,
+                                   custom_value_struct **cusvals);
+
+// The curve of a parameter that is a number, or of a component of a colour: "tint.g". 67 no such parameter, 68 neither,
+// 87 there is a curve. Get: `elemid` -1 for none
+int QLN_mrshaderFcurveCreate(const QLN_Scene *scene, const QLN_Elem *shader, const char *name,
+                             QLN_Elem *fcurve);
+int QLN_mrshaderFcurveGet(const QLN_Scene *scene, const QLN_Elem *shader, const char *name, QLN_Elem *fcurve);
+
+// Parameters that are lists of models or of lights, by the chapter of these and the number that the shader's dialog gives
+// the list. 16 no such list; 75 there are more or fewer, and what fits is filled in
+int QLN_mrshaderGetArrayNbElements(const QLN_Scene *scene, const QLN_Elem *shader, int chapter, int arrayid,
+                                   int *nb);
+int QLN_mrshaderGetArrayElements(const QLN_Scene *scene, const QLN_Elem *shader, int chapter, int arrayid,
+                                 int nb, QLN_Elem *elements);
+int QLN_mrshaderAddArrayElements(const QLN_Scene *scene, const QLN_Elem *shader, int arrayid, int nb,
+                                 const QLN_Elem *elements);
+int QLN_mrshaderRemoveArrayElements(const QLN_Scene *scene, const QLN_Elem *shader, int arrayid, int nb,
+                                    const QLN_Elem *elements);
+
+// --- Inside the scene API
 
 bool qln_isShaderChapter(int chapter); // one of the nine
 
 // 73 no shader, if shaders are checked; then its record, 13 without one
 int shaderVerify(const QLN_Scene *scene, const QLN_Elem *shader);
 int shaderGetData(const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance);
+
+// both, whatever the verification flags say
+int qln_shaderGet(const QLN_Scene *scene, const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance);
 
 // --- The curves of its parameters. Each value has four slots, for the components of a colour; others use the first.
 // The handle's `groupid` counts slots: 4 x place of the value + slot

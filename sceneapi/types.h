@@ -35,7 +35,10 @@ enum QLN_Error : int32_t {
     QLN_ERR_COUNT = 75, // not as many as there are; what fits is done
     QLN_ERR_LIGHT_TYPE, // none of VN_LightType
     QLN_ERR_SUBELEMENT = 78,
-    QLN_ERR_NO_TEXTURE,     // a material without, or a handle of none
+    QLN_ERR_NO_TEXTURE,   // a material without, or a handle of none
+    QLN_ERR_NO_TRIANGLES, // they were never made, or cleared
+    QLN_ERR_NO_GEOMETRY = 82,
+    QLN_ERR_NO_MATERIAL,
     QLN_ERR_OLD_CORE = 114, // the core is older than the scene API,
     QLN_ERR_OLD_API,        // newer than it,
     QLN_ERR_NEW_CLIENT      // the client was built with a newer one

@@ -1,0 +1,454 @@
+#include "sceneapi/corner.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "sceneapi/mesh.h"
+#include "sceneapi/mesh_parts.h"
+#include "sceneapi/texture.h"
+#include "sceneapi/types.h"
+#include "sceneapi/vertices.h"
+#include "sceneapi/worn.h"
+
+static constexpr uint16_t faceted = 0x2, averaged = 0x8; // VN_Mesh::flags
+
+static bool isLoose(const QLN_SubElem &handle)
+{
+    return handle.index == -1; // a vertex without polygon, by its number
+}
+
+static VN_Node &cornerOf(const VN_Mesh *mesh, const QLN_SubElem &handle)
+{
+    return mesh->polygons[handle.index].nodes[handle.index2];
+}
+
+static int vertexOf(const VN_Mesh *mesh, const QLN_SubElem &handle)
+{
+    return isLoose(handle) ? handle.index2 : cornerOf(mesh, handle).vertex;
+}
+
+static bool isThere(const QLN_Elem *el, const VN_Mesh *mesh, const QLN_SubElem &handle)
+{
+    if (handle.kind != QLN_PART_CORNER || handle.ed != el->ed || handle.chapid != el->chapid ||
+        handle.elemid != el->elemid || handle.index2 < 0)
+        return false;
+    if (isLoose(handle))
+        return handle.index2 < mesh->nbVertices;
+    return handle.index >= 0 && handle.index < mesh->nbPolygons &&
+           handle.index2 < mesh->polygons[handle.index].nbNodes;
+}
+
+static int verify(const qln_MeshParts &call, const VN_Mesh *mesh)
+{
+    const QLN_SubElem *first = call.handles, *end = first + call.count;
+    if (qln_verifyFlagGet(QLN_VERIFY_MODELS) && std::all_of(first, end, isLoose))
+        return VN_error(VN_ERR_SUBELEMENTS, "qln_polygonVerify():");
+
+    return qln_subElementsVerify(
+        "polyCtrlVertexVerify():", call.count, call.handles, [&](const QLN_SubElem &handle) {
+            return isThere(call.element, mesh, handle)
+                       ? 0
+                       : VN_error(QLN_ERR_SUBELEMENT, "Vertex Subelement does not belong to Polygon.");
+        });
+}
+
+// Gives work(element's record, model, mesh) when at least one handle is good. The 78 stays, unless `work` has worse.
+template <class Work>
+static int withCorners(const qln_MeshParts &call, Work work)
+{
+    return qln_withMeshOfParts(call, [&](__VN_Elem *elem, __VN_Model *model, VN_Mesh *mesh) {
+        const int verified = verify(call, mesh);
+        if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
+            return verified;
+        const int status = work(elem, model, mesh);
+        return status ? status : verified;
+    });
+}
+
+// Gives work(corner, place in the arrays) for each corner; `complaint` is for the vertices without one.
+template <class Work>
+static int eachCorner(const qln_MeshParts &call, const VN_Mesh *mesh, const char *complaint, Work work)
+{
+    int good = 0;
+    bool loose = false;
+    for (int i = 0; i < call.count; ++i) {
+        QLN_SubElem &handle = call.handles[i];
+        if (handle.kind == 0)
+            continue;
+        handle.status = isLoose(handle) ? VN_ERR_ERROR : VN_ERR_NONE;
+        if (isLoose(handle)) {
+            loose = true;
+            continue;
+        }
+        work(cornerOf(mesh, handle), i);
+        ++good;
+    }
+    if (loose)
+        VN_error(VN_ERR_ERROR, (std::string(call.function) + " " + complaint).c_str());
+    return qln_subElementsResult(call.function, call.count, good);
+}
+
+// --- reading. A separator has no values of its own: it reads as the first corner of the loop before it
+
+template <class Value, class Put>
+class Loops
+{
+  public:
+    explicit Loops(Put put) : put(put) {}
+
+    void separator(int place)
+    {
+        if (hasStart)
+            put(place, start);
+        startIsDue = true;
+    }
+
+    void corner(int place, const Value &value)
+    {
+        for (int i = 0; isFirst && i < place; ++i)
+            put(i, value); // what had no value to read as
+        isFirst = false;
+
+        put(place, value);
+        if (startIsDue)
+            start = value;
+        hasStart = true;
+        startIsDue = false;
+    }
+
+  private:
+    Put put;
+    Value start = {};
+    bool hasStart = false, startIsDue = true, isFirst = true;
+};
+
+// get(corner) gives the value that put(place, value) hands to the caller.
+template <class Get, class Put>
+static int readCorners(const qln_MeshParts &call, const char *complaint, Get get, Put put)
+{
+    return withCorners(call, [&](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
+        Loops<decltype(get(VN_Node())), Put> loops(put);
+        return eachCorner(call, mesh, complaint, [&](const VN_Node &corner, int i) {
+            if (corner.vertex == -1)
+                loops.separator(i);
+            else
+                loops.corner(i, get(corner));
+        });
+    });
+}
+
+int qln_polyCtrlVertexGetIndices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                 int *vtx_idx)
+{
+    if (const int status =
+            qln_refuseNull("qln_polyCtrlVertexGetIndices():",
+                           {{scene, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {vtx_idx, "vtx_idx:"}}))
+        return status;
+
+    std::fill_n(vtx_idx, std::max(nb, 0), -1);
+    return withCorners({"qln_polyCtrlVertexGetIndices():", scene, el, nb, sub_el},
+                       [=](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
+                           for (int i = 0; i < nb; ++i)
+                               if (sub_el[i].kind != 0)
+                                   vtx_idx[i] = vertexOf(mesh, sub_el[i]);
+                           return 0;
+                       });
+}
+
+static void putVector(QLN_DVector *to, const VN_Vector &from)
+{
+    to->x = from.x;
+    to->y = from.y;
+    to->z = from.z;
+}
+
+int qln_polyCtrlVertexGetPositions(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                   QLN_DVector *pos)
+{
+    if (const int status = qln_refuseNull("qln_polyCtrlVertexGetPositions():",
+                                          {{scene, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {pos, "pos:"}}))
+        return status;
+
+    return withCorners({"qln_polyCtrlVertexGetPositions():", scene, el, nb, sub_el},
+                       [=](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
+                           const auto put = [=](int i, const VN_Vector &v) { putVector(&pos[i], v); };
+                           Loops<VN_Vector, decltype(put)> loops(put);
+                           for (int i = 0; i < nb; ++i) {
+                               if (sub_el[i].kind == 0)
+                                   continue;
+                               const int vertex = vertexOf(mesh, sub_el[i]);
+                               if (vertex == -1)
+                                   loops.separator(i);
+                               else
+                                   loops.corner(i, mesh->vertices[vertex].position);
+                           }
+                           return 0;
+                       });
+}
+
+int qln_polyCtrlVertexGetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                 QLN_DVector *normal)
+{
+    if (const int status =
+            qln_refuseNull("qln_polyCtrlVertexGetNormals():",
+                           {{scene, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {normal, "normal:"}}))
+        return status;
+
+    return readCorners(
+        {"QLN_ctrlVertexGetNormals():", scene, el, nb, sub_el},
+        "Normals are only valid for mesh vertices that belong to at least 1 polygon.",
+        [](const VN_Node &corner) { return corner.normal; },
+        [=](int i, const VN_Vector &v) { putVector(&normal[i], v); });
+}
+
+int qln_polyCtrlVertexGetUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                     float *uTxt, float *vTxt)
+{
+    if (const int status = qln_refuseNull(
+            "qln_polyCtrlVertexGetUVTxtCoords():",
+            {{scene, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {uTxt, "uTxt:"}, {vTxt, "vTxt:"}}))
+        return status;
+
+    return readCorners(
+        {"QLN_ctrlVertexGetUVTxtCoords():", scene, el, nb, sub_el},
+        "UVTxtCoords are only valid for mesh vertices that belong to at least 1 polygon.",
+        [](const VN_Node &corner) { return std::pair(corner.u, corner.v); },
+        [=](int i, const std::pair<float, float> &uv) {
+            uTxt[i] = uv.first;
+            vTxt[i] = uv.second;
+        });
+}
+
+int QLN_polyCtrlVertexGetColors(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                unsigned char *red, unsigned char *green, unsigned char *blue,
+                                unsigned char *alpha)
+{
+    if (const int status = qln_refuseNull("QLN_polyCtrlVertexGetColors():", {{scene, "scn:"},
+                                                                             {el, "el:"},
+                                                                             {sub_el, "sub_el:"},
+                                                                             {red, "red:"},
+                                                                             {green, "green:"},
+                                                                             {blue, "blue:"},
+                                                                             {alpha, "alpha:"}}))
+        return status;
+
+    return readCorners(
+        {"QLN_polyCtrlVertexGetColors():", scene, el, nb, sub_el},
+        "VertexColors are only valid for mesh vertices that belong to at least 1 polygon.",
+        [](const VN_Node &corner) { return corner.color; },
+        [=](int i, uint32_t colour) {
+            red[i] = uint8_t(colour);
+            green[i] = uint8_t(colour >> 8);
+            blue[i] = uint8_t(colour >> 16);
+            alpha[i] = uint8_t(colour >> 24);
+        });
+}
+
+// --- writing
+
+// set(corner, place) writes one; then finish(model, mesh), which tells whether the other shapes could follow.
+template <class Set, class Finish>
+static int writeCorners(const qln_MeshParts &call, const char *complaint, Set set, Finish finish)
+{
+    return withCorners(call, [&](__VN_Elem *elem, __VN_Model *model, VN_Mesh *mesh) {
+        const int status = eachCorner(call, mesh, complaint, set);
+        if (status == VN_ERR_SUBELEMENTS)
+            return status;
+        const bool followed = finish(model, mesh);
+        vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
+        elem->dirty = 1;
+        return followed
+                   ? status
+                   : VN_error(VN_ERR_ERROR,
+                              (std::string(call.function) + " Another shape of the model has other polygons")
+                                  .c_str());
+    });
+}
+
+int qln_polyCtrlVertexSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                 const QLN_DVector *normal)
+{
+    if (const int status =
+            qln_refuseNull("qln_polyCtrlVertexSetNormals():",
+                           {{scene, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {normal, "normal:"}}))
+        return status;
+
+    return writeCorners(
+        {"QLN_ctrlVertexSetNormals():", scene, el, nb, sub_el},
+        "Normals can only be set for mesh vertices that belong to at least 1 polygon.",
+        [=](VN_Node &corner, int i) {
+            corner.normal = {float(normal[i].x), float(normal[i].y), float(normal[i].z)};
+        },
+        [](__VN_Model *, VN_Mesh *mesh) {
+            mesh->flags &= uint16_t(~(faceted | averaged));
+            return true;
+        });
+}
+
+enum { COPY_COORDINATES = 1, COPY_COLOURS }; // of VN_meshUpdateDefinitions
+
+int QLN_polyCtrlVertexSetUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                     const float *uTxt, const float *vTxt)
+{
+    if (const int status = qln_refuseNull(
+            "QLN_polyCtrlVertexSetUVTxtCoords():",
+            {{scene, "scn:"}, {el, "el:"}, {sub_el, "sub_el:"}, {uTxt, "uTxt:"}, {vTxt, "vTxt:"}}))
+        return status;
+
+    return writeCorners(
+        {"QLN_ctrlVertexSetUVTxtCoords():", scene, el, nb, sub_el},
+        "UVTxtCoords can only be set for mesh vertices that belong to at least 1 polygon.",
+        [=](VN_Node &corner, int i) {
+            corner.u = uTxt[i];
+            corner.v = vTxt[i];
+        },
+        [](__VN_Model *model, VN_Mesh *mesh) {
+            return VN_meshUpdateDefinitions(model, mesh, COPY_COORDINATES) != 0;
+        });
+}
+
+int QLN_polyCtrlVertexSetColors(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                const unsigned char *red, const unsigned char *green,
+                                const unsigned char *blue, const unsigned char *alpha)
+{
+    if (const int status = qln_refuseNull("QLN_polyCtrlVertexSetColors():", {{scene, "scn:"},
+                                                                             {el, "el:"},
+                                                                             {sub_el, "sub_el:"},
+                                                                             {red, "red:"},
+                                                                             {green, "green:"},
+                                                                             {blue, "blue:"},
+                                                                             {alpha, "alpha:"}}))
+        return status;
+
+    return writeCorners(
+        {"QLN_polyCtrlVertexSetColors():", scene, el, nb, sub_el},
+        "VertexColors can only be set for mesh vertices that belong to at least 1 polygon.",
+        [=](VN_Node &corner, int i) {
+            corner.color =
+                uint32_t(alpha[i]) << 24 | uint32_t(blue[i]) << 16 | uint32_t(green[i]) << 8 | red[i];
+        },
+        [](__VN_Model *model, VN_Mesh *mesh) {
+            return VN_meshUpdateDefinitions(model, mesh, COPY_COLOURS) != 0;
+        });
+}
+
+// --- coordinates from a projection
+
+static bool wears(const __VN_Model *model, const __VN_LclMap *texture)
+{
+    if (vn_textureChainHolds(model->txt, texture))
+        return true;
+    for (int i = 0; i < model->nbMtrl; ++i)
+        if (model->mtrl[i] && vn_textureChainHolds(model->mtrl[i]->texture2D, texture))
+            return true;
+    return false;
+}
+
+static bool isProjected(const __VN_LclMap *texture)
+{
+    return texture->method != VN_T2D_UV && texture->method != VN_T2D_TRACED_REFLECTION &&
+           texture->method != VN_T2D_REFLECTION;
+}
+
+// Where the corners of each polygon begin in an array of all corners
+static std::vector<int64_t> cornerStarts(const VN_Mesh *mesh)
+{
+    std::vector<int64_t> starts(size_t(mesh->nbPolygons) + 1);
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        starts[size_t(i) + 1] = starts[size_t(i)] + mesh->polygons[i].nbNodes;
+    return starts;
+}
+
+int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el, const QLN_Elem *t2d,
+                                         int nb, QLN_SubElem *sub_el, float *uTxt, float *vTxt)
+{
+    if (const int status = qln_refuseNull("QLN_polyCtrlVertexComputeUVTxtCoords():", {{scene, "scn:"},
+                                                                                      {el, "el:"},
+                                                                                      {t2d, "t2d:"},
+                                                                                      {sub_el, "sub_el:"},
+                                                                                      {uTxt, "uTxt:"},
+                                                                                      {vTxt, "vTxt:"}}))
+        return status;
+
+    const char *function = "QLN_polyctrlVertexComputeUVTxtCoords()";
+    const qln_MeshParts call = {"QLN_ctrlVertexComputeUVTxtCoords():", scene, el, nb, sub_el};
+    const qln_WornCall pair = {"QLN_polyCtrlVertexComputeUVTxtCoords():", scene, el, t2d};
+    return qln_withWorn<__VN_Model>(
+        pair, qln_elemGetModel, "el:", qln_wornTexture2D,
+        [&](__VN_Elem *, __VN_Model *, __VN_LclMap *texture) {
+            return withCorners(call, [&](__VN_Elem *, __VN_Model *model, const VN_Mesh *) {
+                if (!wears(model, texture))
+                    return VN_error(VN_ERR_UNRELATED_TEXTURE, function);
+                if (!isProjected(texture))
+                    return VN_error(VN_ERR_UV_CONVERT, function);
+                const std::unique_ptr<float, decltype(&free)> pairs(
+                    VN_meshGetUVTextureProjection(model, texture, 0), free);
+                if (!pairs)
+                    return VN_error(VN_ERR_ERROR, "QLN_polyctrlVertexComputeUVTxtCoords(): Internal Error.");
+
+                // The pairs are those of the first shape, which may have fewer polygons than the one that is asked.
+                const auto *first = static_cast<const VN_Mesh *>(QLN_modelGetData(model, QLN_GEOM_SHAPE, 0));
+                const std::vector<int64_t> starts = cornerStarts(first);
+                int good = 0;
+                for (int i = 0; i < nb; ++i) {
+                    QLN_SubElem &handle = sub_el[i];
+                    if (handle.kind == 0)
+                        continue;
+                    const bool isCorner = !isLoose(handle) && handle.index < first->nbPolygons &&
+                                          handle.index2 < first->polygons[handle.index].nbNodes;
+                    handle.status = isCorner ? VN_ERR_NONE : VN_ERR_ERROR;
+                    if (!isCorner)
+                        continue;
+                    const float *uv = pairs.get() + 2 * (starts[size_t(handle.index)] + handle.index2);
+                    uTxt[i] = uv[0];
+                    vTxt[i] = uv[1];
+                    ++good;
+                }
+                return qln_subElementsResult(call.function, nb, good);
+            });
+        });
+}
+
+// --- from vertices to corners
+
+int qln_meshGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geom, int index,
+                            int count, const int *indices, QLN_SubElem *sub_el)
+{
+    if (const int status =
+            qln_refuseNull("qln_meshGetCtrlVertices():",
+                           {{scene, "scn:"}, {el, "el:"}, {indices, "indices:"}, {sub_el, "sub_el:"}}))
+        return status;
+
+    return qln_withModel(scene, el, [&](__VN_Elem *, __VN_Model *model) {
+        if (model->type != VN_MODELTYPE_MESH)
+            return VN_error(QLN_ERR_ELEMENT_KIND, "qln_meshVerify(): Model is not a Mesh");
+        const auto *mesh = static_cast<const VN_Mesh *>(QLN_modelGetData(model, geom, index));
+        if (!mesh)
+            return int(VN_ERR_ELEMENT);
+
+        // The first corner at each vertex
+        std::vector<std::pair<int, int>> corners(size_t(mesh->nbVertices), {-1, -1});
+        for (int i = mesh->nbPolygons - 1; i >= 0; --i)
+            for (int j = mesh->polygons[i].nbNodes - 1; j >= 0; --j) {
+                const int vertex = mesh->polygons[i].nodes[j].vertex;
+                if (vertex >= 0 && vertex < mesh->nbVertices)
+                    corners[size_t(vertex)] = {i, j};
+            }
+
+        for (int i = 0; i < count; ++i) {
+            const int vertex = indices[i];
+            const bool isUsed =
+                vertex >= 0 && vertex < mesh->nbVertices && corners[size_t(vertex)].first != -1;
+            sub_el[i] =
+                qln_subElement(el, geom, index, QLN_PART_CORNER, isUsed ? corners[size_t(vertex)].first : -1);
+            sub_el[i].index2 = isUsed ? corners[size_t(vertex)].second : vertex;
+        }
+        return 0;
+    });
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <stdint.h>
+
+enum VN_GeomType : int32_t;
+struct QLN_DVector;
+struct QLN_Elem;
+struct QLN_Scene;
+struct QLN_SubElem;
+
+// The corners of the polygons of a mesh: each has a normal, texture coordinates and a colour of its own. Their handles come
+// from QLN_polygonGetCtrlVertices (polygon.h), and from QLN_modelGetCtrlVertices (vertices.h), which also names vertices
+// that no polygon uses: those have nothing but a position. control_vertex.h has what corners share with the points of
+// other models.
+//
+// Each call takes `nb` handles of one mesh. 78 some named nothing, or no corner where one is needed, and their `status`
+// says so; 113 none did. A separator between a polygon and its holes reads as the first corner before it.
+
+int QLN_polyCtrlVertexSetUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                     const float *uTxt, const float *vTxt);
+int QLN_polyCtrlVertexGetColors(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                unsigned char *red, unsigned char *green, unsigned char *blue,
+                                unsigned char *alpha);
+int QLN_polyCtrlVertexSetColors(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                const unsigned char *red, const unsigned char *green,
+                                const unsigned char *blue, const unsigned char *alpha);
+
+// Where a texture of the mesh, or of its materials, lies at the corners; nothing is changed. 118 another texture, 119 one
+// that lies by the corners' own coordinates, or reflects
+int QLN_polyCtrlVertexComputeUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el, const QLN_Elem *t2d,
+                                         int nb, QLN_SubElem *sub_el, float *uTxt, float *vTxt);
+
+// --- Inside the scene API, for control_vertex.h
+
+int qln_polyCtrlVertexGetIndices(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                 int *vtx_idx);
+int qln_polyCtrlVertexGetPositions(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                   QLN_DVector *pos);
+int qln_polyCtrlVertexGetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                 QLN_DVector *normal);
+int qln_polyCtrlVertexSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                 const QLN_DVector *normal);
+int qln_polyCtrlVertexGetUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                     float *uTxt, float *vTxt);

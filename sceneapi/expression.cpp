@@ -1,0 +1,545 @@
+#include "sceneapi/expression.h"
+
+#include <string.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/model/current_scene.h"
+#include "sceneapi/accessor.h"
+#include "sceneapi/caller_text.h"
+#include "sceneapi/meanwhile.h"
+#include "sceneapi/types.h"
+
+static int internalError(int line)
+{
+    return VN_error(VN_ERR_INTERNAL, "build/express", line);
+}
+
+using Text = std::unique_ptr<char, decltype(&free)>;
+
+// --- how an expression hangs in the scene: its target has relations to it and to all that it reads, with one serial
+// number
+
+static std::vector<VN_ARelation *> links(const VN_Relations &side)
+{
+    std::vector<VN_ARelation *> found;
+    for (int group = 0; group < side.nbGroups; ++group)
+        for (int i = 0; i < side.groups[group].nbRels; ++i)
+            if (side.groups[group].rels[i]->id == VN_REL_EXPRESSION_LINK)
+                found.push_back(side.groups[group].rels[i]);
+    return found;
+}
+
+static bool leadsToExpression(const VN_ARelation *link)
+{
+    return link->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
+}
+
+// The track that is driven, or read
+static std::string trackOf(const VN_ARelation *link)
+{
+    const auto *data = static_cast<const VN_ExprRelData *>(link->data);
+    const char *name = !data                                  ? nullptr
+                       : data->fcvType == VN_FCV_CUSTOM_VALUE ? data->customName
+                                                              : VN_fcvGetNameFromType(data->fcvType);
+    return name ? name : "";
+}
+
+namespace
+{
+struct Installed {
+    __VN_Elem *elem;
+    VN_Expression *expression;
+    __VN_Elem *target;
+    int targetChapter;
+    VN_ARelation *link; // from the target
+
+    // A formula that reads nothing still has a link to its own target.
+    std::vector<VN_ARelation *> readings() const
+    {
+        std::vector<VN_ARelation *> found;
+        for (VN_ARelation *each : links(target->forward)) {
+            const bool isOwnTrack = each->chapter == targetChapter && each->elem == target->index &&
+                                    trackOf(each) == trackOf(link);
+            if (each->serial == link->serial && !leadsToExpression(each) && !isOwnTrack)
+                found.push_back(each);
+        }
+        return found;
+    }
+};
+} // namespace
+
+static int findInstalled(const QLN_Scene *scene, const QLN_Elem *expr, Installed *found)
+{
+    if (const int status = qln_elementCheck(scene, expr))
+        return status;
+    if (expr->chapid != scene->chapIds.id[VN_CHAP_EXPRESSIONS])
+        return VN_error(QLN_ERR_ELEMENT_KIND, "expressionVerify(): Element is not an Expression");
+    found->elem = vn_elemdictLiveElem(vn_currentDict(), expr->chapid, expr->elemid);
+    if (!found->elem || !found->elem->data)
+        return VN_error(VN_ERR_ELEMENT, "expressionGetData():");
+    found->expression = static_cast<VN_Expression *>(found->elem->data);
+
+    for (const VN_ARelation *back : links(found->elem->backward)) {
+        __VN_Elem *target = VN_elemdictGetElem(vn_currentDict(), back->chapter, back->elem);
+        for (VN_ARelation *link : target ? links(target->forward) : std::vector<VN_ARelation *>())
+            if (leadsToExpression(link) && link->elem == expr->elemid) {
+                found->target = target;
+                found->targetChapter = back->chapter;
+                found->link = link;
+                return 0;
+            }
+    }
+    return internalError(__LINE__);
+}
+
+// Gives work(expression as it is installed) for a handle, in the scene.
+template <class Work>
+static int withExpression(const char *function, const QLN_Scene *scene, const QLN_Elem *expr,
+                          std::initializer_list<qln_Argument> others, Work work)
+{
+    if (const int status = qln_refuseNull(function, {{scene, "scn:"}, {expr, "expr:"}}))
+        return status;
+    if (const int status = qln_refuseNull(function, others))
+        return status;
+
+    return qln_inScene(scene, [&] {
+        Installed found;
+        const int status = findInstalled(scene, expr, &found);
+        return status ? status : work(found);
+    });
+}
+
+// --- formulas come and go
+
+namespace
+{
+struct Formula {
+    int nbVars;
+    const char **names, **texts;
+    const char *text;
+};
+} // namespace
+
+static int refuseFormula(const char *function, const Formula &formula)
+{
+    if (formula.nbVars < 0)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "expressionSetStrings(): nbvars:");
+    if (formula.nbVars > 0)
+        if (const int status =
+                qln_refuseNull(function, {{formula.names, "varnames:"}, {formula.texts, "varstrs:"}}))
+            return status;
+    for (int i = 0; i < formula.nbVars; ++i)
+        if (const int status =
+                qln_refuseNull(function, {{formula.names[i], "varnames:"}, {formula.texts[i], "varstrs:"}}))
+            return status;
+    return qln_refuseNull(function, {{formula.text, "exprstr:"}});
+}
+
+static int parse(const std::string &target, const Formula &formula, VN_Expression **parsed)
+{
+    const std::string whole = target + " = " + formula.text;
+    std::vector<VN_ExpVarDef> vars;
+    for (int i = 0; i < formula.nbVars; ++i)
+        vars.push_back({const_cast<char *>(formula.names[i]), const_cast<char *>(formula.texts[i])});
+    if (VN_validCustomExpress(whole.c_str(), vars.data(), formula.nbVars, nullptr, 1))
+        return VN_error(VN_ERR_ERROR, "expressionSetStrings(): Syntax error in expression");
+
+    VN_genCusExprParsingTree(whole.c_str(), vars.data(), formula.nbVars, parsed, 1, nullptr);
+    return *parsed ? 0 : internalError(__LINE__);
+}
+
+static int checkCycle()
+{
+    return VN_elemdictCheckCycle(&VN_RD, vn_currentDict())
+               ? VN_error(VN_ERR_ERROR, "expressionSetStrings(): Cycle in expression")
+               : 0;
+}
+
+// "MOD wheel.rotz"
+static std::string targetText(const QLN_Elem *el, const __VN_Elem *elem, const char *track)
+{
+    char type[5] = "";
+    VN_getObjTypeFromChapid(el->chapid, type);
+    const VN_DbListNode *node = elem->listNode;
+    const std::string prefix = node && node->prefix && *node->prefix ? std::string(node->prefix) + "-" : "";
+    return type + prefix + (node && node->name ? node->name : "") + "." + track;
+}
+
+int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char *trackname, int nbvars,
+                         const char **varnames, const char **varstrs, const char *exprstr, QLN_Elem *expr)
+{
+    const char *function = "QLN_expressionCreate(): ";
+    if (const int status =
+            qln_refuseNull(function, {{scene, "scn:"}, {el, "el:"}, {trackname, "trackname:"}}))
+        return status;
+    const Formula formula = {nbvars, varnames, varstrs, exprstr};
+    if (const int status = refuseFormula(function, formula))
+        return status;
+    if (const int status = qln_refuseNull(function, {{expr, "expr:"}}))
+        return status;
+
+    return qln_withElement(scene, el, [&](__VN_Elem *elem) {
+        int there = 0;
+        if (const int status = qln_expressionGet(scene, el, elem, trackname, 0, &there, nullptr))
+            return status;
+        if (there > 0)
+            return VN_error(VN_ERR_ERROR, "expressionSetStrings(): Expression already exists");
+        VN_Expression *parsed = nullptr;
+        if (const int status = parse(targetText(el, elem, trackname), formula, &parsed))
+            return status;
+
+        char *name = nullptr;
+        const VN_ARelation *link = VN_edElementSetExpression(parsed, &name, -1);
+        free(name);
+        if (!link) {
+            VN_expressDataDispose(parsed);
+            return internalError(__LINE__);
+        }
+        QLN_elemInit(expr, scene->dictIndex, link->chapter, link->elem, -1);
+        return checkCycle();
+    });
+}
+
+int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int nbvars, const char **varnames,
+                             const char **varstrs, const char *exprstr)
+{
+    const char *function = "QLN_expressionSetStrings(): ";
+    const Formula formula = {nbvars, varnames, varstrs, exprstr};
+    return withExpression(function, scene, expr, {}, [&](const Installed &former) {
+        if (const int status = refuseFormula(function, formula))
+            return status;
+        const Text target(former.expression->root
+                              ? VN_getExprNodeFormat(former.expression, former.expression->root->left,
+                                                     VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME)
+                              : nullptr,
+                          free);
+        if (!target)
+            return internalError(__LINE__);
+        VN_Expression *parsed = nullptr;
+        if (const int status = parse(target.get(), formula, &parsed))
+            return status;
+
+        // The element stays, with its name, and so does the curve that switches it.
+        const int active = former.link->active, curve = former.link->fcvElem, serial = former.link->serial;
+        Text name(strdup(former.elem->listNode->name), free);
+        VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, former.targetChapter, former.target->index,
+                                     VN_REL_EXPRESSION_LINK, serial);
+        char *wanted = name.get();
+        VN_ARelation *link = VN_edElementSetExpression(parsed, &wanted, expr->elemid);
+        if (!link) {
+            VN_expressDataDispose(parsed);
+            return internalError(__LINE__);
+        }
+        link->active = int16_t(active);
+        link->fcvElem = curve;
+        return checkCycle();
+    });
+}
+
+int qln_expressionDestroy(const QLN_Scene *scene, QLN_Elem *expression)
+{
+    return withExpression(
+        "qln_expressionDestroy(): ", scene, expression, {}, [&](const Installed &installed) {
+            if (!VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, installed.targetChapter,
+                                              installed.target->index, VN_REL_EXPRESSION_LINK,
+                                              installed.link->serial) ||
+                !VN_edDisposeExpression(expression->elemid))
+                return internalError(__LINE__);
+            QLN_elemInit(expression, -1, -1, -1, -1);
+            return 0;
+        });
+}
+
+// --- their texts
+
+namespace
+{
+class Printed
+{
+  public:
+    explicit Printed(VN_Expression *expression)
+        : formula(VN_getCompleteExprFormat(expression, nullptr, &nbVars, &vars, VN_ARGTYPE_ELEMENT,
+                                           VN_EXPRVAR_NAME),
+                  free)
+    {
+    }
+    ~Printed()
+    {
+        for (int i = 0; i < nbVars; ++i) {
+            free(vars[i].name);
+            free(vars[i].text);
+        }
+        free(vars);
+    }
+    Printed(const Printed &) = delete;
+    Printed &operator=(const Printed &) = delete;
+
+    int nbVars = 0;
+    VN_ExpVarDef *vars = nullptr;
+    Text formula;
+};
+} // namespace
+
+int QLN_expressionGetNbVars(const QLN_Scene *scene, const QLN_Elem *expr, int *nbvars)
+{
+    return withExpression("QLN_expressionGetNbVars(): ", scene, expr, {{nbvars, "nbvars:"}},
+                          [=](const Installed &installed) {
+                              *nbvars = installed.expression->nbVars;
+                              return 0;
+                          });
+}
+
+static int textLength(const char *text)
+{
+    return text ? int(strlen(text)) : 0;
+}
+
+// Gives work(printed, number of variables that both have), which says the worst.
+template <class Work>
+static int withTexts(const Installed &installed, int nbvars, Work work)
+{
+    if (nbvars < 0)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "expressionGetStrings(): nbvars:");
+    const Printed printed(installed.expression);
+    if (!printed.formula)
+        return internalError(__LINE__);
+
+    const int mismatch = nbvars == printed.nbVars
+                             ? 0
+                             : VN_error(QLN_ERR_COUNT, "expressionGetStrings(): Incorrect variable count");
+    const int status = work(printed, std::min(nbvars, printed.nbVars));
+    return status ? status : mismatch;
+}
+
+int QLN_expressionGetStringLengths(const QLN_Scene *scene, const QLN_Elem *expr, int nbvars, int *varnamelens,
+                                   int *varstrlens, int *exprstrlen)
+{
+    const void *const names = nbvars > 0 ? varnamelens : exprstrlen,
+                      *texts = nbvars > 0 ? varstrlens : exprstrlen;
+    return withExpression("QLN_expressionGetStringLengths(): ", scene, expr,
+                          {{names, "varnamelens:"}, {texts, "varstrlens:"}, {exprstrlen, "exprstrlen:"}},
+                          [=](const Installed &installed) {
+                              return withTexts(installed, nbvars, [=](const Printed &printed, int count) {
+                                  for (int i = 0; i < count; ++i) {
+                                      varnamelens[i] = textLength(printed.vars[i].name);
+                                      varstrlens[i] = textLength(printed.vars[i].text);
+                                  }
+                                  *exprstrlen = textLength(printed.formula.get());
+                                  return 0;
+                              });
+                          });
+}
+
+int QLN_expressionGetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int nbvars,
+                             const int *varnamesizes, const int *varstrsizes, int exprstrsize,
+                             char **varnames, char **varstrs, char *exprstr)
+{
+    const char *function = "QLN_expressionGetStrings(): ";
+    if (nbvars > 0)
+        if (const int status = qln_refuseNull(function, {{varnamesizes, "varnamesizes:"},
+                                                         {varstrsizes, "varstrsizes:"},
+                                                         {varnames, "varnames:"},
+                                                         {varstrs, "varstrs:"}}))
+            return status;
+
+    return withExpression(function, scene, expr, {{exprstr, "exprstr:"}}, [=](const Installed &installed) {
+        return withTexts(installed, nbvars, [=](const Printed &printed, int count) {
+            const char *tooSmall = "expressionGetStrings(): Output buffer size is too small";
+            for (int i = 0; i < count; ++i) {
+                if (!varnames[i] || !varstrs[i])
+                    return VN_error(VN_ERR_BAD_ARGUMENT, "expressionGetStrings(): varnames:");
+                if (textLength(printed.vars[i].name) >= varnamesizes[i] ||
+                    textLength(printed.vars[i].text) >= varstrsizes[i])
+                    return VN_error(VN_ERR_ERROR, tooSmall);
+            }
+            if (const int status = qln_copyText(printed.formula.get(), exprstrsize, exprstr, tooSmall))
+                return status;
+            for (int i = 0; i < count; ++i) {
+                qln_copyIfItFits(printed.vars[i].name, varnamesizes[i], varnames[i]);
+                qln_copyIfItFits(printed.vars[i].text, varstrsizes[i], varstrs[i]);
+            }
+            return 0;
+        });
+    });
+}
+
+// --- what they drive and read
+
+namespace
+{
+struct Track {
+    int chapter, elem;
+    std::string name;
+};
+} // namespace
+
+static std::vector<Track> tracks(const Installed &installed, bool target)
+{
+    if (target)
+        return {{installed.targetChapter, installed.target->index, trackOf(installed.link)}};
+    std::vector<Track> found;
+    for (const VN_ARelation *link : installed.readings())
+        found.push_back({link->chapter, link->elem, trackOf(link)});
+    return found;
+}
+
+int QLN_expressionGetNbElements(const QLN_Scene *scene, const QLN_Elem *expr, short target, int *nb)
+{
+    return withExpression("QLN_expressionGetNbElements(): ", scene, expr, {{nb, "nb:"}},
+                          [=](const Installed &installed) {
+                              *nb = int(tracks(installed, target != 0).size());
+                              return 0;
+                          });
+}
+
+static int miscounted()
+{
+    return VN_error(QLN_ERR_COUNT, "expressionGetElements(): Incorrect element count");
+}
+
+int QLN_expressionGetTracknameLengths(const QLN_Scene *scene, const QLN_Elem *expr, short target, int nb,
+                                      int *tracknamelens)
+{
+    return withExpression("QLN_expressionGetTracknameLengths(): ", scene, expr,
+                          {{nb > 0 ? tracknamelens : nullptr, "nb:"}}, [=](const Installed &installed) {
+                              const std::vector<Track> found = tracks(installed, target != 0);
+                              for (int i = 0; i < nb; ++i)
+                                  tracknamelens[i] =
+                                      i < int(found.size()) ? int(found[size_t(i)].name.size()) : -1;
+                              return nb == int(found.size()) ? 0 : miscounted();
+                          });
+}
+
+int QLN_expressionGetElements(const QLN_Scene *scene, const QLN_Elem *expr, short target, int nb,
+                              int *tracknamelens, QLN_Elem *elems, char **tracknames)
+{
+    return withExpression(
+        "QLN_expressionGetElements(): ", scene, expr, {{elems, "elems:"}}, [=](const Installed &installed) {
+            if (!tracknamelens)
+                return 0;
+            if (nb < 1)
+                return VN_error(VN_ERR_BAD_ARGUMENT, "expressionGetElements(): nb:");
+
+            const std::vector<Track> found = tracks(installed, target != 0);
+            for (int i = 0; i < nb; ++i) {
+                const bool exists = i < int(found.size());
+                const Track track = exists ? found[size_t(i)] : Track{-1, -1, ""};
+                if (!tracknames)
+                    tracknamelens[i] = exists ? int(track.name.size()) : -1;
+                else if (!tracknames[i])
+                    return VN_error(VN_ERR_BAD_ARGUMENT, "expressionGetElements(): tracknames:");
+                else if (const int status = qln_copyText(
+                             track.name.c_str(), tracknamelens[i], tracknames[i],
+                             "expressionGetElements(): tracknamelens: Output buffer size is too small"))
+                    return status;
+                QLN_elemInit(&elems[i], exists ? scene->dictIndex : -1, track.chapter, track.elem, -1);
+            }
+            return nb == int(found.size()) ? 0 : miscounted();
+        });
+}
+
+// --- evaluation
+
+int QLN_expressionEval(const QLN_Scene *scene, const QLN_Elem *expr, float time, float *value)
+{
+    return withExpression(
+        "QLN_expressionEval(): ", scene, expr, {{value, "value:"}}, [=](const Installed &installed) {
+            if (!std::isfinite(time) || std::abs(time * VN_frameRate) > 1e9f)
+                return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_expressionEval(): time:");
+            const float now = vn_evaluatedTime();
+            const int frame = int(time * VN_frameRate + (time > 0 ? 0.5f : -0.5f));
+            const Meanwhile<int32_t> start(VN_frameStart, std::min(VN_frameStart, frame)),
+                end(VN_frameEnd, std::max(VN_frameEnd, frame)), current(VN_frameCurrent, frame);
+
+            // What it reads stands where it stands at that time, and goes back afterwards.
+            const std::vector<Track> read = tracks(installed, false);
+            for (const Track &track : read)
+                VN_itemUpdate(track.chapter, track.elem, time);
+            VN_ExprRelData *data = vn_exprInitRelData(installed.expression, 1);
+            VN_exprErrors error = VN_EXPRERR_NONE;
+            float result = 0;
+            VN_expressionEvaluate(installed.expression, data, frame - VN_frameStart, frame, time, &result,
+                                  &error);
+            VN_exprRelDataDispose(data);
+            for (const Track &track : read)
+                VN_itemUpdate(track.chapter, track.elem, now);
+
+            if (error != VN_EXPRERR_NONE)
+                return VN_error(VN_ERR_ERROR, VN_exprGetErrorMsg(error));
+            *value = result;
+            return 0;
+        });
+}
+
+// --- the expressions of an element
+
+// Those that drive it: numbers in the chapter of expressions
+static std::vector<int> driving(const __VN_Elem *elem, const char *track)
+{
+    std::vector<int> found;
+    for (const VN_ARelation *link : links(elem->forward))
+        if (leadsToExpression(link) && (!track || trackOf(link) == track))
+            found.push_back(link->elem);
+    return found;
+}
+
+static std::vector<int> reading(const QLN_Elem *element, const __VN_Elem *elem, const char *track)
+{
+    std::vector<int> found;
+    for (const VN_ARelation *back : links(elem->backward)) {
+        const __VN_Elem *target = VN_elemdictGetElem(vn_currentDict(), back->chapter, back->elem);
+        const std::vector<VN_ARelation *> all =
+            target ? links(target->forward) : std::vector<VN_ARelation *>();
+        const auto own = std::find_if(all.begin(), all.end(), [=](const VN_ARelation *link) {
+            return link->serial == back->serial && leadsToExpression(link);
+        });
+        if (own == all.end() || std::find(found.begin(), found.end(), (*own)->elem) != found.end())
+            continue;
+
+        const bool reads = std::any_of(all.begin(), all.end(), [&](const VN_ARelation *link) {
+            const bool isOwnTrack = target == elem && trackOf(link) == trackOf(*own);
+            return link->serial == back->serial && link->chapter == element->chapid &&
+                   link->elem == element->elemid && !isOwnTrack && (!track || trackOf(link) == track);
+        });
+        if (reads)
+            found.push_back((*own)->elem);
+    }
+    return found;
+}
+
+int qln_expressionGet(const QLN_Scene *scene, const QLN_Elem *element, __VN_Elem *coreElem,
+                      const char *trackName, int mode, int *count, QLN_Elem *expressions)
+{
+    const std::vector<int> found =
+        mode == 0 ? driving(coreElem, trackName) : reading(element, coreElem, trackName);
+    if (!expressions) {
+        *count = int(found.size());
+        return 0;
+    }
+
+    for (int i = 0; i < *count; ++i) {
+        const bool exists = i < int(found.size());
+        QLN_elemInit(&expressions[i], exists ? scene->dictIndex : -1,
+                     exists ? scene->chapIds.id[VN_CHAP_EXPRESSIONS] : -1, exists ? found[size_t(i)] : -1,
+                     -1);
+    }
+    return *count == int(found.size())
+               ? 0
+               : VN_error(QLN_ERR_COUNT, "expressionGet(): Incorrect expression count");
+}

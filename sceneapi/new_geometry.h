@@ -1,0 +1,148 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "core/model/model.h"
+#include "core/model/model_types.h"
+#include "sceneapi/model/with_model.h"
+#include "sceneapi/model_properties.h"
+#include "sceneapi/subelement.h"
+#include "sceneapi/types.h"
+
+// How models are made of geometry that the caller describes, and how they get another one
+
+template <class Geometry>
+struct qln_GeometryKind {
+    VN_ModelType type;
+    const char *complaint; // about a model of another type
+    void (*dispose)(Geometry **);
+};
+
+// Gives work(element's record, model) for a model of the kind, in the scene. The type is looked at whatever the
+// verification flags say: the records behind it are not the same
+template <class Geometry, class Work>
+int qln_withModelOf(const QLN_Scene *scene, const QLN_Elem *element, const qln_GeometryKind<Geometry> &kind,
+                    Work work)
+{
+    return qln_withModel(scene, element, [&](__VN_Elem *elem, __VN_Model *model) {
+        return model->type == kind.type ? work(elem, model) : VN_error(QLN_ERR_ELEMENT_KIND, kind.complaint);
+    });
+}
+
+// Gives work(model, geometry) for the geometry that is named; 82 there is none
+template <class Geometry, class Work>
+int qln_withGeometry(const QLN_Scene *scene, const QLN_Elem *element, const qln_GeometryKind<Geometry> &kind,
+                     VN_GeomType which, int index, Work work)
+{
+    return qln_withModelOf(scene, element, kind, [&](__VN_Elem *, __VN_Model *model) {
+        auto *geometry = static_cast<Geometry *>(QLN_modelGetData(model, which, index));
+        return geometry ? work(model, geometry) : VN_error(QLN_ERR_NO_GEOMETRY, "No valid model data.");
+    });
+}
+
+// make(&status) gives a new geometry, or null with a status.
+template <class Geometry, class Make>
+int qln_createModelOf(const QLN_Scene *scene, const qln_GeometryKind<Geometry> &kind, QLN_Elem *element,
+                      Make make)
+{
+    return qln_inScene(scene, [&] {
+        int status = 0;
+        Geometry *geometry = make(&status);
+        if (!geometry)
+            return status;
+        if (qln_elemCreateModel(scene, geometry, kind.type, element))
+            return 0;
+        kind.dispose(&geometry);
+        return VN_error(VN_ERR_INTERNAL, "build/model", __LINE__);
+    });
+}
+
+template <class Geometry, class Make>
+int qln_replaceGeometry(const QLN_Scene *scene, const QLN_Elem *element,
+                        const qln_GeometryKind<Geometry> &kind, VN_GeomType which, int index, Make make)
+{
+    return qln_withModelOf(scene, element, kind, [&](__VN_Elem *, __VN_Model *model) {
+        int status = 0;
+        Geometry *geometry = make(&status);
+        if (!geometry)
+            return status;
+        status = qln_modelEditSubstituteExtended(model, which, index, geometry);
+        if (status)
+            kind.dispose(&geometry);
+        return status;
+    });
+}
+
+// Gives all models in `elements` the geometry that makeAlike(copies, count) makes of copies of theirs: so their clusters,
+// shapes and envelopes follow.
+template <class Geometry, class MakeAlike>
+int qln_makeCompatible(const QLN_Scene *scene, int count, const QLN_Elem *elements,
+                       const qln_GeometryKind<Geometry> &kind, Geometry *(*copy)(const Geometry *),
+                       MakeAlike makeAlike)
+{
+    return qln_inScene(scene, [&] {
+        std::vector<Geometry *> copies;
+        int status = 0;
+        for (int i = 0; i < count && status == 0; ++i)
+            status = qln_withGeometry(scene, &elements[i], kind, QLN_GEOM_ORIGINAL, 0,
+                                      [&](__VN_Model *model, const Geometry *geometry) {
+                                          if (model->nbdef > 1)
+                                              return VN_error(VN_ERR_NOT_SUPPORTED,
+                                                              "Making compatible models with several shapes");
+                                          copies.push_back(copy(geometry));
+                                          return copies.back() ? 0 : VN_error(VN_ERR_MEMORY, "NURBS");
+                                      });
+        if (status == 0 && count > 0)
+            makeAlike(copies.data(), count);
+        for (int i = 0; i < count && status == 0; ++i)
+            status = qln_replaceGeometry(scene, &elements[i], kind, QLN_GEOM_ORIGINAL, 0,
+                                         [&](int *) { return std::exchange(copies[size_t(i)], nullptr); });
+        for (Geometry *left : copies)
+            if (left)
+                kind.dispose(&left);
+        return status;
+    });
+}
+
+// 73 another type, if models are checked
+inline int qln_modelTypeVerify(const QLN_Scene *scene, const QLN_Elem *element, VN_ModelType type,
+                               const char *complaint)
+{
+    if (!qln_verifyFlagGet(QLN_VERIFY_MODELS))
+        return 0;
+    int found = 0;
+    if (const int status = QLN_modelGetType(scene, element, &found))
+        return status;
+    return found == type ? 0 : VN_error(QLN_ERR_ELEMENT_KIND, complaint);
+}
+
+struct qln_Points {
+    const char *function; // ends in "():"
+    const QLN_Scene *scene;
+    const QLN_Elem *element;
+    int count;
+    QLN_SubElem *handles;
+};
+
+// The numbers of control vertices, -1 for handles of another kind
+inline int qln_pointIndices(const qln_Points &call, int (*verify)(const QLN_Scene *, const QLN_Elem *),
+                            int handleKind, int *indices)
+{
+    if (const int status = qln_refuseNull(
+            call.function,
+            {{call.scene, "scn:"}, {call.element, "el:"}, {call.handles, "sub_el:"}, {indices, "vtx_idx:"}}))
+        return status;
+
+    return qln_inScene(call.scene, [&] {
+        if (const int status = verify(call.scene, call.element))
+            return status;
+        const int status =
+            qln_ctrlVertexVerify(call.scene, call.element, handleKind, call.count, call.handles);
+        if (status != 0 && status != QLN_ERR_SUBELEMENT)
+            return status;
+        for (int i = 0; i < call.count; ++i)
+            indices[i] = call.handles[i].kind == handleKind ? call.handles[i].index : -1;
+        return status;
+    });
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <stdint.h>
+
+enum VN_GeomType : int32_t;
+struct QLN_DVector;
+struct QLN_Elem;
+struct QLN_Scene;
+struct QLN_SubElem;
+
+// NURBS curves, from weighted vertices. curve.h measures and evaluates them. `param` says how the knots are made:
+// 0 evenly, 3 by the lengths between the vertices, 4 by their square roots; core/geometry/nurbs.h has all five. There are
+// vertices + degree - 1 knots, of a closed curve vertices + 1.
+
+int QLN_nurbsCurveCreate(const QLN_Scene *scn, int degree, int param, short closed, int nbCtrlVertices,
+                         const QLN_DVector *ctrlVertices, QLN_Elem *pelmCrv);
+
+// Another geometry for a curve that there is: for its rest geometry, or for the one that is named
+int QLN_nurbsCurveEdit(const QLN_Scene *scn, const QLN_Elem *el, int degree, int param, short closed,
+                       int nbCtrlVertices, const QLN_DVector *ctrlVertices);
+int QLN_nurbsCurveEditExtended(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index,
+                               int degree, int param, short closed, int nbCtrlVertices,
+                               const QLN_DVector *ctrlVertices);
+
+// 75 another number. Knots never fall, and fewer than degree + 1 of them are equal: 4
+int QLN_nurbsCurveGetNbKnots(const QLN_Scene *scn, const QLN_Elem *el, int *nbKnots);
+int QLN_nurbsCurveGetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index, int nbKnots,
+                           double *knots);
+int QLN_nurbsCurveSetKnots(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index, int nbKnots,
+                           const double *knots);
+int QLN_nurbsCurveEvalDerivative(const QLN_Scene *scn, const QLN_Elem *el, VN_GeomType geom, int index,
+                                 int order, double param, QLN_DVector *deriv);
+
+// A closed curve begins that many vertices later
+int QLN_nurbsCurveShiftParameterization(const QLN_Scene *scn, const QLN_Elem *el, int shift);
+
+// The same degree, range and knots for all; the curves stay where they are. 8: a model has
+// several shapes
+int QLN_nurbsCurveMakeCompatible(const QLN_Scene *scn, int nb, const QLN_Elem *curves);
+
+int qln_nurbsCurveVerify(const QLN_Scene *scn, const QLN_Elem *el); // 73 none, if models are checked
+int qln_nurbsCurveCtrlVertexGetIndices(const QLN_Scene *scn, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
+                                       int *vtx_idx);

@@ -1,0 +1,189 @@
+// Which shaders materials, textures and lights have. Each of their slots holds one
+
+#include <string>
+
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/udf.h"
+#include "core/model/current_scene.h"
+#include "sceneapi/accessor.h"
+#include "sceneapi/light.h"
+#include "sceneapi/material.h"
+#include "sceneapi/shader.h"
+#include "sceneapi/texture.h"
+#include "sceneapi/types.h"
+
+static int internalError(int line)
+{
+    return VN_error(VN_ERR_INTERNAL, "build/shader", line);
+}
+
+// The slot of an owner's record for shaders of a kind, or null
+static __VN_UDF **slotOf(VN_ChapKind owner, void *record, VN_ChapKind shader)
+{
+    if (owner == VN_CHAP_MATERIALS) {
+        auto *material = static_cast<__VN_Material *>(record);
+        return shader == VN_CHAP_MATERIAL_SHADERS ? &material->materialShader
+               : shader == VN_CHAP_VOLUME_SHADERS ? &material->volumeShader
+               : shader == VN_CHAP_SHADOW_SHADERS ? &material->shadowShader
+                                                  : nullptr;
+    }
+    if (owner == VN_CHAP_TEXTURES2D &&
+        (shader == VN_CHAP_TEXTURE2D_SHADERS || shader == VN_CHAP_ENVIRON_SHADERS))
+        return &static_cast<__VN_LclMap *>(record)->shader;
+    if (owner == VN_CHAP_TEXTURES3D && shader == VN_CHAP_TEXTURE3D_SHADERS)
+        return &static_cast<__VN_Texture3D *>(record)->udf;
+    if (owner == VN_CHAP_LIGHTS && shader == VN_CHAP_LIGHT_SHADERS)
+        return &static_cast<light *>(record)->shader;
+    return nullptr;
+}
+
+// Reflections take shaders of the surroundings, all other textures those of textures.
+static bool fitsMethod(const __VN_LclMap *texture, VN_ChapKind shader)
+{
+    const bool reflects = texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION;
+    return reflects == (shader == VN_CHAP_ENVIRON_SHADERS);
+}
+
+namespace
+{
+struct Call {
+    const char *function; // ends in "():"
+    VN_ChapKind ownerKind;
+    const QLN_Scene *scene;
+    const QLN_Elem *owner;
+    int chapter; // of the shader
+};
+} // namespace
+
+// Gives work(owner's record, slot) in the scene.
+template <class Work>
+static int withSlot(const Call &call, Work work)
+{
+    return qln_inScene(call.scene, [&] {
+        if (const int status = qln_elementCheck(call.scene, call.owner))
+            return status;
+        if (call.owner->chapid != call.scene->chapIds.id[call.ownerKind])
+            return VN_error(QLN_ERR_ELEMENT_KIND, call.function);
+        __VN_Elem *elem = nullptr;
+        if (const int status = QLN_elemQLN2VANT(call.owner, &elem))
+            return status;
+        if (!elem->data || elem->deleteState != VN_ELEM_LIVE)
+            return VN_error(VN_ERR_ELEMENT, call.function);
+
+        void *record = elem->data;
+        __VN_UDF **slot = slotOf(call.ownerKind, record, vn_chapterKind(call.chapter));
+        return slot ? work(record, slot) : internalError(__LINE__);
+    });
+}
+
+static int create(const Call &call, const int *shaderDb, const char *name, QLN_Elem *shader)
+{
+    return withSlot(call, [&](void *record, __VN_UDF **slot) {
+        if (call.ownerKind == VN_CHAP_TEXTURES2D &&
+            !fitsMethod(static_cast<__VN_LclMap *>(record), vn_chapterKind(call.chapter)))
+            return VN_error(VN_ERR_SHADER_METHOD, call.function);
+        return qln_shaderCreate(call.scene, record, call.scene->chapIds.id[call.ownerKind], shaderDb,
+                                call.chapter, name, slot, nullptr, nullptr, shader);
+    });
+}
+
+static int getNb(const Call &call, int *count)
+{
+    return withSlot(call, [=](void *, __VN_UDF **slot) {
+        *count = *slot ? 1 : 0;
+        return 0;
+    });
+}
+
+static int get(const Call &call, int count, QLN_Elem *shaders)
+{
+    return withSlot(call, [&](void *, __VN_UDF **slot) {
+        for (int i = 0; i < count; ++i)
+            QLN_elemInit(&shaders[i], call.scene->dictIndex, call.chapter,
+                         i == 0 && *slot ? (*slot)->elemIndex : -1, -1);
+        const int found = *slot ? 1 : 0;
+        return count <= found
+                   ? 0
+                   : VN_error(QLN_ERR_COUNT,
+                              (std::string(call.function) + " Incorrect shader count given").c_str());
+    });
+}
+
+#define OWNER(kind, chapterKind)                                                                             \
+    int qln_##kind##ShaderCreate(const QLN_Scene *scene, const QLN_Elem *owner, const int *shaderDb,         \
+                                 int chapter, const char *name, QLN_Elem *shader)                            \
+    {                                                                                                        \
+        return create({"qln_" #kind "ShaderCreate():", chapterKind, scene, owner, chapter}, shaderDb, name,  \
+                      shader);                                                                               \
+    }                                                                                                        \
+    int qln_##kind##ShaderGetNb(const QLN_Scene *scene, const QLN_Elem *owner, int chapter, int *count)      \
+    {                                                                                                        \
+        return getNb({"qln_" #kind "ShaderGetNb():", chapterKind, scene, owner, chapter}, count);            \
+    }                                                                                                        \
+    int qln_##kind##ShaderGet(const QLN_Scene *scene, const QLN_Elem *owner, int chapter, int count,         \
+                              QLN_Elem *shaders)                                                             \
+    {                                                                                                        \
+        return get({"qln_" #kind "ShaderGet():", chapterKind, scene, owner, chapter}, count, shaders);       \
+    }
+
+OWNER(material, VN_CHAP_MATERIALS)
+OWNER(texture2D, VN_CHAP_TEXTURES2D)
+OWNER(texture3D, VN_CHAP_TEXTURES3D)
+OWNER(light, VN_CHAP_LIGHTS)
+
+// --- going
+
+static __VN_Elem *ownerOf(__VN_Elem *shader, int *chapter)
+{
+    int source, dest, srcGroup, dstGroup, rank, fanout;
+    if (!VN_reldictGetRelAttributes(&VN_RD, VN_REL_SHADER_INSTANCE, 1, 0, &source, &dest, &srcGroup,
+                                    &dstGroup, &rank, &fanout))
+        return nullptr;
+    int index;
+    return VN_elemdictFindRelatedElem(vn_currentDict(), shader, 0, dstGroup, VN_REL_SHADER_INSTANCE, -1,
+                                      chapter, &index);
+}
+
+static int detach(__VN_Elem *shader, __VN_UDF *instance)
+{
+    int chapter = -1;
+    __VN_Elem *owner = ownerOf(shader, &chapter);
+    if (!owner)
+        return internalError(__LINE__);
+    if (chapter == VN_cid.id[VN_CHAP_SCENES])
+        return qln_sceneShaderDestroy(instance);
+
+    __VN_UDF **slot = owner->data
+                          ? slotOf(vn_chapterKind(chapter), owner->data, vn_chapterKind(instance->chapterId))
+                          : nullptr;
+    if (!slot || *slot != instance)
+        return internalError(__LINE__);
+    *slot = nullptr;
+    owner->dirty = 1;
+    return 0;
+}
+
+int qln_mrshaderDestroy(const QLN_Scene *scene, QLN_Elem *shader)
+{
+    return qln_inScene(scene, [&] {
+        __VN_Elem *elem;
+        __VN_UDF *instance;
+        if (const int status = qln_shaderGet(scene, shader, &elem, &instance))
+            return status;
+        if (const int status = detach(elem, instance))
+            return status;
+
+        VN_edDisposeUDF(instance, instance->chapterId);
+        VN_udfDispose(instance);
+        QLN_elemInit(shader, -1, -1, -1, -1);
+        return 0;
+    });
+}

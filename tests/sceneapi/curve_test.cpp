@@ -1,0 +1,212 @@
+// Splines, NURBS curves and surfaces, and patches, from the vertices that clients give
+
+#include <cmath>
+
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "sceneapi/cluster.h"
+#include "sceneapi/curve.h"
+#include "sceneapi/nurbs_curve.h"
+#include "sceneapi/nurbs_surface.h"
+#include "sceneapi/patch.h"
+#include "sceneapi/spline.h"
+#include "tests/sceneapi/models.h"
+
+namespace
+{
+
+class Shapes : public Models
+{
+  protected:
+    static constexpr QLN_DVector row[] = {{0, 0, 0, 1}, {3, 0, 0, 1}, {6, 0, 0, 1}, {10, 0, 0, 1}};
+
+    QLN_Elem spline(int type, bool closed = false)
+    {
+        QLN_Elem made;
+        EXPECT_EQ(0, QLN_splineCreate(&other, type, closed, 4, row, &made)) << said();
+        return made;
+    }
+
+    QLN_Elem nurbs(bool closed, int count = 4)
+    {
+        std::vector<QLN_DVector> ring;
+        for (int i = 0; i < count; ++i)
+            ring.push_back(
+                {std::cos(i * 6.2831853 / count), std::sin(i * 6.2831853 / count), 0, 1.0 + i % 2});
+        QLN_Elem made;
+        EXPECT_EQ(0, QLN_nurbsCurveCreate(&other, 3, 0, closed, count, ring.data(), &made)) << said();
+        return made;
+    }
+
+    int keys(const QLN_Elem &curve) { return static_cast<VN_Spline *>(record(curve)->data[0])->nbKey; }
+};
+
+TEST_F(Shapes, SplinesRunThroughTheirVertices)
+{
+    const QLN_Elem line = spline(VN_SPLINETYPE_LINEAR), cardinal = spline(VN_SPLINETYPE_CARDINAL);
+    short closed = -1;
+    float length = 0;
+    ASSERT_EQ(0, QLN_curveGetClosed(&other, &line, &closed)) << said();
+    EXPECT_EQ(0, closed);
+    ASSERT_EQ(0, QLN_curveGetLength(&other, &line, QLN_GEOM_ORIGINAL, 0, &length));
+    EXPECT_NEAR(10, length, 1e-3);
+    EXPECT_EQ(6, keys(cardinal));
+    EXPECT_EQ(4, keys(spline(VN_SPLINETYPE_BSPLINE, true)));
+    QLN_DVector at;
+    for (int i = 0; i < 4; ++i) {
+        ASSERT_EQ(0, QLN_curveEvalPosition(&other, &cardinal, QLN_GEOM_ORIGINAL, 0, i, &at)) << said();
+        EXPECT_NEAR(row[i].x, at.x, 1e-4) << i;
+    }
+    ASSERT_EQ(0, QLN_curveEvalTangent(&other, &line, QLN_GEOM_ORIGINAL, 0, 0.5, &at));
+    EXPECT_NEAR(3, at.x, 1e-4);
+
+    const QLN_Elem box = cube();
+    EXPECT_EQ(4, QLN_curveGetClosed(&other, &box, &closed));
+    EXPECT_EQ(73, QLN_curveEvalPosition(&other, &box, QLN_GEOM_ORIGINAL, 0, 0, &at));
+    EXPECT_EQ(73, QLN_splineEdit(&other, &box, 0, 0, 4, row));
+}
+
+TEST_F(Shapes, SamplesKeepTheirSpacingWhereACurveEnds)
+{
+    const QLN_Elem line = spline(VN_SPLINETYPE_LINEAR);
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &line, 1, 1, QLN_COORDSYS_LOCAL, {0, 5, 0, 0}));
+    QLN_DVector found[11];
+    int count = -1;
+    ASSERT_EQ(0, QLN_curveGetSamples(&other, &line, QLN_GEOM_ORIGINAL, 0, 0, 20, QLN_COORDSYS_GLOBAL, 11,
+                                     found, &count))
+        << said();
+    ASSERT_EQ(6, count);
+    EXPECT_NEAR(2, found[1].x, 1e-3);
+    EXPECT_NEAR(10, found[5].x, 1e-3);
+    EXPECT_NEAR(5, found[5].y, 1e-3);
+    ASSERT_EQ(0, QLN_curveGetSamples(&other, &line, QLN_GEOM_ORIGINAL, 0, 99, 20, QLN_COORDSYS_GLOBAL, 11,
+                                     found, &count));
+    EXPECT_EQ(0, count);
+
+    const QLN_Elem ring = nurbs(true, 8);
+    ASSERT_EQ(0, QLN_curveGetSamples(&other, &ring, QLN_GEOM_ORIGINAL, 0, 0, 1000, QLN_COORDSYS_LOCAL, 11,
+                                     found, &count));
+    EXPECT_EQ(11, count);
+}
+
+// Clusters hold vertices by numbers, and these change with the keys beyond the ends.
+TEST_F(Shapes, SplinesOpenAndCloseWithWhatHangsOnThem)
+{
+    const QLN_Elem curve = spline(VN_SPLINETYPE_CARDINAL);
+    const int second = 2;
+    int found = -1;
+    QLN_Elem cluster;
+    ASSERT_EQ(0, QLN_modelAddCluster(&other, &curve, 1, &second, &cluster)) << said();
+    ASSERT_EQ(0, QLN_splineSetClosed(&other, &curve, 1)) << said();
+    EXPECT_EQ(4, keys(curve));
+    ASSERT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &curve, &cluster, 1, &found)) << said();
+    EXPECT_EQ(1, found);
+    ASSERT_EQ(0, QLN_splineSetClosed(&other, &curve, 0));
+    EXPECT_EQ(6, keys(curve));
+    ASSERT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &curve, &cluster, 1, &found));
+    EXPECT_EQ(2, found);
+}
+
+TEST_F(Shapes, KnotsAreKeptWhenTheyAreSound)
+{
+    const QLN_Elem curve = nurbs(false);
+    int count = 0;
+    ASSERT_EQ(0, QLN_nurbsCurveGetNbKnots(&other, &curve, &count)) << said();
+    ASSERT_EQ(6, count);
+    const double good[] = {0, 0.0000005, 0, 2, 2, 2}, tooMany[] = {0, 0, 0, 0, 1, 1},
+                 falling[] = {0, 0, 0, 2, 1, 3}, wild[] = {0, 0, 0, NAN, 1, 1};
+    ASSERT_EQ(0, QLN_nurbsCurveSetKnots(&other, &curve, QLN_GEOM_ORIGINAL, 0, 6, good)) << said();
+    for (const double *bad : {tooMany, falling, wild})
+        EXPECT_EQ(4, QLN_nurbsCurveSetKnots(&other, &curve, QLN_GEOM_ORIGINAL, 0, 6, bad));
+    EXPECT_EQ(75, QLN_nurbsCurveSetKnots(&other, &curve, QLN_GEOM_ORIGINAL, 0, 5, good));
+    double found[6];
+    ASSERT_EQ(0, QLN_nurbsCurveGetKnots(&other, &curve, QLN_GEOM_ORIGINAL, 0, 6, found));
+    EXPECT_EQ(0, found[1]);
+    EXPECT_EQ(2, found[5]);
+
+    QLN_DVector end, tangent, derivative;
+    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curve, QLN_GEOM_ORIGINAL, 0, 99, &end));
+    EXPECT_NEAR(-1, end.y / end.w, 1e-6);
+    ASSERT_EQ(0, QLN_curveEvalTangent(&other, &curve, QLN_GEOM_ORIGINAL, 0, 1, &tangent));
+    ASSERT_EQ(0, QLN_nurbsCurveEvalDerivative(&other, &curve, QLN_GEOM_ORIGINAL, 0, 1, 1, &derivative));
+    EXPECT_EQ(tangent.x, derivative.x);
+}
+
+TEST_F(Shapes, ClosedCurvesGoRound)
+{
+    const QLN_Elem ring = nurbs(true, 8);
+    int count = 0;
+    ASSERT_EQ(0, QLN_nurbsCurveGetNbKnots(&other, &ring, &count));
+    ASSERT_EQ(9, count);
+    std::vector<double> knots(count);
+    ASSERT_EQ(0, QLN_nurbsCurveGetKnots(&other, &ring, QLN_GEOM_ORIGINAL, 0, count, knots.data()));
+    const double range = knots.back() - knots.front();
+    QLN_DVector once, ahead, behind;
+    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &ring, QLN_GEOM_ORIGINAL, 0, knots[0] + range / 4, &once));
+    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &ring, QLN_GEOM_ORIGINAL, 0, knots[0] + range * 1.25, &ahead));
+    ASSERT_EQ(0,
+              QLN_curveEvalPosition(&other, &ring, QLN_GEOM_ORIGINAL, 0, knots[0] - range * 0.75, &behind));
+    EXPECT_NEAR(once.x, ahead.x, 1e-9);
+    EXPECT_NEAR(once.y, behind.y, 1e-9);
+
+    const QLN_DVector last = vertex(ring, QLN_GEOM_ORIGINAL, 7);
+    ASSERT_EQ(0, QLN_nurbsCurveShiftParameterization(&other, &ring, -1)) << said();
+    EXPECT_NEAR(last.x, vertex(ring, QLN_GEOM_ORIGINAL, 0).x, 1e-6);
+    // The curve itself stays: what was at a quarter is one span of eight later.
+    ASSERT_EQ(0,
+              QLN_curveEvalPosition(&other, &ring, QLN_GEOM_ORIGINAL, 0, knots[0] + range * 3 / 8, &ahead));
+    EXPECT_NEAR(once.x, ahead.x, 1e-6);
+    EXPECT_NEAR(once.y, ahead.y, 1e-6);
+}
+
+TEST_F(Shapes, CurvesBecomeCompatibleWhereTheyStand)
+{
+    const QLN_Elem curves[] = {nurbs(false, 4), nurbs(false, 7)};
+    QLN_DVector before, after;
+    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curves[0], QLN_GEOM_ORIGINAL, 0, 99, &before));
+    ASSERT_EQ(0, QLN_nurbsCurveMakeCompatible(&other, 2, curves)) << said();
+    int first = 0, second = 0;
+    ASSERT_EQ(0, QLN_nurbsCurveGetNbKnots(&other, &curves[0], &first));
+    ASSERT_EQ(0, QLN_nurbsCurveGetNbKnots(&other, &curves[1], &second));
+    EXPECT_EQ(first, second);
+    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curves[0], QLN_GEOM_ORIGINAL, 0, 99, &after));
+    EXPECT_NEAR(before.x / before.w, after.x / after.w, 1e-6);
+    const QLN_Elem mixed[] = {curves[0], cube()};
+    EXPECT_EQ(73, QLN_nurbsCurveMakeCompatible(&other, 2, mixed));
+}
+
+// The first vertices of a grid are those along U.
+TEST_F(Shapes, SurfacesLieOverTheirGrids)
+{
+    QLN_DVector grid[20];
+    for (int i = 0; i < 20; ++i)
+        grid[i] = {double(i % 4), double(i / 4), 0, 1};
+    const int degree[] = {3, 3}, counts[] = {4, 5}, types[] = {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL};
+    const short closed[] = {0, 1}, open[] = {0, 0};
+    QLN_Elem surface, patch;
+    ASSERT_EQ(0, QLN_nurbsSurfaceCreate(&other, degree, 0, closed, counts, grid, &surface)) << said();
+    int u = 0, v = 0;
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetNbKnots(&other, &surface, &u, &v));
+    EXPECT_EQ(66, 10 * u + v);
+    const double knots[] = {0, 0, 0, 3, 3, 3};
+    double found[6];
+    ASSERT_EQ(0, QLN_nurbsSurfaceSetKnots(&other, &surface, QLN_GEOM_ORIGINAL, 0, 6, 0, knots, nullptr))
+        << said();
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetKnots(&other, &surface, QLN_GEOM_ORIGINAL, 0, 6, 0, found, nullptr));
+    EXPECT_EQ(3, found[5]);
+    const VN_Dvector corner = VN_nurbsSrfValue(static_cast<VN_NurbsSrf *>(record(surface)->data[0]), 3, 0);
+    EXPECT_NEAR(3, corner.x, 1e-6);
+
+    ASSERT_EQ(0, QLN_patchCreate(&other, types, open, counts, grid, &patch)) << said();
+    const auto *made = static_cast<VN_Patch *>(record(patch)->data[0]);
+    EXPECT_EQ(1, made->uStep);
+    EXPECT_EQ(0.5f, made->vTension);
+    EXPECT_EQ(2, made->points[2 * 5 + 1].x);
+    EXPECT_EQ(1, made->points[2 * 5 + 1].y);
+    const int few[] = {4, 0};
+    EXPECT_EQ(16, QLN_patchEdit(&other, &patch, types, open, few, grid));
+    EXPECT_EQ(73, QLN_patchEdit(&other, &surface, types, open, counts, grid));
+}
+
+} // namespace

@@ -1,0 +1,202 @@
+// Formulas that drive elements, and the shaders of the ray tracer with their curves
+
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/relation.h"
+#include "core/matter/light.h"
+#include "core/opensyst/custom_dialog.h"
+#include "sceneapi/expression.h"
+#include "sceneapi/fcurve_key.h"
+#include "sceneapi/light.h"
+#include "sceneapi/material.h"
+#include "sceneapi/shader.h"
+#include "sceneapi/texture.h"
+#include "sceneapi/texture2d_properties.h"
+#include "tests/matter/sample_shader.h"
+#include "tests/sceneapi/databases.h"
+#include "tests/sceneapi/models.h"
+
+namespace
+{
+
+class Formulas : public Models
+{
+  protected:
+    void SetUp() override
+    {
+        Models::SetUp();
+        axle = cube();
+        wheel = cube();
+        ASSERT_EQ(0, QLN_elementSetName(&other, &axle, "axle")) << said();
+        ASSERT_EQ(0, QLN_elementSetName(&other, &wheel, "wheel"));
+    }
+
+    int create(const char *track, const char *text)
+    {
+        const char *name = "A", *half = "0.5 * 4";
+        return QLN_expressionCreate(&other, &wheel, track, 1, &name, &half, text, &formula);
+    }
+
+    QLN_Elem axle, wheel, formula;
+};
+
+TEST_F(Formulas, DriveOneElementByAnother)
+{
+    ASSERT_EQ(0, create("etrnx", "A * axle.etrny + 1")) << said();
+    EXPECT_EQ(4, create("etrnx", "5"));
+    EXPECT_EQ(4, create("etrnz", "5 +* 3"));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &axle, 1, 1, QLN_COORDSYS_LOCAL, {0, 3, 0, 0}));
+    qln_inScene(&other, [] {
+        VN_sceneFrameUpdate(5);
+        return 0;
+    });
+    float x = 0, y, z, value = 0;
+    ASSERT_EQ(0, QLN_modelGetTranslation(&other, &wheel, QLN_COORDSYS_LOCAL, &x, &y, &z));
+    EXPECT_FLOAT_EQ(7, x);
+    ASSERT_EQ(0, QLN_expressionEval(&other, &formula, 1, &value)) << said();
+    EXPECT_FLOAT_EQ(7, value);
+
+    int count = -1, sizes[] = {20};
+    QLN_Elem found;
+    char track[20], *tracks[] = {track};
+    ASSERT_EQ(0, QLN_expressionGetNbElements(&other, &formula, 0, &count)) << said();
+    EXPECT_EQ(1, count);
+    ASSERT_EQ(0, QLN_expressionGetElements(&other, &formula, 0, 1, sizes, &found, tracks)) << said();
+    EXPECT_EQ(axle.elemid, found.elemid);
+    EXPECT_STREQ("etrny", track);
+    ASSERT_EQ(0, QLN_expressionGetElements(&other, &formula, 1, 1, sizes, &found, tracks));
+    EXPECT_EQ(wheel.elemid, found.elemid);
+
+    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &wheel, "etrnx", 0, &count)) << said();
+    EXPECT_EQ(1, count);
+    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &axle, "etrny", 1, &count));
+    EXPECT_EQ(1, count);
+    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &axle, "etrnx", 1, &count));
+    EXPECT_EQ(0, count);
+    ASSERT_EQ(0, QLN_elementDestroy(&other, &formula)) << said();
+    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &wheel, nullptr, 0, &count));
+    EXPECT_EQ(0, count);
+}
+
+TEST_F(Formulas, AreRebuiltFromTheTextsThatTheyTell)
+{
+    ASSERT_EQ(0, create("etrnx", "A * axle.etrny + 1")) << said();
+    int nameLength, textLength, length;
+    ASSERT_EQ(0, QLN_expressionGetStringLengths(&other, &formula, 1, &nameLength, &textLength, &length))
+        << said();
+    std::string name(nameLength + 1, 0), text(textLength + 1, 0), whole(length + 1, 0);
+    char *names[] = {name.data()}, *texts[] = {text.data()};
+    const int nameSize = nameLength + 1, textSize = textLength + 1;
+    EXPECT_EQ(4, QLN_expressionGetStrings(&other, &formula, 1, &nameSize, &textSize, length, names, texts,
+                                          whole.data()));
+    ASSERT_EQ(0, QLN_expressionGetStrings(&other, &formula, 1, &nameSize, &textSize, length + 1, names, texts,
+                                          whole.data()))
+        << said();
+
+    char before[40], after[40];
+    ASSERT_EQ(0, QLN_elementGetName(&other, &formula, 40, before));
+    const char *givenName = name.c_str(), *givenText = "10";
+    ASSERT_EQ(0, QLN_expressionSetStrings(&other, &formula, 1, &givenName, &givenText, whole.c_str()))
+        << said();
+    ASSERT_EQ(0, QLN_elementGetName(&other, &formula, 40, after));
+    EXPECT_STREQ(before, after);
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &axle, 1, 1, QLN_COORDSYS_LOCAL, {0, 3, 0, 0}));
+    float value = 0;
+    ASSERT_EQ(0, QLN_expressionEval(&other, &formula, 0, &value)) << said();
+    EXPECT_FLOAT_EQ(31, value);
+    int count = 0;
+    ASSERT_EQ(0, QLN_elementGetNbExpressions(&other, &wheel, nullptr, 0, &count));
+    EXPECT_EQ(1, count);
+}
+
+TEST_F(Formulas, SeeTheFrameOfTheirTime)
+{
+    ASSERT_EQ(0, create("etrnx", "Fc")) << said();
+    for (const auto &[time, frame] : {std::pair(1.02f, 31), std::pair(-1.02f, -31), std::pair(20.0f, 600)}) {
+        float value = 0;
+        ASSERT_EQ(0, QLN_expressionEval(&other, &formula, time, &value)) << said();
+        EXPECT_EQ(frame, value);
+    }
+}
+
+// --- shaders
+
+class Shaders : public Databases
+{
+  protected:
+    void SetUp() override
+    {
+        Databases::SetUp();
+        library = makeDatabase("library");
+        VN_DbInfo *info;
+        ASSERT_EQ(0, QLN_databaseQLN2VANT(library, &info));
+        info->type = VN_DB_SHADER_LIBRARY;
+        for (const char *file :
+             {"MATERIAL_SHADERS/gloss.mat", "ENVIRON_SHADERS/sky.env", "LIGHT_SHADERS/lamp.lit"})
+            write(std::string("library/") + file, sampleDescription({"depth", "width"}));
+        ASSERT_EQ(0, QLN_materialCreate(&other, &looks));
+        materials = other.chapIds.id[VN_CHAP_MATERIAL_SHADERS];
+    }
+
+    QLN_Elem looks, shader;
+    int library, materials;
+};
+
+TEST_F(Shaders, AreGivenToOneOwner)
+{
+    ASSERT_EQ(0, QLN_elementMRShaderCreate(&other, &looks, &library, materials, "gloss.mat", &shader))
+        << said();
+    char name[40];
+    ASSERT_EQ(0, QLN_mrshaderGetName(&other, &shader, 40, name)) << said();
+    EXPECT_STREQ("gloss1", name);
+    EXPECT_EQ(120, QLN_elementMRShaderCreate(&other, &looks, &library, materials, "gloss", &shader));
+    EXPECT_EQ(-1, shader.elemid);
+    int count = -1;
+    ASSERT_EQ(0, QLN_elementMRShaderGetNb(&other, &looks, materials, &count));
+    EXPECT_EQ(1, count);
+    QLN_Elem found[2];
+    EXPECT_EQ(75, QLN_elementMRShaderGet(&other, &looks, materials, 2, found));
+    EXPECT_GE(found[0].elemid, 0);
+    EXPECT_EQ(-1, found[1].elemid);
+    ASSERT_EQ(0, QLN_elementDestroy(&other, found)) << said();
+    ASSERT_EQ(0, QLN_elementMRShaderGetNb(&other, &looks, materials, &count));
+    EXPECT_EQ(0, count);
+    EXPECT_EQ(48, QLN_elementMRShaderCreate(&other, &looks, &library, materials, "matt", &shader));
+
+    const int surroundings = other.chapIds.id[VN_CHAP_ENVIRON_SHADERS];
+    QLN_Elem texture;
+    ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
+    EXPECT_EQ(121, QLN_elementMRShaderCreate(&other, &texture, &library, surroundings, "sky", &shader));
+    ASSERT_EQ(0, QLN_texture2DSetMapping(&other, &texture, 8));
+    EXPECT_EQ(0, QLN_elementMRShaderCreate(&other, &texture, &library, surroundings, "sky", &shader))
+        << said();
+}
+
+TEST_F(Shaders, HaveParametersWithCurves)
+{
+    ASSERT_EQ(0, QLN_elementMRShaderCreate(&other, &looks, &library, materials, "gloss", &shader)) << said();
+    custom_value_struct *first = nullptr;
+    ASSERT_EQ(0, QLN_mrshaderGetCustomValueList(&other, &shader, &first)) << said();
+    ASSERT_TRUE(first && first->next);
+    QLN_Elem curve, found;
+    ASSERT_EQ(0, QLN_mrshaderFcurveGet(&other, &shader, "width", &found)) << said();
+    EXPECT_EQ(-1, found.elemid);
+    ASSERT_EQ(0, QLN_mrshaderFcurveCreate(&other, &shader, "width", &curve)) << said();
+    EXPECT_EQ(4, curve.groupid);
+    EXPECT_EQ(87, QLN_mrshaderFcurveCreate(&other, &shader, "width", &found));
+    EXPECT_EQ(67, QLN_mrshaderFcurveCreate(&other, &shader, "height", &found));
+
+    QLN_SubElem key = {};
+    const float value = 3;
+    ASSERT_EQ(0, QLN_fcurveKeyCreate(&other, &curve, 1, &key)) << said();
+    ASSERT_EQ(0, QLN_fcurveKeySetValue(&other, &curve, 1, &key, &value));
+    float at = 0;
+    ASSERT_EQ(0, QLN_fcurveEval(&other, &curve, 2, &at));
+    EXPECT_EQ(3, at);
+    short active = -1;
+    ASSERT_EQ(0, QLN_mrshaderSetActive(&other, &shader, 0));
+    ASSERT_EQ(0, QLN_mrshaderGetActive(&other, &shader, &active));
+    EXPECT_EQ(0, active);
+}
+
+} // namespace
