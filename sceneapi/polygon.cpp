@@ -95,6 +95,13 @@ int QLN_polygonGetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
                        });
 }
 
+static void lightAs(VN_Polygon *polygon, const QLN_DVector &given)
+{
+    polygon->normal = {float(given.x), float(given.y), float(given.z)};
+    for (int i = 0; i < polygon->nbNodes; ++i)
+        polygon->nodes[i].normal = polygon->normal;
+}
+
 int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                           const QLN_DVector *normal)
 {
@@ -105,14 +112,15 @@ int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
 
     return qln_withMeshParts({"QLN_polygonSetNormals():", scene, el, nb, sub_el}, QLN_PART_POLYGON,
                              [=](__VN_Elem *elem, __VN_Model *model, VN_Mesh *mesh) {
+                                 mesh->flags &= uint16_t(~faceted);
                                  for (int i = 0; i < nb; ++i)
                                      if (sub_el[i].kind != 0)
-                                         mesh->polygons[sub_el[i].index].normal = {
-                                             float(normal[i].x), float(normal[i].y), float(normal[i].z)};
+                                         lightAs(&mesh->polygons[sub_el[i].index], normal[i]);
 
-                                 mesh->flags &= uint16_t(~faceted);
+                                 // The polygon itself looks where its vertices tell.
                                  if (mesh->flags & averaged)
                                      VN_meshComputesVertexNormal(mesh, -1);
+                                 VN_meshComputesPolygonNormal(mesh, -1);
                                  vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
                                  elem->dirty = 1;
                                  return 0;

@@ -27,6 +27,9 @@ int QLN_edgeGetNbPolygons(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
 
 int QLN_polygonGetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                           QLN_DVector *normal);
+
+// Shades polygons as if they looked there: their corners take the normals, averaged where the mesh averages. The polygons'
+// own normals stay those of their vertices
 int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                           const QLN_DVector *normal);
 

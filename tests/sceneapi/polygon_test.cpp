@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "core/geometry/mesh.h"
 #include "sceneapi/polygon.h"
 #include "tests/sceneapi/models.h"
 
@@ -48,6 +49,13 @@ TEST_F(Polygons, HaveCornersAndNormals)
     EXPECT_EQ(4, counts[5]);
     EXPECT_EQ(-1, normals[0].z);
     EXPECT_EQ(1, normals[1].z);
+
+    const QLN_DVector aside = {1, 0, 0, 0};
+    ASSERT_EQ(0, QLN_meshSetNormalsFlag(&other, &box, 2));
+    ASSERT_EQ(0, QLN_polygonSetNormals(&other, &box, 1, polygons, &aside)) << said();
+    EXPECT_EQ(1, static_cast<VN_Mesh *>(record(box)->data[0])->polygons[0].nodes[3].normal.x);
+    ASSERT_EQ(0, QLN_polygonGetNormals(&other, &box, 1, polygons, normals));
+    EXPECT_EQ(-1, normals[0].z);
 
     // Room for too many, none and the right number: each polygon begins where its own room does.
     const int room[] = {5, 0, 4};

@@ -29,6 +29,10 @@ class RandomWalk : public Models
         if constexpr (std::is_same_v<Type, int>) {
             constexpr int numbers[] = {-1, 0, 0, 1, 1, 1, 2, 3, 4, 8, 9, 20};
             return numbers[below(std::size(numbers))];
+        } else if constexpr (std::is_same_v<Type, short>) {
+            return short(below(3));
+        } else if constexpr (std::is_same_v<Type, double>) {
+            return any<float>();
         } else if constexpr (std::is_same_v<Type, float>) {
             constexpr float numbers[] = {-30, -1, 0, 0.00001f, 0.5f, 1, 1, 2, 3, 90};
             return numbers[below(std::size(numbers))];
@@ -288,6 +292,126 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
         WITH(limits, QLN_modelSetCnsRotLimMax),
         WITH(paths, QLN_modelRelationSetPathTiming),
         STEP(QLN_modelRelationSetBoolActive),
+        STEP(QLN_lightCreate),
+        STEP(QLN_lightGetType),
+        STEP(QLN_lightSetColor),
+        STEP(QLN_lightGetAreaType),
+        STEP(QLN_lightSetAreaFlag),
+        STEP(QLN_lightSetSelective),
+        STEP(QLN_lightFcurveCreatePosition),
+        STEP(QLN_spotLightSetCone),
+        STEP(QLN_spotLightSetInterest),
+        STEP(QLN_sunLightSetTime),
+        STEP(QLN_lightRelationSetLigPathTiming),
+        STEP(QLN_cameraSetFieldOfView),
+        STEP(QLN_cameraGetProjPlaneSize),
+        STEP(QLN_cameraFcurveCreateInterest),
+        STEP(QLN_texture2DSetMapping),
+        STEP(QLN_texture2DSetUScale),
+        STEP(QLN_texture2DGetCropMin),
+        STEP(QLN_texture2DSetCropMax),
+        STEP(QLN_texture2DSetRepeats),
+        STEP(QLN_texture3DCreate),
+        STEP(QLN_materialCreate),
+        STEP(QLN_materialRelationCreateT2DLoc),
+        STEP(QLN_materialRelationCreateT2DLoc),
+        STEP(QLN_materialRelationDestroyT2DLoc),
+        STEP(QLN_materialRelationGetT2DLocElements),
+        STEP(QLN_materialRelationCreateT3DLoc),
+        STEP(QLN_materialRelationDestroyT3DLoc),
+        {"key",
+         [this] {
+             QLN_Elem curve;
+             if (QLN_modelFcurveGetTranslation(&other, &model(), &curve, &found[0], &found[1]) ||
+                 curve.elemid < 0)
+                 return;
+             QLN_SubElem keys[4] = {};
+             const float times[] = {any<float>(), any<float>(), any<float>(), any<float>()};
+             QLN_fcurveKeyCreate(&other, &curve, 1 + below(4), keys);
+             QLN_fcurveKeySetTime(&other, &curve, 4, keys, times);
+             QLN_fcurveKeySetSlope(&other, &curve, 2, keys, times, &times[1]);
+             QLN_fcurveKeyDestroy(&other, &curve, below(3), keys);
+         }},
+        STEP(QLN_fcurveKeyCreate),
+        STEP(QLN_fcurveKeySetValue),
+        {"relation",
+         [this] {
+             constexpr int types[] = {VN_REL_POSITION_CONSTRAINT,
+                                      VN_REL_ORIENTATION_CONSTRAINT,
+                                      VN_REL_SCALING_CONSTRAINT,
+                                      VN_REL_DIRECTION_CONSTRAINT,
+                                      VN_REL_UP_VECTOR_CONSTRAINT,
+                                      VN_REL_BOUND_PLANE,
+                                      VN_REL_LIGHT_CONSTRAINT,
+                                      VN_REL_CAMERA_CONSTRAINT,
+                                      VN_REL_THREE_POINT_CONSTRAINT,
+                                      VN_REL_MODEL_MATERIAL,
+                                      VN_REL_PARENT_LINK};
+             const int type = types[below(std::size(types))], count = below(4);
+             const QLN_Elem active[] = {model(), found[below(nbFound)], model(), model()},
+                            passive = model();
+             int flags[4] = {below(2), 1, 1, 1};
+             if (below(3)) {
+                 QLN_relationCreate(&other, count, active, 1, &passive, type, nullptr);
+                 QLN_relationSetActive(&other, count, active, 1, &passive, type, flags);
+             } else
+                 QLN_relationDestroy(&other, count, active, 1, &passive, type);
+         }},
+        {"polygons",
+         [this] {
+             const QLN_Elem owner = model();
+             QLN_SubElem polygons[6] = {}, corners[24] = {};
+             int counts[6] = {4, 4, 4, 4, 4, 4}, indices[24];
+             short flags[6] = {1};
+             QLN_DVector values[24] = {};
+             float u[24] = {}, v[24] = {};
+             if (QLN_meshGetPolygons(&other, &owner, VN_GeomType(below(4)), below(2), 6, polygons))
+                 return;
+             polygons[below(6)].index += below(3);
+             QLN_polygonGetCtrlVertices(&other, &owner, 6, polygons, counts, corners);
+             QLN_polygonSetSelected(&other, &owner, 6, polygons, flags);
+             QLN_polygonSetNormals(&other, &owner, 6, polygons, values);
+             corners[below(24)].index2 += below(3) - 1;
+             qln_polyCtrlVertexGetIndices(&other, &owner, 24, corners, indices);
+             qln_polyCtrlVertexGetPositions(&other, &owner, 24, corners, values);
+             QLN_polyCtrlVertexSetUVTxtCoords(&other, &owner, 24, corners, u, v);
+             if (!textures.empty())
+                 QLN_polyCtrlVertexComputeUVTxtCoords(&other, &textures.back()[0], &textures.back()[1], 24,
+                                                      corners, u, v);
+         }},
+        STEP(QLN_edgeGetVertexIndices),
+        STEP(QLN_meshSetDiscontinuityAngle),
+        STEP(QLN_splineCreate),
+        STEP(QLN_splineEditExtended),
+        STEP(QLN_splineSetClosed),
+        STEP(QLN_nurbsCurveCreate),
+        STEP(QLN_nurbsCurveEditExtended),
+        STEP(QLN_nurbsCurveSetKnots),
+        STEP(QLN_nurbsCurveShiftParameterization),
+        STEP(QLN_nurbsCurveEvalDerivative),
+        STEP(QLN_nurbsSurfaceCreate),
+        STEP(QLN_nurbsSurfaceEditExtended),
+        STEP(QLN_nurbsSurfaceShiftParameterization),
+        STEP(QLN_patchCreate),
+        STEP(QLN_patchEditExtended),
+        STEP(QLN_curveGetLength),
+        STEP(QLN_curveGetSamples),
+        STEP(QLN_curveEvalPosition),
+        STEP(QLN_curveEvalAcceleration),
+        {"expression",
+         [this] {
+             const QLN_Elem driven = model();
+             constexpr const char *tracks[] = {"etrnx", "roty", "scalz"},
+                                  *formulas[] = {"Fc", "1 + 2 * sin( T )", "3 +"};
+             QLN_Elem expression;
+             if (QLN_expressionCreate(&other, &driven, tracks[below(3)], 0, nullptr, nullptr,
+                                      formulas[below(3)], &expression))
+                 return;
+             float value;
+             QLN_expressionEval(&other, &expression, any<float>(), &value);
+             if (below(2))
+                 QLN_elementDestroy(&other, &expression);
+         }},
         STEP(QLN_chainCreateByPosition),
         STEP(QLN_chainCreateByRotation),
         WITH(chains, QLN_chainGetNextLimb),
