@@ -83,8 +83,9 @@ int QLN_modelClearTriangles(const QLN_Scene *scene, const QLN_Elem *element)
     });
 }
 
-// With the looks that it inherits. 80 none could be made, 83 it has no material
-static int triangulate(__VN_Model *model, void *geometry)
+// Gives work() while the model has the looks that it inherits. 83 none
+template <class Work>
+static int withLooks(__VN_Model *model, Work work)
 {
     VN_ElemDict *dict = vn_currentDict();
     model->nbTxt = 0;
@@ -95,17 +96,38 @@ static int triangulate(__VN_Model *model, void *geometry)
     VN_setUvWrapFlags(dict);
 
     const bool hasMaterial = model->nbMtrl > 0;
-    if (hasMaterial) {
+    if (hasMaterial)
+        work();
+    VN_renExit(nullptr, 0); // gives the looks back
+    return hasMaterial ? 0 : VN_error(QLN_ERR_NO_MATERIAL, "Model has no material");
+}
+
+static int requireTriangles(const __VN_Model *model)
+{
+    return model->renTri && model->renVrt
+               ? 0
+               : VN_error(QLN_ERR_NO_TRIANGLES,
+                          "Tesselation is invalid or out of date with respect to the model");
+}
+
+static int triangulate(__VN_Model *model, void *geometry)
+{
+    const int status = withLooks(model, [=] {
         const Meanwhile<void *> shown(model->definition, geometry);
         VN_makeVertices(model, -1);
         VN_textureVerts(model);
-    }
-    VN_renExit(nullptr, 0); // gives the looks back
+    });
+    return status ? status : requireTriangles(model);
+}
 
-    if (!hasMaterial)
-        return VN_error(83, "Model has no material");
-    return model->renTri ? 0
-                         : VN_error(80, "Tesselation is invalid or out of date with respect to the model");
+int qln_makeTextureVertices(const QLN_Scene *scene, __VN_Model *model)
+{
+    if (const int status = qln_refuseNull("qln_makeTextureVertices():", {{scene, "scn:"}, {model, "mdl:"}}))
+        return status;
+    return qln_inScene(scene, [=] {
+        const int status = requireTriangles(model);
+        return status ? status : withLooks(model, [=] { VN_textureVerts(model); });
+    });
 }
 
 int QLN_modelGetTriangles(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
@@ -157,7 +179,7 @@ int QLN_modelGetTriVertices(const QLN_Scene *scene, const QLN_Elem *element, int
         const int mismatch =
             count == model->nbRenVrt ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect vertex count given");
         if (!model->renVrt)
-            return VN_error(80, "Tesselation is invalid or out of date with respect to the model");
+            return requireTriangles(model);
 
         for (int i = 0; i < std::min(count, model->nbRenVrt); ++i) {
             const VN_Vector &position = model->renVrt[i].position;

@@ -348,8 +348,7 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
                                       VN_REL_MODEL_MATERIAL,
                                       VN_REL_PARENT_LINK};
              const int type = types[below(std::size(types))], count = below(4);
-             const QLN_Elem active[] = {model(), found[below(nbFound)], model(), model()},
-                            passive = model();
+             const QLN_Elem active[] = {model(), found[below(nbFound)], model(), model()}, passive = model();
              int flags[4] = {below(2), 1, 1, 1};
              if (below(3)) {
                  QLN_relationCreate(&other, count, active, 1, &passive, type, nullptr);
@@ -378,6 +377,68 @@ TEST_F(RandomWalk, LeavesTheSceneWhole)
              if (!textures.empty())
                  QLN_polyCtrlVertexComputeUVTxtCoords(&other, &textures.back()[0], &textures.back()[1], 24,
                                                       corners, u, v);
+         }},
+        {"surface",
+         [this] {
+             constexpr int degree[] = {3, 2}, counts[] = {4, 4};
+             const short closed[] = {0, short(below(2))};
+             const QLN_DVector centre = {0, 0, 0, 0}, up = {0.1, 0, 1, 0};
+             QLN_DVector grid[16];
+             for (int i = 0; i < 16; ++i)
+                 grid[i] = {i % 4 * 2.0 - 1, i / 4 * 2.0, 0.1 * below(9), 1};
+             QLN_Elem &surface = models[below(std::size(models))];
+             QLN_nurbsSurfaceCreate(&other, degree, below(5), closed, counts, grid, &surface);
+             const QLN_Elem cutter = curve(true);
+             QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, below(4), below(3), below(2), 1, &centre, &up,
+                                  0);
+             QLN_SubElem curves[3] = {};
+             QLN_nurbsSurfaceGetTrimCurves(&other, &surface, QLN_GEOM_CURRENT, 0, 3, 3, curves);
+             const short shown[] = {1, 1, 1};
+             QLN_surfaceCurveSetHighlight(&other, &surface, below(4), curves, shown);
+             QLN_surfaceCurveExtract(&other, &surface, below(3), curves, found);
+             QLN_trimCurveDestroy(&other, &surface, below(4), curves);
+         }},
+        {"face",
+         [this] {
+             const QLN_Elem outline = curve(below(2)), hole = curve(below(2));
+             QLN_Elem &face = models[below(std::size(models))];
+             QLN_splineSetClosed(&other, &outline, 1);
+             QLN_splineSetClosed(&other, &hole, 1);
+             QLN_faceCreate(&other, &outline, VN_GeomType(below(3)), 0, &face);
+             QLN_faceAddHoles(&other, &face, 1, &hole);
+             QLN_SubElem holes[2] = {};
+             QLN_faceGetHoles(&other, &face, VN_GeomType(below(3)), 0, 2, holes);
+             holes[0].index += below(8) == 0;
+             QLN_holeExtract(&other, &face, 2, holes, found);
+             QLN_holeDestroy(&other, &face, below(3), holes);
+         }},
+        {"triangles",
+         [this] {
+             const QLN_Elem owner = textures.empty() ? model() : textures.back()[0];
+             std::vector<QLN_SubElem> triangles(50), corners(150);
+             std::vector<QLN_Elem> worn(50);
+             std::vector<float> u(999), v(999);
+             QLN_modelGetTriangles(&other, &owner, QLN_GEOM_CURRENT, 0, 50, triangles.data());
+             QLN_triangleGetMaterials(&other, &owner, 50, triangles.data(), worn.data());
+             QLN_triangleGetCtrlVertices(&other, &owner, QLN_GEOM_CURRENT, 0, 50, triangles.data(),
+                                         corners.data());
+             if (!textures.empty() && below(2))
+                 QLN_materialRelationCreateT2DLoc(&other, &worn[0], &textures.back()[1]);
+             QLN_ctrlVertexGetUVTxtCoords(&other, &owner, 150, corners.data(), 999, u.data(), v.data());
+         }},
+        {"looks of polygons",
+         [this] {
+             const QLN_Elem owner = model(), looks = material();
+             QLN_SubElem polygons[6] = {};
+             QLN_Elem given[] = {looks, looks, looks, found[below(nbFound)], looks, looks};
+             int counts[6];
+             if (QLN_meshGetPolygons(&other, &owner, VN_GeomType(below(4)), 0, 6, polygons))
+                 return;
+             QLN_polygonSetMaterials(&other, &owner, 6, polygons, given);
+             QLN_polygonGetMaterials(&other, &owner, 6, polygons, given);
+             if (!textures.empty())
+                 QLN_polygonSetTexture2D_UV(&other, &owner, 1, polygons, &textures.back()[1]);
+             QLN_polygonGetNbTexture2D(&other, &owner, 6, polygons, counts);
          }},
         STEP(QLN_edgeGetVertexIndices),
         STEP(QLN_meshSetDiscontinuityAngle),

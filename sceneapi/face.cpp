@@ -1,0 +1,332 @@
+#include "sceneapi/face.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <functional>
+#include <vector>
+
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/model/duplicate.h"
+#include "core/system/alloc.h"
+#include "core/system/matrix.h"
+#include "sceneapi/curve.h"
+#include "sceneapi/new_geometry.h"
+#include "sceneapi/subelement.h"
+
+static constexpr qln_GeometryKind<VN_Face> kind = {VN_MODELTYPE_FACE, "qln_faceVerify(): Model is not a Face",
+                                                   VN_faceDispose};
+static constexpr int holeKind = 14; // of QLN_SubElem
+
+// --- new ones
+
+static VN_Face *faceAround(const __VN_Model *curve, void *geometry)
+{
+    VN_Face *face = VN_faceAllocate();
+    if (!face)
+        return nullptr;
+    if (curve->type == VN_MODELTYPE_SPLINE) {
+        VN_splineTransfer(static_cast<VN_Spline *>(geometry), &face->contour);
+        VN_splineUpdateMatrix(&face->contour);
+    } else
+        VN_nurbsConvertToFace(static_cast<__VN_NurbsCrv *>(geometry), face);
+    return face;
+}
+
+int QLN_faceCreate(const QLN_Scene *scene, const QLN_Elem *curve, VN_GeomType geom, int index, QLN_Elem *face)
+{
+    if (const int status =
+            qln_refuseNull("faceCreate(): ", {{scene, "scene:"}, {curve, "curve:"}, {face, "face:"}}))
+        return status;
+
+    return qln_inScene(scene, [&] {
+        short closed = 0;
+        if (const int status = QLN_curveGetClosed(scene, curve, &closed))
+            return status;
+        if (!closed)
+            VN_error(VN_ERR_ERROR, "Curve is not closed.");
+
+        return qln_withModel(scene, curve, [&](__VN_Elem *, __VN_Model *source) {
+            void *geometry = QLN_modelGetData(source, geom, index);
+            if (!geometry)
+                return int(VN_ERR_ELEMENT);
+            if (const int status = qln_createModelOf(scene, kind, face, [&](int *status) {
+                    VN_Face *made = faceAround(source, geometry);
+                    if (!made)
+                        *status = VN_error(VN_ERR_ERROR, "Error allocating memory.");
+                    return made;
+                }))
+                return status;
+            return qln_withModel(scene, face, [=](__VN_Elem *, __VN_Model *made) {
+                VN_modelCopyTransformation(source, made);
+                return 0;
+            });
+        });
+    });
+}
+
+// --- curves of a face: the contour is -1 of splines, 0 of NURBS curves
+
+static int firstHole(const VN_Face *face)
+{
+    return face->isSpline ? 0 : 1;
+}
+
+static int nbPointsOf(const VN_Face *face, int curve)
+{
+    if (!face->isSpline)
+        return face->nurbsCurves[curve].dir.noPoints;
+    return curve < 0 ? face->contour.nbKey : face->holes[curve].nbKey;
+}
+
+int QLN_faceGetNbVertices(const QLN_Scene *scene, const QLN_Elem *face, int *nbVertices)
+{
+    if (const int status = qln_refuseNull("QLN_faceGetNbVertices():",
+                                          {{scene, "scene:"}, {face, "face:"}, {nbVertices, "nbVertices:"}}))
+        return status;
+
+    return qln_withGeometry(scene, face, kind, QLN_GEOM_CURRENT, 0, [=](__VN_Model *, const VN_Face *record) {
+        *nbVertices = nbPointsOf(record, firstHole(record) - 1);
+        return 0;
+    });
+}
+
+int qln_faceAllocHoleIndices(VN_Face *face, int *nbCurves, int **starts)
+{
+    const int first = firstHole(face) - 1, count = face->nbHoles - first;
+    *starts = static_cast<int *>(VN_calloc(size_t(std::max(count, 1)), sizeof(int)));
+    if (!*starts)
+        return VN_error(VN_ERR_MEMORY, "qln_faceAllocHoleIndices()");
+
+    *nbCurves = count;
+    for (int i = 1; i < count; ++i)
+        (*starts)[i] = (*starts)[i - 1] + nbPointsOf(face, first + i - 1);
+    return 0;
+}
+
+// --- holes come
+
+static bool appendHole(VN_Face *face, const __VN_Model *curve, const float matrix[4][4])
+{
+    const size_t count = size_t(face->nbHoles) + 1;
+    if (face->isSpline) {
+        auto *holes = static_cast<VN_Spline *>(VN_realloc(face->holes, count * sizeof(VN_Spline)));
+        if (!holes)
+            return false;
+        face->holes = holes;
+        VN_Spline *hole = &holes[face->nbHoles];
+        VN_splineInit(hole);
+        VN_splineTransfer(static_cast<VN_Spline *>(curve->definition), hole);
+        VN_splineUpdateMatrix(hole);
+        VN_splineTransform(hole, matrix);
+    } else {
+        auto *curves =
+            static_cast<__VN_NurbsCrv *>(VN_realloc(face->nurbsCurves, count * sizeof(__VN_NurbsCrv)));
+        if (!curves)
+            return false;
+        face->nurbsCurves = curves;
+        __VN_NurbsCrv *hole = &curves[face->nbHoles];
+        VN_nurbsCrvInit(hole, static_cast<__VN_NurbsCrv *>(curve->definition));
+        VN_nurbsCrvApplyMatrix(hole, matrix, 0);
+    }
+    ++face->nbHoles;
+    return true;
+}
+
+static bool canBeFilled(VN_Face *face)
+{
+    VN_Mesh *mesh = VN_faceConvertToMesh(face, 0);
+    const bool good = !mesh || VN_meshTriangulate(mesh, 1);
+    if (mesh)
+        VN_meshDispose(&mesh);
+    return good;
+}
+
+namespace
+{
+struct Hole {
+    __VN_Model *curve;
+    float matrix[4][4]; // from the curve's axes into the face's
+};
+} // namespace
+
+static bool appendAll(VN_Face *face, const std::vector<Hole> &holes)
+{
+    return std::all_of(holes.begin(), holes.end(),
+                       [=](const Hole &hole) { return appendHole(face, hole.curve, hole.matrix); });
+}
+
+// No shape of the face changes unless all can have the holes.
+static bool addHoles(__VN_Model *model, const std::vector<Hole> &holes)
+{
+    int iterator = 0;
+    while (void *definition = VN_modelNextDefGet(model, &iterator)) {
+        VN_Face *trial = VN_faceCopy(static_cast<VN_Face *>(definition));
+        const bool good = trial && appendAll(trial, holes) && canBeFilled(trial);
+        if (trial)
+            VN_faceDispose(&trial);
+        if (!good)
+            return false;
+    }
+    iterator = 0;
+    while (void *definition = VN_modelNextDefGet(model, &iterator))
+        appendAll(static_cast<VN_Face *>(definition), holes);
+    VN_modelTouchGeometry(model);
+    return true;
+}
+
+static bool placeHole(const QLN_Scene *scene, const QLN_Elem *curve, VN_ModelType type,
+                      const float toFace[4][4], Hole *hole)
+{
+    short closed = 0;
+    float toWorld[4][4];
+    __VN_Elem *elem;
+    if (QLN_curveGetClosed(scene, curve, &closed) || !closed ||
+        qln_elemGetModel(scene, curve, &elem, &hole->curve) || hole->curve->type != type ||
+        !hole->curve->definition || QLN_modelGetMatrix(scene, curve, QLN_COORDSYS_GLOBAL, toWorld))
+        return false;
+    VN_matrixMultiply(toWorld, toFace, hole->matrix);
+    return true;
+}
+
+int QLN_faceAddHoles(const QLN_Scene *scene, const QLN_Elem *face, int nbCurves, const QLN_Elem *curves)
+{
+    if (const int status =
+            qln_refuseNull("QLN_faceAddHoles():", {{scene, "scene:"}, {face, "face:"}, {curves, "curves:"}}))
+        return status;
+
+    return qln_withGeometry(
+        scene, face, kind, QLN_GEOM_CURRENT, 0, [=](__VN_Model *model, const VN_Face *record) {
+            float toWorld[4][4], toFace[4][4];
+            if (const int status = QLN_modelGetMatrix(scene, face, QLN_COORDSYS_GLOBAL, toWorld))
+                return status;
+            VN_matrixInverse(toWorld, toFace);
+
+            const VN_ModelType type = record->isSpline ? VN_MODELTYPE_SPLINE : VN_MODELTYPE_NURBS_CURVE;
+            std::vector<Hole> holes(size_t(std::max(nbCurves, 0)));
+            for (size_t i = 0; i < holes.size(); ++i)
+                if (!placeHole(scene, &curves[i], type, toFace, &holes[i]))
+                    return VN_error(VN_ERR_ERROR,
+                                    "QLN_faceAddHoles(): Operation aborted due to invalid curve elements.");
+            return addHoles(model, holes)
+                       ? 0
+                       : VN_error(VN_ERR_ERROR, "QLN_faceAddHoles(): Operation aborted since some "
+                                                "curves will make the face invalid.");
+        });
+}
+
+// --- holes by handles
+
+int QLN_faceGetHoles(const QLN_Scene *scene, const QLN_Elem *face, VN_GeomType geom, int index, int nbHoles,
+                     QLN_SubElem *holes)
+{
+    if (const int status =
+            qln_refuseNull("QLN_faceGetHoles():", {{scene, "scene:"}, {face, "face:"}, {holes, "holes:"}}))
+        return status;
+
+    return qln_withGeometry(scene, face, kind, geom, index, [=](__VN_Model *, const VN_Face *record) {
+        const int first = firstHole(record), count = record->nbHoles - first;
+        for (int i = 0; i < nbHoles; ++i)
+            holes[i] =
+                qln_subElement(face, geom, index, i < count ? holeKind : 0, i < count ? first + i : -1);
+        return nbHoles == count ? 0
+                                : VN_error(QLN_ERR_COUNT, "QLN_faceGetHoles(): Incorrect hole count given");
+    });
+}
+
+static int verifyHoles(const QLN_Elem *el, const VN_Face *face, int nb, QLN_SubElem *holes)
+{
+    return qln_subElementsVerify("holeVerify():", nb, holes, [=](const QLN_SubElem &hole) {
+        const bool belongs = hole.ed == el->ed && hole.chapid == el->chapid && hole.elemid == el->elemid &&
+                             hole.kind == holeKind && hole.index >= firstHole(face) &&
+                             hole.index < face->nbHoles;
+        return belongs ? 0 : int(QLN_ERR_SUBELEMENT);
+    });
+}
+
+// Gives work(model, face) when at least one handle names a hole. The 78 stays, unless `work` has worse.
+template <class Work>
+static int withHoles(const char *function, const QLN_Scene *scene, const QLN_Elem *face, int nbHoles,
+                     QLN_SubElem *holes, const void *receiver, const char *argument, Work work)
+{
+    if (const int status = qln_refuseNull(
+            function, {{scene, "scene:"}, {face, "face:"}, {holes, "holes:"}, {receiver, argument}}))
+        return status;
+
+    return qln_withGeometry(scene, face, kind, QLN_GEOM_CURRENT, 0, [&](__VN_Model *model, VN_Face *record) {
+        const int verified = verifyHoles(face, record, nbHoles, holes);
+        if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
+            return verified;
+        const int status = work(model, record);
+        return status ? status : verified;
+    });
+}
+
+int QLN_holeGetNbVertices(const QLN_Scene *scene, const QLN_Elem *face, int nbHoles, QLN_SubElem *holes,
+                          int *nbVertices)
+{
+    return withHoles("QLN_holeGetNbVertices():", scene, face, nbHoles, holes, nbVertices,
+                     "nbVertices:", [=](__VN_Model *, const VN_Face *record) {
+                         for (int i = 0; i < nbHoles; ++i)
+                             if (holes[i].kind != 0)
+                                 nbVertices[i] = nbPointsOf(record, holes[i].index);
+                         return 0;
+                     });
+}
+
+int QLN_holeDestroy(const QLN_Scene *scene, const QLN_Elem *face, int nbHoles, QLN_SubElem *holes)
+{
+    return withHoles("QLN_holeDestroy():", scene, face, nbHoles, holes, holes,
+                     "holes:", [=](__VN_Model *model, const VN_Face *record) {
+                         // From the last one on, so that none takes the number of another
+                         std::vector<int> going;
+                         for (int i = 0; i < nbHoles; ++i)
+                             if (holes[i].kind != 0)
+                                 going.push_back(holes[i].index + 1 - firstHole(record));
+                         std::sort(going.begin(), going.end(), std::greater<>());
+                         going.erase(std::unique(going.begin(), going.end()), going.end());
+
+                         int iterator = 0;
+                         while (void *definition = VN_modelNextDefGet(model, &iterator))
+                             for (const int hole : going)
+                                 VN_faceDeleteHole(static_cast<VN_Face *>(definition), hole);
+                         VN_modelTouchGeometry(model);
+                         return 0;
+                     });
+}
+
+static int extract(const QLN_Scene *scene, __VN_Model *model, const QLN_SubElem &hole, QLN_Elem *curve)
+{
+    auto *face = static_cast<VN_Face *>(QLN_modelGetData(model, hole.geom, hole.shape));
+    void *copy = nullptr;
+    if (face && hole.index < face->nbHoles)
+        copy = face->isSpline ? static_cast<void *>(VN_splineCopy(&face->holes[hole.index]))
+                              : VN_nurbsCrvCopy(&face->nurbsCurves[hole.index]);
+    const VN_ModelType type = face && face->isSpline ? VN_MODELTYPE_SPLINE : VN_MODELTYPE_NURBS_CURVE;
+    if (!copy || !qln_elemCreateModel(scene, copy, type, curve))
+        return VN_error(VN_ERR_ERROR, "QLN_holeExtract(): Can't extract hole");
+    return qln_withModel(scene, curve, [=](__VN_Elem *, __VN_Model *made) {
+        VN_modelCopyTransformation(model, made);
+        return 0;
+    });
+}
+
+int QLN_holeExtract(const QLN_Scene *scene, const QLN_Elem *face, int nbHoles, QLN_SubElem *holes,
+                    QLN_Elem *curves)
+{
+    const char *function = "QLN_holeExtract():";
+    return withHoles(
+        function, scene, face, nbHoles, holes, curves, "curves:", [=](__VN_Model *model, VN_Face *) {
+            int good = 0;
+            for (int i = 0; i < nbHoles; ++i) {
+                QLN_elemInit(&curves[i], scene->dictIndex, scene->chapIds.id[VN_CHAP_MODELS], -1, -1);
+                if (holes[i].kind == 0)
+                    continue;
+                holes[i].status = extract(scene, model, holes[i], &curves[i]);
+                good += holes[i].status == 0;
+            }
+            return qln_subElementsResult(function, nbHoles, good);
+        });
+}

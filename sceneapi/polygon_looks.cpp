@@ -1,0 +1,250 @@
+#include "sceneapi/polygon_looks.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "sceneapi/material.h"
+#include "sceneapi/mesh_parts.h"
+#include "sceneapi/types.h"
+#include "sceneapi/worn.h"
+
+// The material that a polygon shows, or null: files may name one that the model doesn't have
+static __VN_Material *materialOf(const __VN_Model *model, const VN_Mesh *mesh, const QLN_SubElem &polygon)
+{
+    const int place = mesh->polygons[polygon.index].material;
+    return place >= 0 && place < model->nbMtrl ? model->mtrl[place] : nullptr;
+}
+
+// Gives work(place, model, mesh) for each polygon that is there. Its answer is the polygon's status
+template <class Work>
+static int eachPolygon(const qln_MeshParts &call, const char *noMaterial, Work work)
+{
+    return qln_withMeshOfParts(call, [&](__VN_Elem *, __VN_Model *model, VN_Mesh *mesh) {
+        if (noMaterial && (!model->mtrl || model->nbMtrl < 1))
+            return VN_error(QLN_ERR_NO_MATERIAL, noMaterial);
+        const int verified = qln_polygonsVerify(call, mesh, QLN_PART_POLYGON);
+        if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
+            return verified;
+
+        int good = 0;
+        for (int i = 0; i < call.count; ++i) {
+            QLN_SubElem &polygon = call.handles[i];
+            if (polygon.kind == 0)
+                continue;
+            polygon.status = work(i, model, mesh);
+            good += polygon.status == 0;
+        }
+        return qln_subElementsResult(call.function, call.count, good);
+    });
+}
+
+int QLN_polygonGetMaterials(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,
+                            QLN_Elem *el2)
+{
+    const char *function = "QLN_polygonGetMaterials():";
+    if (const int status =
+            qln_refuseNull(function, {{scene, "scn:"}, {el1, "el1:"}, {sub_el, "sub_el:"}, {el2, "el2:"}}))
+        return status;
+
+    return eachPolygon({function, scene, el1, nb, sub_el}, "QLN_polygonGetMaterials(): Model has no material",
+                       [=](int i, const __VN_Model *model, const VN_Mesh *mesh) {
+                           __VN_Material *material = materialOf(model, mesh, sub_el[i]);
+                           if (!material)
+                               return int(QLN_ERR_NO_TEXTURE);
+                           int index = -1;
+                           VN_edGetElemFromMaterial(material, &index);
+                           QLN_elemInit(&el2[i], el1->ed, scene->chapIds.id[VN_CHAP_MATERIALS], index, -1);
+                           return 0;
+                       });
+}
+
+static int placeOf(const __VN_Model *model, const __VN_Material *material)
+{
+    for (int i = 0; i < model->nbMtrl; ++i)
+        if (model->mtrl[i] == material)
+            return i;
+    return -1;
+}
+
+int QLN_polygonSetMaterials(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,
+                            const QLN_Elem *el2)
+{
+    const char *function = "QLN_polygonSetMaterials():";
+    if (const int status =
+            qln_refuseNull(function, {{scene, "scn:"}, {el1, "el1:"}, {sub_el, "sub_el:"}, {el2, "el2:"}}))
+        return status;
+
+    bool bad = false;
+    const int status = eachPolygon(
+        {function, scene, el1, nb, sub_el}, nullptr, [&](int i, __VN_Model *model, const VN_Mesh *) {
+            __VN_Elem *elem;
+            __VN_Material *material;
+            if (qln_elemGetMaterial(scene, &el2[i], &elem, &material)) {
+                bad = true;
+                return int(QLN_ERR_NO_TEXTURE);
+            }
+            if (placeOf(model, material) < 0 && !VN_materialAssociate(model, material, 1, 0, 4))
+                return VN_error(VN_ERR_ADD_RELATION_PAIR, "QLN_polygonSetMaterials", VN_REL_MODEL_MATERIAL);
+
+            // All shapes have the same polygons.
+            const int place = placeOf(model, material);
+            int iterator = 0;
+            while (void *definition = VN_modelNextDefGet(model, &iterator)) {
+                auto *mesh = static_cast<VN_Mesh *>(definition);
+                if (sub_el[i].index < mesh->nbPolygons)
+                    mesh->polygons[sub_el[i].index].material = int16_t(place);
+            }
+            model->curMtrl = place;
+            vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
+            return 0;
+        });
+    if (bad)
+        VN_error(QLN_ERR_NO_TEXTURE,
+                 "QLN_polygonSetMaterials(): Bad material supplied for one or more polygons.");
+    return status;
+}
+
+// --- textures
+
+static std::vector<__VN_LclMap *> texturesOf(const __VN_Material *material)
+{
+    std::vector<__VN_LclMap *> found;
+    for (__VN_LclMap *texture = material ? material->texture2D : nullptr; texture; texture = texture->next)
+        found.push_back(texture);
+    return found;
+}
+
+int QLN_polygonGetNbTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,
+                              int *nb_t2d)
+{
+    const char *function = "QLN_polygonGetNbTexture2D():";
+    if (const int status = qln_refuseNull(
+            function, {{scene, "scn:"}, {el1, "el1:"}, {sub_el, "sub_el:"}, {nb_t2d, "nb_t2d:"}}))
+        return status;
+
+    std::fill_n(nb_t2d, std::max(nb, 0), 0);
+    return eachPolygon({function, scene, el1, nb, sub_el},
+                       "QLN_polygonGetNbTexture2D(): Model has no material",
+                       [=](int i, const __VN_Model *model, const VN_Mesh *mesh) {
+                           nb_t2d[i] = int(texturesOf(materialOf(model, mesh, sub_el[i])).size());
+                           return 0;
+                       });
+}
+
+// Where the textures of each polygon begin
+static std::vector<size_t> blocks(int nb, const int *counts)
+{
+    std::vector<size_t> starts(1, 0);
+    for (int i = 0; i < nb; ++i)
+        starts.push_back(starts.back() + size_t(std::max(counts[i], 0)));
+    return starts;
+}
+
+int QLN_polygonGetTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,
+                            const int *nb_t2d, QLN_Elem *el2)
+{
+    const char *function = "QLN_polygonGetTexture2D():";
+    if (const int status = qln_refuseNull(
+            function,
+            {{scene, "scn:"}, {el1, "el1:"}, {sub_el, "sub_el:"}, {nb_t2d, "nb_t2d:"}, {el2, "el2:"}}))
+        return status;
+
+    const std::vector<size_t> starts = blocks(nb, nb_t2d);
+    for (size_t i = 0; i < starts.back(); ++i)
+        QLN_elemInit(&el2[i], el1->ed, -1, -1, -1);
+    bool miscounted = false;
+    const int status =
+        eachPolygon({function, scene, el1, nb, sub_el}, "QLN_polygonGetTexture2D(): Model has no material",
+                    [&](int i, const __VN_Model *model, const VN_Mesh *mesh) {
+                        const std::vector<__VN_LclMap *> found =
+                            texturesOf(materialOf(model, mesh, sub_el[i]));
+                        const size_t room = starts[size_t(i) + 1] - starts[size_t(i)];
+                        for (size_t j = 0; j < std::min(room, found.size()); ++j) {
+                            int index = -1;
+                            VN_edGetElemFromTexture2D(found[j], &index);
+                            QLN_elemInit(&el2[starts[size_t(i)] + j], el1->ed,
+                                         scene->chapIds.id[VN_CHAP_TEXTURES2D], index, -1);
+                        }
+                        miscounted |= room != found.size();
+                        return room == found.size() ? 0 : int(QLN_ERR_COUNT);
+                    });
+    if (miscounted)
+        VN_error(QLN_ERR_COUNT,
+                 "QLN_polygonGetTexture2D(): Incorrect texture count given for one or more polygons.");
+    return status;
+}
+
+// The others go behind it one by one, since scenes are saved in the order of the relations.
+static void putFirst(__VN_Material *material, const __VN_LclMap *texture)
+{
+    for (__VN_LclMap *other : texturesOf(material)) {
+        if (other == texture)
+            continue;
+        VN_texture2Dldisassociate(material, other, 0);
+        vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, other);
+        VN_edModelSetLTexture2D(material, other);
+    }
+}
+
+static int addTexture(const QLN_Scene *scene, __VN_Material *material, const QLN_Elem *texture, bool atHead)
+{
+    QLN_Elem owner;
+    int index = -1;
+    VN_edGetElemFromMaterial(material, &index);
+    QLN_elemInit(&owner, scene->dictIndex, scene->chapIds.id[VN_CHAP_MATERIALS], index, -1);
+
+    const qln_WornCall call = {"polygonSetTexture2D():", scene, &owner, texture};
+    return qln_withWorn<__VN_Material>(
+        call, qln_elemGetMaterial, "el1:", qln_wornTexture2D,
+        [&](__VN_Elem *, __VN_Material *, __VN_LclMap *record) {
+            if (!vn_textureChainHolds(material->texture2D, record)) {
+                if (const int status = QLN_materialRelationCreateT2DLoc(scene, &owner, texture))
+                    return status;
+                if (atHead)
+                    putFirst(material, record);
+            }
+            material->lastTexture2D = record;
+            return 0;
+        });
+}
+
+static int setTextures(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,
+                       const int *nb_t2d, const QLN_Elem *el2, bool atHead)
+{
+    const std::vector<size_t> starts = blocks(nb, nb_t2d);
+    return eachPolygon({"polygonSetTexture2D():", scene, el1, nb, sub_el},
+                       "polygonSetTexture2D(): Model has no material",
+                       [&](int i, const __VN_Model *model, const VN_Mesh *mesh) {
+                           __VN_Material *material = materialOf(model, mesh, sub_el[i]);
+                           if (!material)
+                               return VN_error(QLN_ERR_NO_TEXTURE, "Polygon has bad material");
+                           int status = 0;
+                           for (size_t k = starts[size_t(i)]; k < starts[size_t(i) + 1] && status == 0; ++k)
+                               status = addTexture(scene, material, &el2[k], atHead);
+                           return status;
+                       });
+}
+
+int QLN_polygonSetTexture2D(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,
+                            const int *nb_t2d, const QLN_Elem *el2)
+{
+    const int status = qln_refuseNull(
+        "QLN_polygonSetTexture2D():",
+        {{scene, "scn:"}, {el1, "el1:"}, {sub_el, "sub_el:"}, {nb_t2d, "nb_t2d:"}, {el2, "el2:"}});
+    return status ? status : setTextures(scene, el1, nb, sub_el, nb_t2d, el2, false);
+}
+
+int QLN_polygonSetTexture2D_UV(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_SubElem *sub_el,
+                               const QLN_Elem *el2)
+{
+    if (const int status =
+            qln_refuseNull("QLN_polygonSetTexture2D_UV():",
+                           {{scene, "scn:"}, {el1, "el1:"}, {sub_el, "sub_el:"}, {el2, "el2:"}}))
+        return status;
+    const std::vector<int> ones(size_t(std::max(nb, 0)), 1);
+    return setTextures(scene, el1, nb, sub_el, ones.data(), el2, true);
+}

@@ -1,0 +1,193 @@
+// Faces and surfaces with curves on them, triangles, and the looks of single polygons
+
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/matter/texture2d.h"
+#include "sceneapi/control_vertex.h"
+#include "sceneapi/curve.h"
+#include "sceneapi/face.h"
+#include "sceneapi/material.h"
+#include "sceneapi/nurbs_curve.h"
+#include "sceneapi/nurbs_surface.h"
+#include "sceneapi/polygon_looks.h"
+#include "sceneapi/spline.h"
+#include "sceneapi/surface_curve.h"
+#include "sceneapi/texture.h"
+#include "sceneapi/texture2d_properties.h"
+#include "sceneapi/triangle.h"
+#include "tests/sceneapi/models.h"
+
+namespace
+{
+
+class Surfaces : public Models
+{
+  protected:
+    // A square about a place, as a spline or a NURBS curve
+    QLN_Elem square(double x, double half, bool nurbs = false, bool closed = true)
+    {
+        const QLN_DVector corners[] = {
+            {x - half, -half, 0, 1}, {x + half, -half, 0, 1}, {x + half, half, 0, 1}, {x - half, half, 0, 1}};
+        QLN_Elem made;
+        EXPECT_EQ(0, nurbs ? QLN_nurbsCurveCreate(&other, 1, 0, closed, 4, corners, &made)
+                           : QLN_splineCreate(&other, VN_SPLINETYPE_LINEAR, closed, 4, corners, &made))
+            << said();
+        return made;
+    }
+
+    int nbHoles(const QLN_Elem &face)
+    {
+        QLN_SubElem holes[5];
+        QLN_faceGetHoles(&other, &face, QLN_GEOM_ORIGINAL, 0, 5, holes);
+        return int(std::count_if(holes, holes + 5, [](const QLN_SubElem &hole) { return hole.kind != 0; }));
+    }
+
+    QLN_Elem looks(const QLN_Elem &model)
+    {
+        QLN_Elem made;
+        EXPECT_EQ(0, QLN_materialCreate(&other, &made));
+        EXPECT_EQ(0, QLN_modelRelationCreateMat(&other, &model, &made)) << said();
+        return made;
+    }
+};
+
+TEST_F(Surfaces, FacesTakeHolesAllOrNone)
+{
+    for (const bool nurbs : {false, true}) {
+        const QLN_Elem outline = square(0, 10, nurbs), moved = square(0, 1, nurbs);
+        QLN_Elem face;
+        ASSERT_EQ(0, QLN_faceCreate(&other, &outline, QLN_GEOM_ORIGINAL, 0, &face)) << said();
+        ASSERT_EQ(0, QLN_modelSetTranslation(&other, &moved, 1, 1, QLN_COORDSYS_LOCAL, {5, 5, 0, 0}));
+        const QLN_Elem good[] = {square(-5, 1, nurbs), moved},
+                       open[] = {square(-5, 1, nurbs), square(5, 1, nurbs, false)},
+                       mixed[] = {square(5, 1, !nurbs)};
+        EXPECT_EQ(4, QLN_faceAddHoles(&other, &face, 2, open));
+        EXPECT_EQ(4, QLN_faceAddHoles(&other, &face, 1, mixed));
+        EXPECT_EQ(0, nbHoles(face));
+        ASSERT_EQ(0, QLN_faceAddHoles(&other, &face, 2, good)) << said();
+        EXPECT_EQ(2, nbHoles(face));
+
+        QLN_SubElem holes[2];
+        int counts[2], total = 0;
+        ASSERT_EQ(0, QLN_faceGetHoles(&other, &face, QLN_GEOM_ORIGINAL, 0, 2, holes));
+        ASSERT_EQ(0, QLN_holeGetNbVertices(&other, &face, 2, holes, counts)) << said();
+        EXPECT_EQ(4, counts[1]);
+        ASSERT_EQ(0, QLN_faceGetNbVertices(&other, &face, &total));
+        EXPECT_EQ(4, total);
+        QLN_Elem curve[2];
+        ASSERT_EQ(0, QLN_holeExtract(&other, &face, 2, holes, curve)) << said();
+        const QLN_DVector at = vertex(curve[1], QLN_GEOM_ORIGINAL, 0);
+        EXPECT_EQ(1, std::abs(at.x - 5)) << "where the curve had been moved to";
+        ASSERT_EQ(0, QLN_holeDestroy(&other, &face, 2, holes)) << said();
+        EXPECT_EQ(0, nbHoles(face));
+    }
+}
+
+TEST_F(Surfaces, AreTrimmedByCurves)
+{
+    QLN_DVector grid[16];
+    for (int i = 0; i < 16; ++i)
+        grid[i] = {double(i % 4) * 10 - 15, double(i / 4) * 10 - 15, -5, 1};
+    const int degree[] = {3, 3}, counts[] = {4, 4};
+    const short open[] = {0, 0};
+    QLN_Elem surface;
+    ASSERT_EQ(0, QLN_nurbsSurfaceCreate(&other, degree, 0, open, counts, grid, &surface)) << said();
+    const QLN_Elem cutter = square(0, 4, true);
+    const QLN_DVector centre = {0, 0, 0, 0}, down = {0, 0, -1, 0};
+    ASSERT_EQ(0, QLN_nurbsSurfaceTrim(&other, &surface, 1, &cutter, 3, 0, 0, 1, &centre, &down, 0)) << said();
+    int count = -1;
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, 3, &count)) << said();
+    ASSERT_EQ(2, count);
+
+    QLN_SubElem curves[3];
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetTrimCurves(&other, &surface, QLN_GEOM_CURRENT, 0, 3, 2, curves));
+    const double middle = 0.5;
+    ASSERT_EQ(0,
+              QLN_nurbsSurfaceGetIsoCurves(&other, &surface, QLN_GEOM_CURRENT, 0, 1, 1, &middle, &curves[2]));
+    int samples[3];
+    ASSERT_EQ(0, QLN_surfaceCurveGetNbLinearSamples(&other, &surface, 3, curves, samples)) << said();
+    std::vector<double> u(samples[0] + samples[1] + samples[2]), v(u.size());
+    ASSERT_EQ(0, QLN_surfaceCurveGetLinearSamples(&other, &surface, 3, curves, samples, u.data(), v.data()));
+    EXPECT_EQ(0.5, v.back());
+
+    const short all[] = {1, 1, 1};
+    ASSERT_EQ(0, QLN_surfaceCurveSetHighlight(&other, &surface, 3, curves, all)) << said();
+    QLN_Elem extracted[3];
+    ASSERT_EQ(0, QLN_surfaceCurveExtract(&other, &surface, 3, curves, extracted)) << said();
+    for (const QLN_Elem &curve : extracted)
+        EXPECT_NEAR(-5, vertex(curve, QLN_GEOM_ORIGINAL, 1).z, 1e-3);
+
+    ASSERT_EQ(0, QLN_trimCurveDestroy(&other, &surface, 1, &curves[1])) << said();
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, 2, &count));
+    EXPECT_EQ(0, count);
+    ASSERT_EQ(0, QLN_nurbsSurfaceDestroyTrimCurves(&other, &surface, 3));
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, 3, &count));
+    EXPECT_EQ(0, count);
+}
+
+TEST_F(Surfaces, ShowTheirTriangles)
+{
+    const QLN_Elem box = cube(), material = looks(box);
+    QLN_Elem texture;
+    ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
+    ASSERT_EQ(0, QLN_texture2DSetMapping(&other, &texture, VN_T2D_XY));
+    QLN_SubElem triangles[12], corners[36];
+    ASSERT_EQ(0, QLN_modelGetTriangles(&other, &box, QLN_GEOM_CURRENT, 0, 12, triangles)) << said();
+    QLN_Elem worn[12];
+    ASSERT_EQ(0, QLN_triangleGetMaterials(&other, &box, 12, triangles, worn)) << said();
+    EXPECT_EQ(material.elemid, worn[11].elemid);
+    ASSERT_EQ(0, QLN_triangleGetCtrlVertices(&other, &box, QLN_GEOM_CURRENT, 0, 12, triangles, corners));
+    QLN_DVector places[36], normals[36];
+    ASSERT_EQ(0, QLN_ctrlVertexGetPositions(&other, &box, 36, corners, places)) << said();
+    ASSERT_EQ(0, QLN_ctrlVertexGetNormals(&other, &box, 36, corners, normals));
+    for (int i = 0; i < 36; ++i)
+        EXPECT_NEAR(1, places[i].x * normals[i].x + places[i].y * normals[i].y + places[i].z * normals[i].z,
+                    1e-4);
+
+    // The texture comes after the triangles.
+    ASSERT_EQ(0, QLN_materialRelationCreateT2DLoc(&other, &material, &texture)) << said();
+    float u[36], v[36];
+    ASSERT_EQ(0, QLN_ctrlVertexGetUVTxtCoords(&other, &box, 36, corners, 36, u, v)) << said();
+    for (int i = 0; i < 36; ++i)
+        EXPECT_NEAR((places[i].x + 1) / 2, u[i], 1e-3) << i;
+    int one = 1;
+    float thisU = -9, thisV = -9;
+    ASSERT_EQ(0, QLN_triCtrlVertexGetLocalUVTxtCoords(&other, &box, 1, &corners[1], 1, triangles, &one,
+                                                      &texture, &thisU, &thisV))
+        << said();
+    EXPECT_EQ(u[1], thisU);
+    corners[0].index = 99;
+    EXPECT_EQ(78, QLN_ctrlVertexGetPositions(&other, &box, 36, corners, places));
+}
+
+TEST_F(Surfaces, PolygonsHaveLooksOfTheirOwn)
+{
+    const QLN_Elem box = cube(), first = looks(box);
+    QLN_Elem second, textures[3], found[3];
+    ASSERT_EQ(0, QLN_materialCreate(&other, &second));
+    for (QLN_Elem &texture : textures)
+        ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture));
+    QLN_SubElem polygons[6];
+    ASSERT_EQ(0, QLN_meshGetPolygons(&other, &box, QLN_GEOM_ORIGINAL, 0, 6, polygons));
+    const QLN_Elem given[] = {second, second, box};
+    EXPECT_EQ(78, QLN_polygonSetMaterials(&other, &box, 3, polygons, given)) << said();
+    EXPECT_EQ(79, polygons[2].status);
+    EXPECT_EQ(2, record(box)->nbMtrl);
+    ASSERT_EQ(0, QLN_polygonGetMaterials(&other, &box, 3, polygons, found)) << said();
+    EXPECT_EQ(second.elemid, found[1].elemid);
+    EXPECT_EQ(first.elemid, found[2].elemid);
+
+    const int two = 2, three = 3;
+    int count = -1;
+    ASSERT_EQ(0, QLN_polygonSetTexture2D(&other, &box, 1, polygons, &two, textures)) << said();
+    ASSERT_EQ(0, QLN_polygonSetTexture2D_UV(&other, &box, 1, &polygons[1], &textures[2])) << said();
+    ASSERT_EQ(0, QLN_polygonGetNbTexture2D(&other, &box, 1, polygons, &count));
+    EXPECT_EQ(3, count);
+    ASSERT_EQ(0, QLN_polygonGetTexture2D(&other, &box, 1, polygons, &three, found));
+    EXPECT_EQ(textures[2].elemid, found[0].elemid);
+    EXPECT_EQ(textures[0].elemid, found[1].elemid);
+    EXPECT_EQ(113, QLN_polygonSetTexture2D_UV(&other, &box, 1, &polygons[5], textures))
+        << "another material has it";
+}
+
+} // namespace
