@@ -176,7 +176,9 @@ __VN_Model *vn_constr3PntsFormFace(); // new face in the scene, selected; its po
 VN_RelSymmData *VN_symmetryCreateData(int plane, int hcLen, int fStrt, int fDurn, const VN_Vector *lRot,
                                       const VN_Vector *gRot, const VN_Vector *aRot);
 
-void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference); // by the defaults; may be the same
+void VN_symmetrySet(
+    VN_Event *event); // the selected model mirrors the one that the user picks, which may be itself
+void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference); // by the defaults
 int VN_symmetryRelax(); // of the selected models; 1 one was removed
 
 // the partner, with own 1 the one that carries the relation; null: none; data borrowed, may be null

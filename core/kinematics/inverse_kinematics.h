@@ -10,6 +10,7 @@ enum VN_IKCnsType : int32_t;
 enum VN_SelectState : int32_t;
 struct VN_Event;
 struct VN_InvKin;
+struct VN_Spline;
 struct VN_Vector;
 struct __VN_Grafport;
 struct __VN_Model;
@@ -147,3 +148,9 @@ int vn_jointInsertNull(VN_Event *event, int is3D);        // 1: a root was made
 __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansPerJoint, int cap1, int cap2,
                                int nurbs);
 void VN_skeJointDraw(__VN_Model *joint, int drawCentre); // in the joint's frame
+
+// The mesh of a root of role VN_ENV_TUBE, round the chain as it stands in the world: makes root->tubing or renews it
+void skeTubingUpdate(__VN_Model *root);
+
+// a chain whose joints stand at the curve's keys, in the scene; keys too near for a bone are left out. Null: all are
+__VN_Model *skeSplineToChain(VN_Spline *spline);

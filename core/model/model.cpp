@@ -189,6 +189,7 @@ static void disposeKinematics(__VN_Model *model)
         VN_envelopInfoDispose(&model->envInfo);
     free(model->envRest);
     free(model->envWork);
+    VN_modelDispose(&model->tubing, 0);
 
     if (model->klusters)
         VN_klusterDisposeAll(model);

@@ -137,7 +137,7 @@ struct __VN_Model {
     int32_t envRole;
     __VN_EnvSkelJnt *envInfo;
     envsrt *envRest, *envWork;
-    __VN_Model *tubing;
+    __VN_Model *tubing; // owned, in no hierarchy: skeTubingUpdate
 
     // Appearance
     int32_t nbMtrl;
@@ -164,8 +164,9 @@ struct __VN_Model {
     int32_t nbRenTri;
     tn *renTri;
     __VN_Tcoord *tcoord;
-    int32_t nbTcoord;   // pairs used
-    uint64_t renSource; // what the render arrays were made from: the next frame keeps them with it. 0: it doesn't
+    int32_t nbTcoord; // pairs used
+    uint64_t
+        renSource; // what the render arrays were made from: the next frame keeps them with it. 0: it doesn't
     // taken over from father or master for one render, undone by VN_renExit: 1 materials, 4 2D
     // texture, 8 3D texture
     int32_t renFlags;

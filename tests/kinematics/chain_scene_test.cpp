@@ -1,6 +1,8 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/reldata.h"
+#include "core/deform/envelope.h"
+#include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -238,6 +240,62 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
             VN_modelDispose(&envelope, 0);
         }
     EXPECT_EQ(nullptr, vn_skeAutoEnvelope(root->son, nullptr, 4, 0, 0, 0));
+}
+
+TEST_F(ChainScene, ACurveBecomesAChainWithAJointAtEachKey)
+{
+    const struct {
+        const char *what;
+        int phantom;
+        std::vector<VN_Vector> keys;
+        std::vector<size_t> joints; // by key
+    } cases[] = {{"flat", 0, {{1, 2, 3}, {4, 2, 3}, {4, 5, 3}, {2, 6, 3}}, {0, 1, 2, 3}},
+                 {"in space", 0, {{}, {1, 1, 1}, {0, 3, 2}, {-2, 3, -1}}, {0, 1, 2, 3}},
+                 {"two keys in one place", 0, {{}, {2, 0, 0}, {2, 0, 0}, {2, 2, 0}}, {0, 1, 3}},
+                 {"keys beyond its ends", 1, {{-9, 0, 0}, {}, {1, 1, 0}, {2, 0, 0}, {9, 0, 0}}, {1, 2, 3}},
+                 {"without length", 0, {{1, 1, 1}, {1, 1, 1}}, {}},
+                 {"a single key", 0, {{1, 1, 1}}, {}}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        VN_Spline *curve = VN_splineAllocate();
+        for (const VN_Vector &key : c.keys)
+            VN_splineAddPoint(curve, curve->nbKey, &key);
+        curve->phantom = int16_t(c.phantom);
+        __VN_Model *root = skeSplineToChain(curve);
+        VN_splineDispose(&curve);
+        if (root)
+            models.push_back(root);
+
+        const __VN_Model *part = root ? root->son : nullptr;
+        for (const size_t key : c.joints) {
+            ASSERT_NE(nullptr, part);
+            EXPECT_LE(length(c.keys[key] - part->gtrs), 0.001f) << key;
+            part = part->son;
+        }
+        EXPECT_EQ(nullptr, part);
+        EXPECT_EQ(c.joints.empty(), root == nullptr);
+        EXPECT_EQ(std::max(int(c.joints.size()) - 1, 0), root ? vn_skeJointNumber(root) : 0);
+    }
+}
+
+TEST_F(ChainScene, ATubeFollowsTheBonesOfItsChain)
+{
+    __VN_Model *root = VN_skeChainRoot(addChain(3, 0.6f));
+    skeTubingUpdate(root);
+    EXPECT_EQ(nullptr, root->tubing); // it shall have none
+
+    root->envRole = VN_ENV_TUBE;
+    skeTubingUpdate(root);
+    const __VN_Model *tube = root->tubing;
+    vn_skeChainReset(root);
+    skeTubingUpdate(root);
+    ASSERT_EQ(tube, root->tubing);
+    EXPECT_EQ(1, tube->nbdef);
+    VN_modelComputeBounding(root->tubing);
+    const VN_Vector low = {0, -0.67f, -0.67f}, high = {6, 0.67f, 0.67f};
+    EXPECT_LE(length(tube->bmin - low), 0.1f);
+    EXPECT_LE(length(tube->bmax - high), 0.1f);
+    root->envRole = VN_ENV_NONE;
 }
 
 TEST_F(ChainScene, SelectedChainsChangeTheirKind)

@@ -15,6 +15,7 @@
 #include "core/system/settings.h"
 #include "core/system/vector_operators.h"
 #include "tests/database/saved_scene.h"
+#include "tests/graphic/pointer.h"
 
 DialogScript dialogScript; // nobody is there to answer
 
@@ -418,6 +419,24 @@ TEST_F(Constraints, ModelsMirrorEachOther)
     EXPECT_TRUE(near(turn, right->vrot));
     EXPECT_EQ(1, VN_symmetryRelax());
     EXPECT_EQ("", relations(elemOf(left)));
+}
+
+TEST_F(Constraints, TheSelectedModelMirrorsThePickedOne)
+{
+    __VN_Model *left = show("left"), *right = show("right");
+    Pointer mouse;
+    const auto pick = [&](void *data, VN_GrafType type) {
+        Pointer::under = VN_findGlData(list, data, type);
+        VN_symmetrySet(&mouse.event);
+        return relations(elemOf(left));
+    };
+    EXPECT_EQ("", pick(right, VN_GRAF_MODEL)); // nothing is selected
+    select(left);
+    EXPECT_EQ("", pick(nullptr, VN_GRAF_MODEL));
+    EXPECT_NE("", pick(right, VN_GRAF_MODEL));
+    place(right, {3, 1, 2});
+    at(0);
+    EXPECT_TRUE(near({-3, 1, 2}, left->gtrs));
 }
 
 TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)

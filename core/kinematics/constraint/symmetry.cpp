@@ -6,11 +6,16 @@
 #include "core/database/sceneelem.h"
 #include "core/editors/dopesheet.h"
 #include "core/graphic/graflist.h"
+#include "core/graphic/pick.h"
 #include "core/kinematics/constraint.h"
+#include "core/matter/pick_command.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
 
 VN_RelSymmData vn_symmetryDefaults = {VN_MIRROR_YZ, 0, 0, 0, 0, {}, {}, {}};
 
@@ -105,6 +110,25 @@ void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference)
     data->ref = chosen.ref;
     VN_edModelSetSymmetry(model, reference, data);
     VN_dopeFlagsSet(1, 0, 1, 1);
+}
+
+void VN_symmetrySet(VN_Event *event)
+{
+    __VN_GrafNode *picked = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    if (!picked)
+        return;
+    __VN_Model *reference = vn_grafnodeModel(picked);
+    if (!reference) {
+        VN_displayStatusError("Symmetry can be applied to models only");
+        return;
+    }
+
+    __VN_GrafNode *selected;
+    if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &selected) != 1)
+        return;
+    vn_flashNodes(selected, picked);
+    vn_symmetrySetPair(vn_grafnodeModel(selected), reference);
+    VN_refreshDopeSheet(VN_REFRESH_SWAP);
 }
 
 int VN_symmetryRelax()

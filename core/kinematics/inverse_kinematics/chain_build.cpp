@@ -1,6 +1,8 @@
 // Chains are made joint by joint, and named as a whole.
 
+#include <algorithm>
 #include <cmath>
+#include <span>
 #include <string>
 
 #include "core/database/chapters.h"
@@ -8,6 +10,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/schematic.h"
+#include "core/geometry/spline.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
@@ -159,6 +162,30 @@ __VN_Model *VN_chainAddJoint(__VN_Model *model, int is3D, int byPosition, VN_Vec
         addHolder(newRoot, constraint);
     vn_checkScene();
     return effector;
+}
+
+__VN_Model *skeSplineToChain(VN_Spline *spline)
+{
+    // The outermost keys of some curves are not on them: they only follow their neighbours.
+    const int ends = spline && spline->phantom && !spline->closed ? 1 : 0;
+    const int count = spline ? spline->nbKey - 2 * ends : 0;
+    if (count < 2)
+        return nullptr;
+
+    const std::span keys(spline->keys + ends, size_t(count));
+    const VN_Vector start = keys[0].position;
+    if (std::ranges::none_of(
+            keys, [&](const VN_SplineKey &key) { return length(key.position - start) >= SHORTEST_BONE; }))
+        return nullptr;
+
+    const bool is3D =
+        std::ranges::any_of(keys, [&](const VN_SplineKey &key) { return key.position.z != start.z; });
+    __VN_Model *root = VN_chainCreate(start, {});
+    __VN_Model *end = root;
+    for (const VN_SplineKey &key : keys)
+        if (__VN_Model *next = VN_chainAddJoint(end, is3D, 1, key.position, 0, VN_IKCNS_NONE))
+            end = next;
+    return root;
 }
 
 // ---- Names

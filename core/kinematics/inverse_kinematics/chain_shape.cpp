@@ -2,7 +2,9 @@
 
 #include <numbers>
 
+#include "core/deform/envelope.h"
 #include "core/geometry/extrusion.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
@@ -147,4 +149,50 @@ __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansP
     VN_modelUpdateSonState(nullptr, envelope, 0);
     VN_modelFreezeRotation(envelope);
     return envelope;
+}
+
+// ---- A tube round the bones
+
+static VN_Spline *pathAlong(__VN_Model *root)
+{
+    VN_Spline *path = VN_splineAllocate();
+    if (!path)
+        return nullptr;
+
+    path->type = VN_SPLINETYPE_CARDINAL;
+    path->tension = 0.5f;
+    const auto add = [&](const __VN_Model *part) { VN_splineAddPoint(path, path->nbKey, &part->gtrs); };
+    add(root->son); // both ends twice: the curve begins at its second key
+    __VN_Model *part = root->son;
+    for (; part->son && !vn_modelIsEffector(part); part = part->son)
+        add(part);
+    add(part);
+    add(part);
+    VN_splineUpdateMatrix(path);
+    return path;
+}
+
+void skeTubingUpdate(__VN_Model *root)
+{
+    if (!root || root->envRole != VN_ENV_TUBE || !vn_modelIsChainRoot(root) || !root->son)
+        return;
+
+    constexpr int POINTS = 12, STEPS = 6;
+    VN_Spline *path = pathAlong(root);
+    VN_Spline *profile = VN_splineCircle(VN_SPLINETYPE_BSPLINE, TUBE_RADIUS, POINTS);
+    VN_Mesh *mesh = path && profile ? VN_meshExtrudeSplineOnSpline(profile, 1, path, STEPS, 1) : nullptr;
+    VN_splineDispose(&path);
+    VN_splineDispose(&profile);
+    if (!mesh)
+        return;
+
+    if (!root->tubing)
+        root->tubing = VN_modelAllocate(nullptr);
+    const bool taken = root->tubing && (root->tubing->nbdef > 0
+                                            ? VN_modelSubstituteIDefinition(root->tubing, 0, mesh)
+                                            : VN_modelAddDefinition(root->tubing, VN_MODELTYPE_MESH, mesh));
+    if (taken)
+        VN_modelTouchGeometry(root->tubing);
+    else
+        VN_meshDispose(&mesh);
 }
