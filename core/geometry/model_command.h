@@ -54,5 +54,8 @@ void vn_nurbsParametrization();
 
 // moves the start of a curve or surface by points
 void VN_modelShift(__VN_Model *model, int fresh, int countU, int countV);
-__VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branch); // new mirrored copy
+
+// The mirror image in the world of a model alone or with its branch: new, a root, not in the scene. Null: the plane has
+// no normal
+__VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branch);
 void nurbsDump(int what); // prints the selected model

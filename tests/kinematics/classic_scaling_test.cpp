@@ -15,13 +15,6 @@
 #include "tests/anim/animated_scene.h"
 #include "tests/kinematics/chain_fixture.h"
 
-// Mirrors nothing, but shows what there was to mirror.
-__VN_Model *mirrored;
-__VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *, int)
-{
-    return mirrored = model;
-}
-
 namespace
 {
 float difference(const float a[4][4], const float b[4][4])
@@ -224,17 +217,28 @@ TEST_F(ClassicScaling, CopiesHaveTheShearAndTheirOwnMarks)
 
 TEST_F(ClassicScaling, MirroringTakesTheShearAlong)
 {
-    VN_Plane plane = {};
+    // Its own space is mirrored along Z, the world along X.
+    const auto expectImage = [&](const __VN_Model *image) {
+        float expected[4][4];
+        for (int row = 0; row < 4; ++row)
+            for (int column = 0; column < 4; ++column)
+                expected[row][column] = son->gmat[row][column] * (row == 2 ? -1 : 1) * (column == 0 ? -1 : 1);
+        EXPECT_LE(difference(expected, image->gmat), 0.0001f);
+    };
+    VN_Plane plane = {{}, {2, 0, 0}};
     __VN_Model *given = son;
     place(son, {2, 2, 2}, {0.4f, -0.3f, 0.8f}, {1, 2, 3});
-    EXPECT_EQ(son, VN_classicModelSymmetry(&given, &plane, 1)); // nothing shears it
+    __VN_Model *image = VN_classicModelSymmetry(&given, &plane, 1);
+    EXPECT_EQ(son, given); // nothing shears it
+    expectImage(image);
+    VN_modelDispose(&image, 0);
 
     place(father, {1, 3, 1}, {0.1f, 0.2f, 0.3f}, {5, 0, 0});
-    EXPECT_EQ(mirrored, VN_classicModelSymmetry(&given, &plane, 1));
+    image = VN_classicModelSymmetry(&given, &plane, 1);
     ASSERT_NE(son, given);
-    EXPECT_EQ(mirrored, given);
-    ASSERT_NE(nullptr, given->son);
     EXPECT_LE(difference(son->gmat, given->son->gmat), 0.0001f);
+    expectImage(image->son);
+    VN_modelDispose(&image, 0);
     VN_modelDispose(&given, 0);
 }
 
