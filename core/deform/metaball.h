@@ -130,8 +130,12 @@ void vn_metaballContourTraversePnts(VN_MetaSystem *system, const float matrix[4]
 void VN_metaballDraw(VN_Metaball *ball);
 void VN_metaballDrawInfluence(VN_Metaball *ball);
 void VN_metaballDrawContour(VN_MetaSystem *system);
-void VN_metaballHitContour(VN_MetaSystem *system); // inside a pick; names: polygon numbers, 32 bits
-__VN_GrafNode *VN_metaSelectSphere(__VN_Grafport *view, __VN_GrafNode *node); // the ball under the cursor
+
+// 1 = a triangle of the surface is under the pointer
+int VN_metaballHitContour(__VN_Grafport *view, VN_MetaSystem *system, const float matrix[4][4], int *polygon);
+
+// of a system's node: that of the ball under the pointer; node itself where there is none
+__VN_GrafNode *VN_metaSelectSphere(__VN_Grafport *view, __VN_GrafNode *node);
 void VN_softMetaballDraw(VN_Metaball *ball);
 void VN_softMetaSystemDraw(VN_MetaSystem *system);
 void VN_doPickShape();

@@ -1,5 +1,6 @@
 // What of a model's geometry is under the pointer: an edge, a segment, a sample of a line, a contour.
 
+#include "core/deform/metaball.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
@@ -115,6 +116,16 @@ int VN_graflistHitSelectionOnGrafNode(__VN_Grafport *view, int *part, __VN_GrafN
     default:
         return 0;
     }
+}
+
+int VN_graflistHitGrafnone(__VN_Grafport *view, __VN_GrafNode *node, int *polygon)
+{
+    const __VN_Model *model = modelOf(node);
+    if (!model || model->type != VN_MODELTYPE_META_SYSTEM)
+        return 0;
+
+    const WireView wire(view, VN_sysid);
+    return VN_metaballHitContour(view, static_cast<VN_MetaSystem *>(model->definition), model->gmat, polygon);
 }
 
 int VN_graflistHitSelection(__VN_Grafport *view, int *part)

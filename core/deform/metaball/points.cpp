@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/deform/metaball.h"
+#include "core/deform/metaball/balls.h"
 #include "core/deform/metaball_engine.h"
 #include "core/system/matrix.h"
 #include "core/system/vector.h"
@@ -30,18 +31,29 @@ static const float (*outlineFor(double exponent))[2]
     return VN_metaCircle[int(std::clamp((exponent - 1.0) * 20.0, 0.0, 140.0))];
 }
 
-// Where each of the three planes of its axes cuts the ball. Without a surface of its own it shows how far its field goes.
+vn_MetaOutlines vn_metaOutlines(const VN_Metaball *ball, float radius)
+{
+    const auto x = outlineFor(ball->exponents[0]), y = outlineFor(ball->exponents[1]),
+               z = outlineFor(ball->exponents[2]);
+    vn_MetaOutlines outlines;
+    for (int i = 0; i < 24; ++i) {
+        outlines[0][i] = {x[i][0] * radius, y[i][1] * radius, 0};
+        outlines[1][i] = {0, y[i][0] * radius, z[i][1] * radius};
+        outlines[2][i] = {x[i][1] * radius, 0, z[i][0] * radius};
+    }
+    return outlines;
+}
+
+float vn_metaShownRadius(const VN_Metaball *ball)
+{
+    return ball->weight <= 1.0 ? 1.0f : float(ball->ratio);
+}
+
 void VN_metaballTraversePnts(VN_Metaball *ball, float matrix[4][4], int full, VN_PointFunc visit, void **data)
 {
     VN_matrixMultiply(ball->matrix, matrix, matrix);
-
-    const float radius = full || ball->weight <= 1.0 ? 1.0f : float(ball->ratio);
-    const auto x = outlineFor(ball->exponents[0]), y = outlineFor(ball->exponents[1]),
-               z = outlineFor(ball->exponents[2]);
-    for (int i = 0; i < 24; ++i)
-        visitAt({x[i][0] * radius, y[i][1] * radius, 0}, matrix, i, visit, data);
-    for (int i = 0; i < 24; ++i)
-        visitAt({0, y[i][0] * radius, z[i][1] * radius}, matrix, 24 + i, visit, data);
-    for (int i = 0; i < 24; ++i)
-        visitAt({x[i][1] * radius, 0, z[i][0] * radius}, matrix, 48 + i, visit, data);
+    int index = 0;
+    for (const auto &outline : vn_metaOutlines(ball, full ? 1.0f : vn_metaShownRadius(ball)))
+        for (const VN_Vector &point : outline)
+            visitAt(point, matrix, index++, visit, data);
 }
