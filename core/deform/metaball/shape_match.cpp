@@ -1,0 +1,215 @@
+#include "core/deform/metaball/shape_match.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <stdlib.h>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/savekey.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/metaball.h"
+#include "core/deform/metaball/balls.h"
+#include "core/deform/metaball_engine.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/placement.h"
+#include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+
+// ---- The lists
+
+static std::vector<vn_ShapeBall> ballsOf(const VN_MetaSystem *system)
+{
+    float toSystem[4][4];
+    VN_matrixCopy(VN_identite, toSystem);
+    vn_placementInverse(system->owner->gmat, toSystem);
+
+    std::vector<vn_ShapeBall> balls;
+    VN_Vector low = {FLT_MAX, FLT_MAX, FLT_MAX}, high = -low;
+    for (const VN_Metaball *ball : vn_metaBallsOf(system)) {
+        VN_Vector place;
+        VN_vectorMultiplyMatrix(&ball->owner->gtrs, toSystem, &place, 1);
+        low = {std::min(low.x, place.x), std::min(low.y, place.y), std::min(low.z, place.z)};
+        high = {std::max(high.x, place.x), std::max(high.y, place.y), std::max(high.z, place.z)};
+        balls.push_back({ball->owner, place});
+    }
+
+    constexpr float ROOM = 0.001f; // a box may be flat
+    for (vn_ShapeBall &ball : balls) {
+        const VN_Vector from = ball.place - low, size = high - low;
+        ball.place = {from.x / (size.x + ROOM), from.y / (size.y + ROOM), from.z / (size.z + ROOM)};
+    }
+    return balls;
+}
+
+vn_ShapeMatch vn_metaShapeMatchCreate(VN_MetaSystem *system, VN_MetaSystem *target)
+{
+    vn_ShapeMatch match = {system, target, ballsOf(system), ballsOf(target)};
+    const size_t count = std::max(match.balls.size(), match.targets.size());
+    match.balls.resize(count);
+    match.targets.resize(count);
+    return match;
+}
+
+void vn_metaShapePair(vn_ShapeMatch &match, int ball, int target)
+{
+    match.balls[ball].partner = target;
+    match.targets[target].partner = ball;
+}
+
+void vn_metaShapeUnpair(vn_ShapeMatch &match, int ball)
+{
+    if (match.balls[ball].partner >= 0)
+        match.targets[match.balls[ball].partner].partner = -1;
+    match.balls[ball].partner = -1;
+}
+
+// The one without a partner whose key is the least; those that are no balls come last
+template <class Key>
+static int firstFree(const std::vector<vn_ShapeBall> &balls, Key key)
+{
+    int first = -1;
+    float least = FLT_MAX;
+    for (int i = 0; i < int(balls.size()); ++i) {
+        if (balls[i].partner >= 0)
+            continue;
+        const float value = balls[i].model ? key(balls[i]) : 100;
+        if (value < least) {
+            least = value;
+            first = i;
+        }
+    }
+    return first;
+}
+
+// From one corner of the box to the other: who is near it there gets who is near it here.
+void vn_metaShapeMatchAuto(vn_ShapeMatch &match, bool random)
+{
+    for (;;) {
+        const int ball = firstFree(match.balls, [&](const vn_ShapeBall &one) {
+            return random ? float(drand48()) : length(one.place);
+        });
+        if (ball < 0)
+            return;
+        const VN_Vector place = match.balls[ball].place;
+        const int target = firstFree(match.targets, [&](const vn_ShapeBall &one) {
+            return random ? float(drand48()) : length(one.place - place) + length(one.place);
+        });
+        vn_metaShapePair(match, ball, target);
+    }
+}
+
+// ---- Labels
+
+static std::string shortened(const std::string &text, size_t longest, size_t kept)
+{
+    return text.size() > longest ? text.substr(0, kept) + "..." : text;
+}
+
+std::string vn_metaShapeLabel(const __VN_Model *model, size_t width)
+{
+    return model ? shortened(model->name, width, width - 3) : "(null)";
+}
+
+std::string vn_metaShapePairLabel(const vn_ShapeMatch &match, int ball)
+{
+    const auto label = [](const __VN_Model *model) {
+        return model ? shortened(model->name, 14, 12) : std::string("(null)");
+    };
+    std::string text = label(match.balls[ball].model);
+    text.resize(15, ' ');
+    const int partner = match.balls[ball].partner;
+    return text + "<- " + (partner < 0 ? "--------" : label(match.targets[partner].model));
+}
+
+// ---- The new shape
+
+static const vn_ShapeBall &nearest(const std::vector<vn_ShapeBall> &balls, VN_Vector place)
+{
+    return *std::ranges::min_element(balls, {}, [&](const vn_ShapeBall &ball) {
+        return ball.model ? length(ball.place - place) : FLT_MAX;
+    });
+}
+
+static VN_Metaball *recordOf(const __VN_Model *model)
+{
+    return static_cast<VN_Metaball *>(model->data[0]);
+}
+
+static void place(__VN_Model *model, const __VN_Model *as)
+{
+    VN_modelSetState(model, &as->scal, &as->vrot, &as->trans);
+}
+
+static void shape(VN_Metaball *ball, const VN_Metaball *as, double weight)
+{
+    ball->weight = weight;
+    ball->ratio = VC_ratioFromWeight(weight);
+    std::copy_n(as->exponents, 3, ball->exponents);
+}
+
+// The frames of the keys before and behind the current one, as the system's first ball has them
+static std::vector<int> neighbourKeys(const vn_ShapeMatch &match)
+{
+    __VN_Elem *elem = VN_edGetElemFromModel(match.balls[0].model, nullptr);
+    const fcurve *curve = elem ? VN_edFindFcv(elem, VN_RELGR_GEOM, VN_ATTR_METABALL_FIELD) : nullptr;
+    std::vector<int> frames;
+    int frame;
+    if (curve && VN_fcurveNextKey(curve, VN_frameCurrent, &frame))
+        frames.push_back(frame);
+    if (curve && VN_fcurvePreviousKey(curve, VN_frameCurrent, &frame))
+        frames.push_back(frame);
+    return frames;
+}
+
+// It grows out of nothing, beside a ball that is there.
+static __VN_Model *addBall(VN_MetaSystem *system, const __VN_Model *beside, const std::vector<int> &keys)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_Model *model = vn_newMetaballModel();
+    __VN_GrafNode *node = model ? VN_graflistAddData(list, model, VN_GRAF_MODEL, 1) : nullptr;
+    if (!node)
+        return nullptr;
+    if (__VN_GrafNode *father = VN_findGlData(list, system->owner, VN_GRAF_MODEL))
+        VN_modelCreateParent(father, node, 0);
+
+    place(model, beside);
+    shape(recordOf(model), recordOf(beside), 0);
+    const int32_t current = VN_frameCurrent;
+    for (const int frame : keys) {
+        VN_metaballSaveInternalParameters(recordOf(model), frame);
+        VN_frameCurrent = frame;
+        VN_savekeyObjectAll(model);
+    }
+    VN_frameCurrent = current;
+    return model;
+}
+
+void vn_metaShapeMatchApply(vn_ShapeMatch &match)
+{
+    if (match.balls.empty() || !match.balls[0].model || !match.targets[0].model)
+        return;
+
+    const std::vector<vn_ShapeBall> before = match.balls; // new ones come beside these alone
+    const std::vector<int> keys = neighbourKeys(match);
+    for (size_t i = match.balls.size(); i-- > 0;) {
+        vn_ShapeBall &ball = match.balls[i];
+        const vn_ShapeBall &partner = match.targets[ball.partner];
+        if (!ball.model)
+            ball.model = addBall(match.system, nearest(before, partner.place).model, keys);
+        if (!ball.model)
+            continue;
+
+        const __VN_Model *as = partner.model ? partner.model : nearest(match.targets, ball.place).model;
+        place(ball.model, as);
+        shape(recordOf(ball.model), recordOf(as), partner.model ? recordOf(as)->weight : 0);
+    }
+    VN_metaballTouch(nullptr, match.system);
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/ui/dialog.h"
+#include "core/ui/textlist.h"
+
+// What a text view of an open dialog shows, row by row. The view only borrows it: end it before the dialog is closed.
+class vn_TextRows
+{
+  public:
+    vn_TextRows(__VN_Dialog *dialog, int item) : dialog(dialog), item(item) {}
+    vn_TextRows(const vn_TextRows &) = delete;
+    ~vn_TextRows() { VN_setTexview(dialog, item, 0, nullptr); }
+
+    // As many rows as before stay scrolled as they are.
+    void set(std::vector<std::string> rows)
+    {
+        const bool isSameCount = rows.size() == texts.size();
+        texts = std::move(rows);
+        entries.assign(texts.size(), {});
+        for (size_t i = 0; i < texts.size(); ++i)
+            entries[i].text = texts[i].data();
+        if (isSameCount)
+            VN_setTexViewList(dialog, item, entries.data());
+        else
+            VN_setTexview(dialog, item, int(entries.size()), entries.data());
+    }
+
+    // Redraws the rows as they are to be: selected(row), greyed(row)
+    template <class Selected, class Greyed>
+    void mark(Selected selected, Greyed greyed)
+    {
+        for (int i = 0; i < int(entries.size()); ++i) {
+            entries[i].selected = selected(i);
+            entries[i].kind = greyed(i);
+        }
+        VN_setTexViewList(dialog, item, entries.data());
+    }
+    template <class Selected>
+    void mark(Selected selected)
+    {
+        mark(selected, [](int) { return 0; });
+    }
+
+    // The row that the user clicked, as long as nothing else marked rows; -1 none
+    int chosen() const
+    {
+        const int row = VN_getTexviewSel(dialog, item);
+        return row >= 0 && row < int(entries.size()) ? row : -1;
+    }
+
+  private:
+    __VN_Dialog *dialog;
+    int item;
+    std::vector<std::string> texts;
+    std::vector<__VN_Textnode> entries;
+};
