@@ -22,6 +22,7 @@
 #include "core/model/placement.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
+#include "core/system/vector_operators.h"
 #include "core/view/view.h"
 
 kluster *VN_klusterAllocate()
@@ -105,6 +106,19 @@ int VN_klusterGetTrueIndex(__VN_Model *model, kluster *cluster, int i)
 {
     const bool has = model && cluster && cluster->indexes && i >= 0 && i < cluster->nbPoints;
     return has ? vn_clusterPoint(cluster, model->type, i).point : 0;
+}
+
+VN_Vector vn_klusterCentre(__VN_Model *model, kluster *cluster)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    VN_Vector sum = VN_origin, point;
+    int tagged;
+    for (int i = 0; i < cluster->nbPoints; ++i)
+        if (VN_elemGetVertex(dict, elem, VN_cid.id[VN_CHAP_MODELS], QLN_GEOM_CURRENT, 0,
+                             VN_klusterGetTrueIndex(model, cluster, i), &point, &tagged))
+            sum += point;
+    return cluster->nbPoints > 1 ? sum * (1.0f / cluster->nbPoints) : sum;
 }
 
 static bool holds(const kluster *cluster, VN_ModelType type, int point)

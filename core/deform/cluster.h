@@ -99,6 +99,9 @@ kluster *VN_findCluster(kluster *cluster, kluster *list, __VN_Model *model); // 
 int VN_klusterGetTrueIndex(__VN_Model *model, kluster *cluster,
                            int i); // point number; on a face without the contour
 
+VN_Vector vn_klusterCentre(__VN_Model *model,
+                           kluster *cluster); // the mean of its points, in the model's space
+
 // The clusters that hold a point; constrainedOnly 1: the constraints by VN_REL_CLUSTER_CENTRE_MATRIX that these have
 int VN_klusterCountVertexRef(__VN_Model *model, int point, int constrainedOnly);
 

@@ -530,19 +530,6 @@ void vn_anim3PtsConstrUpdate(VN_UpdNode *node, float time)
 
 // --- clusters
 
-static VN_Vector clusterCentre(__VN_Model *model, kluster *cluster)
-{
-    VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-    VN_Vector sum = VN_origin, point;
-    int tagged;
-    for (int i = 0; i < cluster->nbPoints; ++i)
-        if (VN_elemGetVertex(dict, elem, VN_cid.id[VN_CHAP_MODELS], QLN_GEOM_CURRENT, 0,
-                             VN_klusterGetTrueIndex(model, cluster, i), &point, &tagged))
-            sum += point;
-    return cluster->nbPoints > 1 ? sum * (1.0f / cluster->nbPoints) : sum;
-}
-
 void vn_animClusterCenterConstrUpdate(VN_UpdNode *node, float time)
 {
     __VN_Model *clustered = nullptr;
@@ -560,7 +547,7 @@ void vn_animClusterCenterConstrUpdate(VN_UpdNode *node, float time)
         return;
 
     const vn_OwnSubtreeOnly each;
-    VN_Vector centre = clusterCentre(clustered, cluster);
+    VN_Vector centre = vn_klusterCentre(clustered, cluster);
     VN_vectorMultiplyMatrix(&centre, clustered->latdep->gmat, &centre, 1);
     moveTo(static_cast<__VN_Model *>(node->object), centre);
 }

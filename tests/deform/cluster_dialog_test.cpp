@@ -1,0 +1,145 @@
+// The user makes clusters of tagged points, and chooses, renames and deletes them
+
+#include "core/deform/cluster.h"
+
+#include "core/geometry/primitive.h"
+#include "core/model/control_points.h"
+#include "core/system/process.h"
+#include "core/system/settings.h"
+#include "core/ui/status.h"
+#include "tests/deform/deformed_scene.h"
+#include "tests/deform/dialog_user.h"
+
+class ClusterDialogs : public DeformedScene
+{
+  protected:
+    void SetUp() override
+    {
+        DeformedScene::SetUp();
+        messages.clear();
+        VN_standaloneRenderer = 1;
+        former = VN_statusSetHandler([](int, const char *text) { messages.push_back(text); });
+    }
+    void TearDown() override
+    {
+        VN_statusSetHandler(former);
+        VN_standaloneRenderer = 0;
+        VN_glbManip.autoClusterCtr = 0;
+        dialogUser = {};
+        for (__VN_Model *model : models)
+            VN_klusterDisposeAll(model);
+        DeformedScene::TearDown();
+    }
+
+    __VN_Model *addTagged(const char *name, const std::vector<int> &points)
+    {
+        __VN_Model *model = add(name, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
+        for (const int point : points)
+            static_cast<VN_Mesh *>(model->data[0])->vertices[point].flags |= 1;
+        VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+        return model;
+    }
+
+    // "tip 2, end 1": with the number of points
+    static std::string clustersOf(const __VN_Model *model)
+    {
+        std::string text;
+        for (const kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+            text += (text.empty() ? "" : ", ") + std::string(cluster->name) + " " +
+                    std::to_string(cluster->nbPoints);
+        return text;
+    }
+
+    static inline std::vector<std::string> messages;
+    VN_MessageHandler former = nullptr;
+};
+
+TEST_F(ClusterDialogs, TaggedPointsBecomeClusters)
+{
+    enum { CREATE = 1, CANCEL, NAME, SET_ACTIVE = 5, WITH_CENTRE = 8 };
+    const auto create = [](const char *name) { return DialogUser::Action{CREATE, -1, name, NAME}; };
+    VN_dialogModelSetCluster();
+    EXPECT_EQ("A model must be selected", messages.back());
+
+    __VN_Model *model = addTagged("cube", {});
+    VN_dialogModelSetCluster();
+    EXPECT_EQ("At least one point must be tagged", messages.back());
+
+    auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+    mesh->vertices[1].flags |= 1;
+    mesh->vertices[2].flags |= 1;
+    dialogUser.dialogs = {{create("tip")}, {create("tip"), create(""), create("end")}};
+    VN_dialogModelSetCluster();
+    VN_dialogModelSetCluster();
+    EXPECT_EQ("tip 2, end 2", clustersOf(model));
+
+    mesh->vertices[4].flags |= 1;
+    dialogUser.dialogs = {{{SET_ACTIVE}}};
+    VN_dialogModelSetCluster();
+    EXPECT_EQ("tip 2, end 3", clustersOf(model));
+
+    // Who cancels the first dialog isn't asked for the next model.
+    __VN_Model *other = addTagged("other", {0});
+    dialogUser.dialogs = {{{CANCEL}}, {create("new")}};
+    VN_dialogModelSetCluster();
+    EXPECT_EQ(1, dialogUser.dialogs.size());
+    EXPECT_EQ("", clustersOf(other));
+}
+
+TEST_F(ClusterDialogs, AClusterMayGetAModelInItsMiddle)
+{
+    enum { CREATE = 1, NAME = 3, WITH_CENTRE = 8 };
+    __VN_Model *model = addTagged("cube", {0, 1, 2, 3});
+    const VN_Vector place = {5, 0, 0};
+    VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+    dialogUser.dialogs = {{{WITH_CENTRE}, {CREATE, -1, "side", NAME}}};
+    VN_dialogModelSetCluster();
+
+    const __VN_Model *centre = model->son;
+    ASSERT_NE(nullptr, centre);
+    const VN_Vector middle = vn_klusterCentre(model, model->klusters);
+    EXPECT_LE(length(centre->gtrs - (middle + place)), 1e-5f);
+    EXPECT_EQ(1, VN_klusterCountVertexRef(model, 0, 1));
+}
+
+TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
+{
+    enum { ACCEPT = 1, CANCEL, LIST, NAME = 5, DELETE = 7, SWITCH = 9, DELETE_ANIMATION, MEAN, DISPLACE };
+    __VN_Model *model = addTagged("cube", {0});
+    __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
+    VN_dialogClusterInfo(node);
+    EXPECT_EQ("No cluster found for this item", messages.back());
+    for (const char *name : {"one", "two", "three"})
+        EXPECT_EQ(1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), 1)));
+    EXPECT_EQ(0, vn_clusterAddKey(model));
+
+    const auto shown = [](const char *rows) {
+        std::string text = dialogUser.seen.back()[LIST];
+        std::erase(text, ' ');
+        EXPECT_EQ(rows, text);
+    };
+    dialogUser.dialogs = {{{DELETE}, {CANCEL}}};
+    VN_dialogClusterInfo(node);
+    shown("-one,[-two]"); // the last one went, its neighbour is chosen
+    EXPECT_EQ("one 1, two 1, three 1", clustersOf(model));
+    EXPECT_STREQ("three", VN_klusterGetActive(model)->name);
+
+    dialogUser.dialogs = {{{SWITCH}, {CANCEL}}};
+    VN_dialogClusterInfo(node);
+    shown("-one,-two,[-three*]");
+
+    dialogUser.dialogs = {{{DELETE_ANIMATION},
+                           {LIST, 0},
+                           {NAME, -1, "two", NAME},
+                           {NAME, -1, "first", NAME},
+                           {LIST, 1},
+                           {DELETE},
+                           {DISPLACE},
+                           {ACCEPT}}};
+    VN_dialogClusterInfo(node);
+    EXPECT_EQ("first 1, three 1", clustersOf(model));
+    EXPECT_EQ(nullptr, model->klusters->next->anim);
+    EXPECT_EQ(model->name + std::string("first"),
+              VN_edGetElemFromCluster(model->klusters, nullptr)->listNode->name);
+    EXPECT_STREQ("three", VN_klusterGetActive(model)->name);
+}
