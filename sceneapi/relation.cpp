@@ -270,10 +270,14 @@ int QLN_relationDestroy(const QLN_Scene *scene, int nbActive, const QLN_Elem *ac
     return eachRelation(
         scene, nbActive, active, nbPassive, passive, relation,
         [=](const Part &part, const QLN_Elem &to, const QLN_Elem &from) {
-            return findRelation(&from, &to, relation, part) &&
-                           VN_elemdictRemoveUncompleteRelPair(vn_currentDict(), &VN_RD, from.chapid,
-                                                              to.chapid, from.elemid, to.elemid, relation,
-                                                              part.rule, part.pass, -1)
+            const VN_ARelation *there = findRelation(&from, &to, relation, part);
+            if (there && there->fcvElem >= 0) { // the curve that switched it
+                QLN_Elem curve = {scene->dictIndex, VN_cid.id[VN_CHAP_ANIMATION], there->fcvElem, -1, 0};
+                QLN_fcurveDestroy(scene, &curve);
+            }
+            return there && VN_elemdictRemoveUncompleteRelPair(vn_currentDict(), &VN_RD, from.chapid,
+                                                               to.chapid, from.elemid, to.elemid, relation,
+                                                               part.rule, part.pass, -1)
                        ? 0
                        : VN_error(VN_ERR_REMOVE_RELATION_PAIR, "relationCreateDestroy():", relation);
         });

@@ -156,13 +156,21 @@ int QLN_splineSetClosed(const QLN_Scene *scn, const QLN_Elem *el, short closed)
         return status;
 
     return qln_withModelOf(scn, el, kind, [=](__VN_Elem *, __VN_Model *model) {
-        // All shapes change alike, so one of them tells the new numbers.
-        int *table = VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
+        const auto *first = static_cast<const VN_Spline *>(QLN_modelGetData(model, QLN_GEOM_SHAPE, 0));
+        if (!first)
+            return int(VN_ERR_ELEMENT);
+
+        // The first key comes or goes, so all others are one further on or back.
+        const int nbKeys = first->nbKey, by = bool(first->closed) == bool(closed) || !first->phantom ? 0
+                                              : closed                                               ? -1
+                                                                                                     : 1;
+        int *table = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
+        for (int i = 0; table && i < nbKeys; ++i)
+            table[i] = by < 0 && i == nbKeys - 1 ? -1 : i + by;
+
         int iterator = 0;
-        while (void *definition = VN_modelNextDefGet(model, &iterator)) {
+        while (void *definition = VN_modelNextDefGet(model, &iterator))
             setClosed(static_cast<VN_Spline *>(definition), closed != 0);
-            VN_gblIndex = nullptr;
-        }
         VN_indexModifPropagate(model, &table, 1);
         VN_modelTouchGeometry(model);
         return 0;

@@ -7,6 +7,7 @@
 #include "core/geometry/trim/bezier_tree.h"
 #include "core/geometry/trim/composite.h"
 #include "core/system/alloc.h"
+#include "core/system/genlist.h"
 
 VN_NurbsPoint *VN_nurbsPointsAllocate(int count)
 {
@@ -172,6 +173,8 @@ void VN_nurbsSrfDispose(VN_NurbsSrf **srf)
     VN_nurbsSrfTrmDispose(srf);
     VN_nurbsSrfProjDispose(srf);
     vn_nurbsSrfDropBezierPatches(*srf);
+    VN_genListDestroy(&(*srf)->curveList2,
+                      [](void **curve) { VN_nurbsCrvDispose(reinterpret_cast<__VN_NurbsCrv **>(curve)); });
     free((*srf)->uDir.knots);
     free((*srf)->vDir.knots);
     free((*srf)->points);

@@ -122,7 +122,7 @@ struct VN_NurbsSrf {
     int32_t pickDirection; // 0 U, 1 V, 2 both
     // of CurveOrient, not owned: the trim preview; while set, drawn in place of curveList2
     GenList *curveList1;
-    GenList *curveList2;       // of __VN_NurbsCrv, owned by the tool that made it: highlighted curves
+    GenList *curveList2;       // owned, of __VN_NurbsCrv: highlighted curves
     vn_BezierTree *bezPatches; // owned, for ray casting; trims disposal keeps it
 };
 
