@@ -26,7 +26,7 @@ static __VN_Model *carve(const char *name, VN_BooleanOperation operation, __VN_M
     data->operation = operation;
     data->materialMode = VN_BOOLEAN_MATERIAL_RESPECTIVE;
     __VN_Model *result = vn_modelMakeBoolean(hide(first), hide(second), data);
-    VN_modelChangeName(result, name);
+    VN_edModelChangeName(result, name);
     return result;
 }
 
@@ -59,7 +59,7 @@ static void addCheese()
         newMaterial("ball", {0.8f, 0.12f, 0.1f}, 0.9f));
     for (__VN_Model *model : {way, ball})
         animate(model, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{1, start}, {frames, end}});
-    carve("eaten cheese", VN_BOOLEAN_DIFFERENCE, cheese, way);
+    carve("eaten_cheese", VN_BOOLEAN_DIFFERENCE, cheese, way);
 }
 
 // Little balls in the faces of a cube, from one to six; those on opposite faces make seven
@@ -111,7 +111,7 @@ static void addDie()
     VN_materialAssociate(round, ivory, 1, 0, 0);
     VN_materialAssociate(dots, newMaterial("black", {0.05f, 0.05f, 0.06f}, 0.4f), 1, 0, 0);
     animate(root, VN_FCV_MODEL_ROTATION_Y, VN_INTERP_LINEAR, {{1, 0}, {frames + 1, 360}});
-    carve("whole die", VN_BOOLEAN_DIFFERENCE, carve("rounded cube", VN_BOOLEAN_INTERSECTION, cube, round),
+    carve("whole_die", VN_BOOLEAN_DIFFERENCE, carve("rounded_cube", VN_BOOLEAN_INTERSECTION, cube, round),
           dots);
 }
 

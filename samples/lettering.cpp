@@ -80,7 +80,7 @@ static void makeScene(int database)
 
     addLight("sun", VN_LIGHT_INFINITE, vector(0.4, 0.8, 0.9), vector(0.9, 0.87, 0.8), true);
     addLight("sky", VN_LIGHT_INFINITE, vector(-0.8, 0.3, 0.6), vector(0.35, 0.38, 0.45), false);
-    aim(vector(-2, 1.5, 15), vector(0, 0.5, 0));
+    aim(vector(-2.3, 1.6, 17.5), vector(0, 0.4, 0));
     VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
     save(database, scene, "lettering");
 }
