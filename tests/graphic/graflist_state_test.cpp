@@ -7,14 +7,6 @@
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 
-// Unselects without the rules for branches and chains, which have tests of their own.
-void VN_unselectGrafnode(VN_GrafList *list, __VN_GrafNode *node)
-{
-    node->selected = VN_SELECTED_NOT;
-    if (list->lastSelected == node)
-        list->lastSelected = nullptr;
-}
-
 namespace
 {
 

@@ -1,0 +1,103 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "core/graphic/graflist.h"
+#include "core/model/model.h"
+#include "core/system/settings.h"
+#include "tests/kinematics/chain_fixture.h"
+
+// A list with a lone model, and one with two sons of which the first has a son. By name: l, r, a, b, c
+struct Selection : testing::Test {
+    VN_GrafList *list = &VN_grafLists[VN_grafListAdd()];
+    __VN_Model *lone = VN_modelAllocate("l"), *root = VN_modelAllocate("r");
+
+    Selection()
+    {
+        __VN_Model *a = VN_modelAllocate("a");
+        VN_modelCreateParentship(root, a);
+        VN_modelCreateParentship(a, VN_modelAllocate("b"));
+        VN_modelCreateParentship(root, VN_modelAllocate("c"));
+        VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+        VN_graflistAddData(list, lone, VN_GRAF_MODEL, 0);
+    }
+    ~Selection() override
+    {
+        VN_graflistClear(list);
+        VN_modelDispose(&lone, 0);
+        VN_modelDispose(&root, 0);
+    }
+
+    __VN_GrafNode *node(char name)
+    {
+        __VN_GrafNode *found = list->first;
+        while (found && vn_grafnodeModel(found)->name[0] != name)
+            found = found->next;
+        return found;
+    }
+    std::string selected()
+    {
+        std::string text;
+        for (const char name : {'l', 'r', 'a', 'b', 'c'})
+            text += std::to_string(node(name)->selected);
+        return text;
+    }
+};
+
+TEST_F(Selection, ReachesAsFarAsItsModeSays)
+{
+    // Steps: a letter and n(ode), b(ranch), t(ree) or - to unselect
+    const struct {
+        int multi, each;
+        const char *steps, *selected;
+        char last; // 0: none
+    } cases[] = {
+        {0, 0, "ln", "10000", 'l'},
+        {0, 0, "lnrn", "01000", 'r'},
+        {0, 0, "lnab", "00320", 'a'},
+        {0, 0, "lnbt", "03222", 'r'},
+        {0, 0, "bnab", "00320", 'a'},
+        {0, 0, "rblb", "30000", 'l'},
+        {0, 0,
+         "rb"
+         "a-",
+         "03002", 0},
+        {1, 0, "lnab", "10320", 0},
+        {1, 0, "lnrbr-", "10000", 0},
+        {1, 1, "rb", "01111", 0},
+        {1, 1, "rba-", "01011", 0},
+    };
+    for (const auto &c : cases) {
+        VN_graflistUnselectAll(list);
+        list->multiSelect = c.multi;
+        VN_glbManip.multiNode = c.each;
+        for (const char *step = c.steps; *step; step += 2)
+            if (step[1] == '-')
+                VN_unselectGrafnode(list, node(*step));
+            else
+                VN_selectGrafnode(list, node(*step),
+                                  step[1] == 'n'   ? VN_SELECT_NODE
+                                  : step[1] == 'b' ? VN_SELECT_BRANCH
+                                                   : VN_SELECT_TREE);
+        VN_glbManip.multiNode = 0;
+        EXPECT_EQ(selected(), c.selected) << c.steps;
+        EXPECT_EQ(list->lastSelected, c.last ? node(c.last) : nullptr) << c.steps;
+    }
+}
+
+TEST_F(Selection, OfAJointTakesItsWholeChain)
+{
+    const Chain chain({1, 1}, false);
+    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+    for (__VN_Model *part : {chain.joint(1), chain.effector()}) {
+        VN_graflistSelectData(list, part, VN_SELECT_BRANCH);
+        EXPECT_EQ(VN_stateGlData(list, chain.root()), VN_SELECTED_HEAD);
+        EXPECT_EQ(VN_stateGlData(list, chain.joint(0)), VN_SELECTED_MEMBER);
+        EXPECT_EQ(list->lastSelected->data, part);
+
+        VN_selectGrafnode(list, node('l'), VN_SELECT_NODE);
+        EXPECT_EQ(VN_graflistTypeCount(list, VN_GRAF_ANY, VN_GRAF_ANY, nullptr), 1);
+    }
+    VN_graflistClear(list); // before the chain goes
+    VN_graflistAddData(list, lone, VN_GRAF_MODEL, 0);
+}
