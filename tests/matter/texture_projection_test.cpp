@@ -308,6 +308,16 @@ TEST_F(TexturedTube, TexturesAreListedByMethod)
     VN_genListDestroy(&list, VN_matAndTxt2DDestroy);
 
     EXPECT_EQ(nullptr, VN_mdlGetMatAndTxt2D(model, VN_T2D_SPHERICAL));
+
+    // Those of its father, when it has none itself
+    __VN_Model *son = VN_modelAllocate("son");
+    son->father = model;
+    list = VN_mdlGetMatAndTxt2D(son, VN_T2D_UV);
+    ASSERT_NE(nullptr, list);
+    EXPECT_EQ(&two, static_cast<const VN_MatAndTxt2D *>(VN_genListGetHead(list)->data)->material);
+    VN_genListDestroy(&list, VN_matAndTxt2DDestroy);
+    son->father = nullptr;
+    VN_modelDispose(&son, 0);
 }
 
 } // namespace
