@@ -379,7 +379,7 @@ TEST_F(ChainScene, GoalsStayWithinTheLimitsOfTheEffector)
 TEST_F(ChainScene, AnEffectorWaitsWhileTheUserTurnsItsJoints)
 {
     __VN_Model *effector = addChain(3, 0.6f, 1), *joint = effector->father->father;
-    __VN_Model *ball = addModel("ball");
+    __VN_Model *ball = newModel("ball");
     VN_graflistAddData(list, ball, VN_GRAF_MODEL, 1);
     auto select = [&](__VN_Model *model, VN_SelectState state) {
         VN_findGlData(list, model, VN_GRAF_MODEL)->selected = state;
