@@ -144,7 +144,7 @@ int vn_jointInsertNull(VN_Event *event, int is3D);        // 1: a root was made
 
 // ---- Shapes
 
-// a tube along X, as long as the chain; new model, not in the scene; profile null: a circle
+// a tube along X, as long as the chain once it hangs on the first joint; new model, not in the scene; profile null: a circle
 __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansPerJoint, int cap1, int cap2,
                                int nurbs);
 void VN_skeJointDraw(__VN_Model *joint, int drawCentre); // in the joint's frame

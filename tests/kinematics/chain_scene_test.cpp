@@ -240,6 +240,14 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
             VN_modelDispose(&envelope, 0);
         }
     EXPECT_EQ(nullptr, vn_skeAutoEnvelope(root->son, nullptr, 4, 0, 0, 0));
+
+    // In a scaled chain it gets the scaling of the joint that it hangs on.
+    const VN_Vector size = {-3, 3, 3};
+    VN_modelSetScaling(root, &size, VN_SELECT_BRANCH, 0);
+    __VN_Model *envelope = vn_skeAutoEnvelope(root, nullptr, 4, 0, 0, 0);
+    VN_modelCreateParentship(root->son, envelope);
+    VN_modelComputeBounding(envelope);
+    EXPECT_NEAR(6, envelope->bmax.x, 0.02f);
 }
 
 TEST_F(ChainScene, ACurveBecomesAChainWithAJointAtEachKey)

@@ -1,5 +1,6 @@
 // Chains as shapes: straightened, drawn, and wrapped in a tube that becomes their envelope.
 
+#include <cmath>
 #include <numbers>
 
 #include "core/deform/envelope.h"
@@ -15,6 +16,7 @@
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/settings.h"
 #include "core/system/vector_operators.h"
 #include "platform/gl/gl.h"
 
@@ -110,6 +112,16 @@ static bool extrudeSpline(__VN_Model *envelope, VN_Spline *profile, float length
     return true;
 }
 
+// The envelope will hang on the first joint, whose scaling it then has as well.
+static float lengthInChain(const __VN_Model *root)
+{
+    const __VN_Model *joint = root->son ? root->son : root;
+    const VN_Vector &scaling =
+        VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL ? joint->cScl : joint->gscl;
+    const float size = std::fabs(scaling.x);
+    return vn_skeChainLength(root) / (size > 0.0001f ? size : 1);
+}
+
 __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansPerJoint, int cap1, int cap2,
                                int nurbs)
 {
@@ -119,7 +131,7 @@ __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansP
     if (!envelope)
         return nullptr;
 
-    const float length = vn_skeChainLength(root);
+    const float length = lengthInChain(root);
     const int spans = vn_skeJointNumber(root) * spansPerJoint;
     void *given = profile && profile->data ? profile->data[profile->curdef] : nullptr;
     bool made;
