@@ -189,6 +189,52 @@ TEST_F(ChainScene, JointsStayWithinTheirLimits)
     }
 }
 
+// Some wait for each other: one hangs on the other's end, or reaches for it.
+TEST_F(ChainScene, ChainsSolvedTogetherStandAsIfSolvedOneByOne)
+{
+    std::vector<__VN_Model *> ends;
+    for (int i = 0; i < 60; ++i) {
+        const float height = 3 + 0.05f * float(i);
+        ends.push_back(addChain(4, 0.3f, i % 2));
+        if (i % 3 == 1) {
+            __VN_Model *root = VN_skeChainRoot(ends[i]);
+            VN_modelCreateParent(VN_findGlData(list, ends[i - 1], VN_GRAF_MODEL),
+                                 VN_findGlData(list, root, VN_GRAF_MODEL), 0);
+            std::erase(models, root);
+        }
+        if (i % 3 == 2)
+            relate(ends[i], ends[i - 1], VN_REL_POSITION_CONSTRAINT);
+        else
+            animateGoal(ends[i], {6, height, 0}, {1, 5, 0.1f * height});
+    }
+    at(0);
+
+    struct State {
+        __VN_Model *model;
+        VN_Vector angles;
+        VN_InvKin chain;
+    };
+    std::vector<State> before;
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        if (__VN_Model *model = vn_grafnodeModel(node))
+            before.push_back({model, model->vrot, model->invKin ? *model->invKin : VN_InvKin{}});
+
+    at(1);
+    std::vector<VN_Vector> together;
+    for (const State &state : before) {
+        together.push_back(state.model->gtrs);
+        state.model->vrot = state.angles;
+        if (state.model->invKin)
+            *state.model->invKin = state.chain;
+    }
+    for (__VN_Model *root : models)
+        vn_modelUpdateBranch(nullptr, root);
+    for (int i = 0; i < dict->updList.count; ++i)
+        vn_updNodeUpdate(&dict->updList.nodes[i], 1, nullptr);
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_EQ(0, length(together[i] - before[i].model->gtrs)) << i;
+}
+
 TEST_F(ChainScene, AnEffectorMayTurnByItself)
 {
     __VN_Model *effector = addChain(2, 0.6f);

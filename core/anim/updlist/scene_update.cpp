@@ -8,6 +8,7 @@
 #include "core/anim/plot.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/anim/updlist/updlist_index.h"
+#include "core/anim/updlist/waiting_goals.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
@@ -59,12 +60,16 @@ static void runNodes(VN_UpdList *list, float time)
         model.post = VN_UPDPOST_NONE;
 
     // A handler may change the list.
+    vn_WaitingGoals goals(list, time);
     for (int i = 0; i < list->count; ++i) {
+        if (goals.take(i))
+            continue;
         VN_UpdNode *node = &list->nodes[i];
         vn_updNodeUpdate(node, time,
                          isGeometryOfModel(*node) ? &vn_updlistIndex(list)->model(node->element)->post
                                                   : nullptr);
     }
+    goals.solve();
 }
 
 namespace

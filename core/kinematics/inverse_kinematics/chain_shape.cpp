@@ -116,8 +116,7 @@ static bool extrudeSpline(__VN_Model *envelope, VN_Spline *profile, float length
 static float lengthInChain(const __VN_Model *root)
 {
     const __VN_Model *joint = root->son ? root->son : root;
-    const VN_Vector &scaling =
-        VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL ? joint->cScl : joint->gscl;
+    const VN_Vector &scaling = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL ? joint->cScl : joint->gscl;
     const float size = std::fabs(scaling.x);
     return vn_skeChainLength(root) / (size > 0.0001f ? size : 1);
 }

@@ -1,12 +1,13 @@
 // A goal becomes turns of joints: those between the effector and the next place above it that is held.
 
+#include "core/kinematics/inverse_kinematics/goal_solve.h"
+
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling/unscaled_frame.h"
-#include "core/kinematics/inverse_kinematics/limb.h"
 #include "core/model/model.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
@@ -137,30 +138,51 @@ static bool isNumber(const VN_Vector &v)
     return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
 }
 
-void VN_modelSolveInvKin(__VN_Model *model, VN_Vector goal, float time)
+static bool isClassic()
+{
+    return VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL;
+}
+
+vn_GoalSolve::vn_GoalSolve(__VN_Model *model, VN_Vector goal, float time) : end(model)
 {
     if (!isSolved(model) || !isNumber(goal))
         return;
     int steps;
-    __VN_Model *first = VN_invKinGetSubChainFirstJnt(model->father, 1, time, &steps);
+    __VN_Model *top = VN_invKinGetSubChainFirstJnt(model->father, 1, time, &steps);
     const __VN_Model *root = VN_skeChainRoot(model);
-    if (!first || !root || !root->invKin)
+    if (!top || !root || !root->invKin)
         return;
 
-    std::vector<LimbJoint> joints(steps + 1);
-    for (__VN_Model *below = model; below != first; below = below->father)
+    joints.resize(steps + 1);
+    for (__VN_Model *below = model; below != top; below = below->father)
         joints[steps--] = readJoint(below->father, below);
+    limb = readLimb(joints, root->invKin->chainType == VN_CHAIN_SPATIAL);
+    target = isClassic() ? vn_unscaledFrom(top, goal) : toDouble(goal);
+}
 
-    Limb limb = readLimb(joints, root->invKin->chainType == VN_CHAIN_SPATIAL);
-    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
-        vn_classicSolve(limb, model, vn_unscaledFrom(first, goal), solveOnce);
+void vn_GoalSolve::solve()
+{
+    if (isClassic())
+        vn_classicSolve(limb, end, target, solveOnce);
     else
-        solveOnce(limb, toDouble(goal));
+        solveOnce(limb, target);
+}
 
+void vn_GoalSolve::write() const
+{
     for (const LimbJoint &joint : joints)
         if (isNumber(joint.angles))
             joint.model->vrot = joint.angles;
-    if (first->invKin)
-        first->invKin->cnsType = VN_IKCNS_NONE;
-    vn_modelUpdateBranch(first->father, first);
+    if (first()->invKin)
+        first()->invKin->cnsType = VN_IKCNS_NONE;
+    vn_modelUpdateBranch(first()->father, first());
+}
+
+void VN_modelSolveInvKin(__VN_Model *model, VN_Vector goal, float time)
+{
+    vn_GoalSolve one(model, goal, time);
+    if (!one.first())
+        return;
+    one.solve();
+    one.write();
 }
