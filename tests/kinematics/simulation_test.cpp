@@ -6,6 +6,7 @@
 #include "core/database/reldict.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/dynamics/segment.h"
+#include "core/kinematics/dynamics/simulation.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/system/settings.h"
 #include "platform/gl/gl_test.h"
@@ -156,6 +157,37 @@ TEST_F(Simulation, APileOfBoxesStandsStill)
     at(90);
     for (int i = 0; i < 5; ++i)
         EXPECT_TRUE(near({0.1f * float(i % 2), 1 + 2 * float(i), 0}, boxes[i]->gtrs, 0.05f)) << i;
+}
+
+// Also after a scene was saved, which is evaluated in another order then
+TEST_F(Simulation, EveryRunEndsInTheSamePlaces)
+{
+    // The lower one meets the upper one as a ball, and is a box itself.
+    __VN_Model *low = body(cube("low", {2, 2, 2}, {0, 1, 0})),
+               *high = body(cube("high", {2, 2, 2}, {0, 3, 0}));
+    stopBy(low, floor(), VN_OBSTACLE_PLANE);
+    stopBy(low, high, VN_OBSTACLE_SPHERE);
+    stopBy(high, low, VN_OBSTACLE_BOX);
+    high->phyProps->contactKind = VN_CONTACTKIND_BOX;
+
+    const auto run = [=](const std::vector<__VN_Model *> &order) {
+        low->trans = {0, 1.2f, 0};
+        high->trans = {0.4f, 4.2f, 0};
+        for (__VN_Model *each : order) {
+            each->vrot = {};
+            VN_modelUpdateSonState(nullptr, each, 0);
+        }
+        vn_dynaSimulationSetup(5, 0, 1);
+        for (int frame = 0; frame < 10; ++frame)
+            vn_simulateTogether(order, 1.0 / VN_frameRate);
+        return std::pair(low->gtrs, high->gtrs);
+    };
+    const auto first = run({low, high});
+    for (const auto &order : {std::vector{low, high}, std::vector{high, low}}) {
+        const auto again = run(order);
+        EXPECT_TRUE(near(first.first, again.first, 0));
+        EXPECT_TRUE(near(first.second, again.second, 0));
+    }
 }
 
 TEST_F(Simulation, APendulumSwingsInItsTimeAndComesBackAsHigh)

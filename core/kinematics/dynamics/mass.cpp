@@ -302,11 +302,15 @@ void VN_dynachnGeometryUpdate(__VN_Model *chain)
     }
 }
 
+static void boundObstacles(const __VN_Model *owner)
+{
+    for (const __VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next)
+        if (entry->type == VN_DYNCONS_OBSTACLE && entry->model)
+            VN_modelComputeBounding(entry->model);
+}
+
 void VN_dynachnObstacleBoundingUpdate(__VN_Model *chain)
 {
-    vn_eachBody(chain, [](const __VN_Model *body) {
-        for (const __VN_DynaConstrInfo *entry = body->consList; entry; entry = entry->next)
-            if (entry->type == VN_DYNCONS_OBSTACLE && entry->model)
-                VN_modelComputeBounding(entry->model);
-    });
+    boundObstacles(chain);
+    vn_eachBody(chain, boundObstacles);
 }

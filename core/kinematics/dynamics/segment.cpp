@@ -230,6 +230,18 @@ static void findSegment(__VN_DynaChnVars &vars, const fcurve *transitions, float
     vars.inSegment = moves && transitions->keys[vars.transKey].time <= time + 0.0001f;
 }
 
+// How a former run was held by them would make this one another.
+static void prepareObstacles(__VN_Model *owner)
+{
+    for (__VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next) {
+        if (entry->model && entry->model->kineInfo && !entry->model->jntVars)
+            putToRest(entry->model);
+        if (entry->surfContact)
+            entry->surfContact->nbPoints = 0;
+        entry->contactState = VN_CONTACT_NONE;
+    }
+}
+
 void vn_dynaSimulationSetup(int frame, int segment, int reset)
 {
     vn_eachChain([&](__VN_GrafNode *, __VN_Model *chain) {
@@ -241,11 +253,8 @@ void vn_dynaSimulationSetup(int frame, int segment, int reset)
         const bool moves = takeMotion(chain, frame, reset);
         if (segment)
             findSegment(*chain->chnVars, transitions, VN_frameToSec(frame), moves);
-        vn_eachBody(chain, [](const __VN_Model *body) {
-            for (const __VN_DynaConstrInfo *entry = body->consList; entry; entry = entry->next)
-                if (entry->model && entry->model->kineInfo && !entry->model->jntVars)
-                    putToRest(entry->model);
-        });
+        prepareObstacles(chain);
+        vn_eachBody(chain, prepareObstacles);
         VN_dynachnGeometryUpdate(chain);
         VN_dynachnObstacleBoundingUpdate(chain);
     });

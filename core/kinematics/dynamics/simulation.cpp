@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "core/channel/tablet.h"
+#include "core/database/sceneelem.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics/mesh_surface.h"
 #include "core/system/parallel.h"
@@ -323,12 +324,22 @@ int vn_simulationStopped()
 
 int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration)
 {
-    std::vector<__VN_Model *> chains;
+    // Of two that push each other the first one meets the other as its obstacle. So their order counts, and is that of the
+    // scene: a saved one is evaluated in another.
+    std::vector<std::pair<int, __VN_Model *>> inOrder;
     for (__VN_Model *model : models)
-        if (vn_firstBody(model))
-            chains.push_back(model);
-    if (chains.empty())
+        if (vn_firstBody(model)) {
+            int index = 0;
+            VN_edGetElemFromModel(model, &index);
+            inOrder.emplace_back(index, model);
+        }
+    if (inOrder.empty())
         return 1;
+    std::stable_sort(inOrder.begin(), inOrder.end(),
+                     [](const auto &a, const auto &b) { return a.first < b.first; });
+    std::vector<__VN_Model *> chains;
+    for (const auto &[index, model] : inOrder)
+        chains.push_back(model);
 
     const __VN_DynaChnVars &vars = *chains[0]->chnVars; // the steps follow from the frame rate alone
     Frame frame(chains, duration);
