@@ -9,6 +9,7 @@ const char helpText[] =
 
     lumahost [options] DATABASE SCENE
     lumahost [options] --project FILE
+    lumahost --convert PICTURE PICTURE
 
     lumahost --frames 1-48 --size 1280x720 --output shots/teaser /data/films teaser
         writes shots/teaser.0001.png to shots/teaser.0048.png
@@ -19,10 +20,12 @@ const char helpText[] =
   --lines KIND        draws lines in place of surfaces: outlines, edges (those in smooth surfaces too), or wire
   --output PATH       a folder, or a folder and what the names begin with; else the scene's name, here
   --pic               writes each picture in the system's own format as well
-  --input NAME=FILE   puts a picture, PNG or .pic, on the scene's texture of that name
+  --input NAME=FILE   puts a picture on the scene's texture of that name
   --set NAME=VALUE    changes another setting, by its name in a project file
   --save FILE         keeps scene, frames, inputs and settings as a project; --frames none renders nothing
   --project FILE      takes them from there
+  --convert FROM TO   makes a picture file into one of another format, which its ending names: png, pic, tif, tga, sgi,
+                      rla, rlb, pict, yuv, als, art, ima, sim or vertigo
 
 Ends with 0 when all pictures are written, 1 when something failed, 2 when the arguments make no sense, and 3 when all
 pictures are written but the scene has missing or damaged parts.
@@ -133,6 +136,7 @@ const std::map<std::string, bool Job::*> switches = {
     {"--help", &Job::help},
     {"-h", &Job::help},
     {"--pic", &Job::alsoPic},
+    {"--convert", &Job::converts},
 };
 
 } // namespace
@@ -171,6 +175,13 @@ Job readArguments(int count, char **arguments)
 
     if (job.help)
         return job;
+    if (job.converts) {
+        if (names.size() != 2 || !job.project.empty())
+            refuse("--convert takes two files.");
+        job.convertFrom = names[0];
+        job.convertTo = names[1];
+        return job;
+    }
     if (names.size() != (job.project.empty() ? 2 : 0))
         refuse("Name a database and a scene, or a project.");
     if (job.project.empty()) {

@@ -18,6 +18,8 @@ struct Job {
     bool alsoPic = false;
     std::string saveAs; // a project file
     bool help = false;
+    bool converts = false;      // and renders nothing
+    std::string convertFrom, convertTo;
 };
 
 extern const char helpText[];

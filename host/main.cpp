@@ -154,6 +154,8 @@ int main(int count, char **arguments)
         const Job job = readArguments(count, arguments);
         if (job.help)
             fputs(helpText, stdout);
+        else if (job.converts)
+            convertPicture(job.convertFrom, job.convertTo);
         else
             status = run(job);
     } catch (const std::exception &failure) {

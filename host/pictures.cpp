@@ -1,5 +1,6 @@
 #include "host/pictures.h"
 
+#include <strings.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -33,6 +34,41 @@ DK_Image readPicture(const std::string &path)
         }
     }
     return image;
+}
+
+void convertPicture(const std::string &from, const std::string &to)
+{
+    const std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(from.c_str(), nullptr));
+    if (!file || !file->readHeader())
+        throw Failure("The picture " + from + " can't be read.");
+    VN_ImageABGR pixels(file->width, file->height);
+    if (!file->readImage(&pixels))
+        throw Failure("The picture " + from + " is damaged.");
+
+    const bool isPng = strcasecmp(std::filesystem::path(to).extension().c_str(), ".png") == 0;
+    if (isPng) {
+        // In memory alpha comes first, in a PNG's words it is the highest byte.
+        std::vector<uint32_t> words(size_t(file->width) * file->height);
+        memcpy(words.data(), pixels.buffer, words.size() * sizeof(uint32_t));
+        for (uint32_t &word : words)
+            word = __builtin_bswap32(word);
+        if (!writePng(to.c_str(), file->width, file->height, words.data()))
+            throw Failure(to + " can't be written: " + strerror(errno) + ".");
+        return;
+    }
+
+    const std::unique_ptr<VN_ImageFile> target(VN_ImageCreateFile(to.c_str(), nullptr));
+    if (!target)
+        throw Failure(
+            to + " can't be written: its ending names no format that can be, or there is no such place.");
+    target->setWidth(file->width);
+    target->setHeight(file->height);
+    const bool alpha = file->photoMetric == 2;
+    target->setPhotoMetric(alpha ? 2 : 1);
+    target->setSamplesPerPixel(alpha ? 4 : 3);
+    if (!target->writeHeader() || !target->writeImage(&pixels))
+        throw Failure(to + " can't be written.");
+    target->close();
 }
 
 // Rendered colours are already multiplied by their alpha, those of a PNG aren't: edges would get a dark rim.

@@ -34,6 +34,8 @@ TEST(HostProgram, SaysWhatIsWrong)
         {"db shot", 1, "The scene file db/SCENES/shot.10-0.dsc is damaged."},
         {"--frames 40000 db shot", 2, "--frames takes"},
         {"--project picture.png", 1, "picture.png is no project."},
+        {"--convert picture.png", 2, "--convert takes two files."},
+        {"--convert picture.png other.tga", 1, "The picture picture.png can't be read."},
         {"--project none", 1, "The project none can't be read: No such file or directory."},
     };
     const auto start = std::filesystem::current_path();
@@ -45,5 +47,26 @@ TEST(HostProgram, SaysWhatIsWrong)
         EXPECT_NE(run.output.find(test.sentence), std::string::npos) << run.output;
     }
     std::filesystem::current_path(start);
+    std::filesystem::remove_all(folder);
+}
+
+TEST(HostProgram, ConvertsPictures)
+{
+    std::string folder = "/tmp/lumahost_test_XXXXXX";
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    const std::string source = "tests/picture/foreign/mapped.tga", first = folder + "/first.",
+                      second = folder + "/second.";
+    const auto bytesOf = [](const std::string &path) {
+        std::ifstream file(path, std::ios::binary);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
+
+    ASSERT_EQ(lumahost("--convert " + source + " " + first + "png").status, 0);
+    for (const char *suffix : {"tif", "sgi", "rla", "pict", "art", "vertigo", "pic"}) {
+        ASSERT_EQ(lumahost("--convert " + first + "png " + second + suffix).status, 0) << suffix;
+        ASSERT_EQ(lumahost("--convert " + second + suffix + " " + second + "png").status, 0) << suffix;
+        EXPECT_EQ(bytesOf(first + "png"), bytesOf(second + "png")) << suffix;
+    }
+    EXPECT_EQ(lumahost("--convert " + source + " " + first + "nothing").status, 1);
     std::filesystem::remove_all(folder);
 }

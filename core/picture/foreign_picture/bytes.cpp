@@ -1,0 +1,245 @@
+#include "core/picture/foreign_picture/bytes.h"
+
+#include <errno.h>
+#include <stdio.h>
+#include <string.h>
+#include <strings.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+
+#include "core/picture/picture.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/new_file.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+
+size_t ByteReader::copy(uint8_t *to, size_t count)
+{
+    const size_t there = std::min(count, left());
+    ended |= there < count;
+    std::copy_n(next, there, to);
+    next += there;
+
+    return there;
+}
+
+void ByteWriter::text(const char *text, size_t field)
+{
+    const size_t length = strnlen(text, field - 1);
+    append(text, length);
+    zeros(field - length);
+}
+
+void ByteWriter::patch16(size_t at, int value)
+{
+    bytes[at] = char(value >> 8);
+    bytes[at + 1] = char(value);
+}
+
+void ByteWriter::patch32(size_t at, uint32_t value)
+{
+    patch16(at, int(value >> 16));
+    patch16(at + 2, int(value & 0xFFFF));
+}
+
+int tellAbout(const char *format, const char *name)
+{
+    vn_printMessage(VN_SEVERITY_ERROR, format, VN_shortName(name));
+    return 0;
+}
+
+// --- files
+
+bool readBytes(const char *name, const char *suffix, bool report, std::string *bytes)
+{
+    FILE *file = VN_vantOpen(name, suffix, "rb", nullptr, nullptr, report);
+    if (!file)
+        return false;
+
+    struct stat about;
+    const bool known = fstat(fileno(file), &about) == 0 && S_ISREG(about.st_mode);
+    size_t step = known ? size_t(about.st_size) + 1 : 1 << 16, got;
+    bytes->clear();
+    do {
+        const size_t have = bytes->size();
+        bytes->resize(have + step);
+        got = fread(bytes->data() + have, 1, step, file);
+        bytes->resize(have + got);
+    } while (got == step && (step = std::max<size_t>(step, 1 << 16)));
+    VN_pictureClose(file, nullptr);
+
+    return true;
+}
+
+int writeBytes(const char *path, const std::string &bytes)
+{
+    if (path[0] == '-') {
+        const bool whole =
+            fwrite(bytes.data(), 1, bytes.size(), stdout) == bytes.size() && fflush(stdout) == 0;
+        return whole ? 1 : tellAbout("Cannot finish writing %s\n", path);
+    }
+
+    NewFile target(path);
+    if (!target.file()) {
+        vn_printMessage(VN_SEVERITY_ERROR, "%s: %s", path, strerror(errno));
+        return 0;
+    }
+    if (fwrite(bytes.data(), 1, bytes.size(), target.file()) == bytes.size() && target.keep())
+        return 1;
+
+    return tellAbout("Cannot finish writing %s\n", path);
+}
+
+int readForeign(const char *name, const char *suffix, VN_Picture *picture, const PictureDecoder &decode,
+                CutFile cut)
+{
+    *picture = {};
+    std::string bytes;
+    if (!readBytes(name, suffix, true, &bytes))
+        return -1;
+
+    ByteReader in(bytes.data(), bytes.size());
+    int done = decode(in, picture);
+    if (done && in.ended) {
+        vn_printMessage(cut == FILL_CUT_FILE ? VN_SEVERITY_WARNING : VN_SEVERITY_ERROR,
+                        "Unexpected end of file in input file %s\n", VN_shortName(name));
+        done = cut == FILL_CUT_FILE;
+    } else if (!done) {
+        tellAbout("Cannot read input file %s\n", name);
+    }
+    if (!done)
+        VN_pictureDispose(picture);
+
+    return done;
+}
+
+static bool hasSuffix(const std::string &name, const char *suffixes)
+{
+    const size_t dot = name.rfind('.');
+    if (dot == std::string::npos)
+        return false;
+
+    const size_t length = name.size() - dot - 1;
+    for (const char *suffix = suffixes; suffix; suffix = strchr(suffix, ' ')) {
+        suffix += *suffix == ' ';
+        if (strcspn(suffix, " ") == length && strncasecmp(suffix, name.c_str() + dot + 1, length) == 0)
+            return true;
+    }
+
+    return false;
+}
+
+int writeForeign(const char *name, const char *suffixes, const VN_Picture *picture,
+                 const PictureEncoder &encode)
+{
+    if (picture->width < 1 || picture->height < 1 || !picture->red || !picture->green || !picture->blue)
+        return tellAbout("The picture for %s has no size or no colours\n", name);
+
+    std::string path = name;
+    if (path[0] != '-' && !hasSuffix(path, suffixes))
+        path.append(".").append(suffixes, strcspn(suffixes, " "));
+    ByteWriter out;
+    if (!encode(out, *picture))
+        return tellAbout("Cannot write to output file %s\n", name);
+
+    return writeBytes(path.c_str(), out.bytes);
+}
+
+bool makePlanes(VN_Picture *picture, int64_t width, int64_t height, bool alpha)
+{
+    *picture = {};
+    constexpr int64_t most = 1 << 28; // a damaged size shall not take all memory
+    if (width < 1 || width > INT16_MAX || height < 1 || height > INT16_MAX || width * height > most) {
+        vn_printMessage(VN_SEVERITY_ERROR, "A picture can't have %ld x %ld pixels\n", long(width),
+                        long(height));
+        return false;
+    }
+
+    picture->width = int16_t(width);
+    picture->height = int16_t(height);
+    picture->ratio = 1;
+    picture->fields = 3;
+    for (uint8_t **plane : {&picture->red, &picture->green, &picture->blue, &picture->alpha})
+        if (plane != &picture->alpha || alpha) {
+            *plane = static_cast<uint8_t *>(VN_calloc(width, height));
+            if (!*plane) {
+                VN_pictureDispose(picture);
+                return false;
+            }
+        }
+
+    return true;
+}
+
+// --- packets
+
+// Equal bytes from there on, at most `most`.
+static int runAt(const uint8_t *row, int at, int width, int most)
+{
+    int n = 1;
+    while (n < most && at + n < width && row[at + n] == row[at])
+        ++n;
+
+    return n;
+}
+
+void packRuns(ByteWriter &out, const uint8_t *row, int width, int shortestLast)
+{
+    const auto runBegins = [=](int at) {
+        const int run = runAt(row, at, width, 3);
+        return run == 3 || (at + run == width && run >= shortestLast);
+    };
+
+    for (int at = 0, n; at < width; at += n) {
+        if (runBegins(at)) {
+            n = runAt(row, at, width, 128);
+            out.byte(n - 1);
+            out.byte(row[at]);
+            continue;
+        }
+        n = 1;
+        while (n < 128 && at + n < width && (n > 125 || !runBegins(at + n)))
+            ++n;
+        out.byte(-n);
+        out.append(row + at, n);
+    }
+}
+
+void unpackRuns(ByteReader &in, uint8_t *row, int width)
+{
+    while (width > 0 && !in.ended) {
+        const int code = int8_t(in.byte());
+        const int n = std::min(code >= 0 ? code + 1 : -code, width);
+        if (code >= 0) {
+            const uint8_t value = in.byte();
+            if (!in.ended)
+                memset(row, value, n);
+        } else {
+            in.copy(row, n);
+            in.skip(std::min<size_t>(-code - n, in.left()));
+        }
+        row += n;
+        width -= n;
+    }
+}
+
+void wrapMacBinary(ByteWriter &file, const char *name, const char *type)
+{
+    const char *const base = VN_shortName(name);
+    const int length = int(strnlen(base, 63));
+    ByteWriter header;
+    header.byte(0);
+    header.byte(length);
+    header.append(base, length);
+    header.zeros(65 - header.size());
+    header.append(type, 4);
+    header.append("VANT\4", 5);
+    header.zeros(83 - header.size());
+    header.big32(uint32_t(file.size()));
+    header.zeros(128 - header.size());
+
+    file.bytes.insert(0, header.bytes);
+    file.zeros((128 - file.size() % 128) % 128);
+}

@@ -1,0 +1,111 @@
+#include <string.h>
+
+#include <algorithm>
+#include <string>
+
+#include "core/picture/foreign_picture.h"
+#include "core/picture/foreign_picture/bytes.h"
+#include "core/picture/picture.h"
+
+// Pictures that are nothing but their pixels.
+
+// --- a file for each plane
+
+static constexpr const char *planeSuffixes[] = {".r", ".g", ".b", ".a"};
+
+// Any of the files may stand for all.
+static std::string withoutPlaneSuffix(const std::string &name)
+{
+    for (const char *suffix : planeSuffixes)
+        if (name.size() > 2 && name.compare(name.size() - 2, 2, suffix) == 0)
+            return name.substr(0, name.size() - 2);
+
+    return name;
+}
+
+int VN_pictureReadRaw(const char *name, VN_Picture *picture)
+{
+    const std::string base = withoutPlaneSuffix(name);
+    std::string planes[4];
+    for (int k = 0; k < 4; ++k) {
+        const bool found = readBytes((base + planeSuffixes[k]).c_str(), nullptr, k < 3, &planes[k]);
+        if (!found && k < 3)
+            return 0;
+        if (!found)
+            planes[k].clear();
+        if (k == 3 && !makePlanes(picture, picture->width, picture->height, found))
+            return 0;
+    }
+
+    uint8_t *const to[] = {picture->red, picture->green, picture->blue, picture->alpha};
+    for (int k = 0; k < 4; ++k)
+        if (to[k])
+            memcpy(to[k], planes[k].data(),
+                   std::min(planes[k].size(), size_t(picture->width) * picture->height));
+
+    return 1;
+}
+
+int VN_pictureWriteRaw(const char *name, VN_Picture *picture)
+{
+    if (picture->width < 1 || picture->height < 1)
+        return tellAbout("The picture for %s has no size or no colours\n", name);
+
+    const std::string base = withoutPlaneSuffix(name);
+    const uint8_t *const planes[] = {picture->red, picture->green, picture->blue, picture->alpha};
+    const size_t size = size_t(picture->width) * picture->height;
+    for (int k = 0; k < 4; ++k)
+        if (planes[k] && !writeBytes((base + planeSuffixes[k]).c_str(),
+                                     std::string(reinterpret_cast<const char *>(planes[k]), size)))
+            return 0;
+
+    return 1;
+}
+
+// --- interleaved
+
+static int readPixels(const std::string &bytes, int channels, VN_Picture *picture)
+{
+    if (!makePlanes(picture, picture->width, picture->height, channels == 4))
+        return 0;
+
+    const size_t pixels = std::min(size_t(picture->width) * picture->height, bytes.size() / channels);
+    uint8_t *const to[] = {picture->red, picture->green, picture->blue, picture->alpha};
+    for (int k = 0; k < channels; ++k)
+        for (size_t i = 0; i < pixels; ++i)
+            to[k][i] = uint8_t(bytes[channels * i + k]);
+
+    return 1;
+}
+
+int VN_pictureReadRgb(const char *name, VN_Picture *picture)
+{
+    const bool alphaFirst = picture->alpha != nullptr;
+    picture->red = picture->green = picture->blue = picture->alpha = nullptr;
+
+    std::string bytes;
+    if (!alphaFirst && readBytes(name, ".rgb", false, &bytes))
+        return readPixels(bytes, 3, picture);
+    if (readBytes(name, ".rgba", false, &bytes))
+        return readPixels(bytes, 4, picture);
+
+    return tellAbout("Cannot open %s as .rgb or .rgba\n", name);
+}
+
+int VN_pictureWriteRgb(const char *name, VN_Picture *picture, int withAlpha)
+{
+    return writeForeign(
+        name, withAlpha ? "rgba" : "rgb", picture, [=](ByteWriter &out, const VN_Picture &from) {
+            const size_t pixels = size_t(from.width) * from.height, channels = withAlpha ? 4 : 3;
+            out.bytes.resize(channels * pixels);
+            char *to = out.bytes.data();
+            for (size_t i = 0; i < pixels; ++i, to += channels) {
+                to[0] = char(from.red[i]);
+                to[1] = char(from.green[i]);
+                to[2] = char(from.blue[i]);
+                if (withAlpha)
+                    to[3] = char(from.alpha ? from.alpha[i] : 255);
+            }
+            return true;
+        });
+}

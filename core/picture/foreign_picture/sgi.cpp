@@ -1,0 +1,174 @@
+#include <strings.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/picture/foreign_picture.h"
+#include "core/picture/foreign_picture/bytes.h"
+#include "core/picture/picture.h"
+
+// SGI image files: a header of 512 bytes, then the rows of one channel after the other, the lowest row first. Packed
+// files have a table of their places and one of their lengths before them. A row's packets: the lower 7 bits of a byte
+// are a count, 0 at the end; then so many values with the highest bit, else one to be repeated. With two bytes a
+// sample a packet's first one is as wide.
+
+constexpr int magic = 474, headerSize = 512;
+
+namespace
+{
+// The files of some programs are little-endian.
+struct SgiReader {
+    ByteReader &in;
+    bool swapped;
+
+    int half() { return swapped ? in.little16() : in.big16(); }
+    uint32_t word()
+    {
+        const uint32_t value = in.big32();
+        return swapped ? __builtin_bswap32(value) : value;
+    }
+
+    // The upper byte says all that a picture here can hold.
+    uint8_t sample(int width)
+    {
+        if (width == 1)
+            return in.byte();
+        return uint8_t(half() >> 8);
+    }
+};
+} // namespace
+
+static void unpackRow(SgiReader from, size_t length, int sampleWidth, uint8_t *row, int width)
+{
+    const size_t end = from.in.position() + std::min(length, from.in.left());
+    for (int x = 0; x < width && from.in.position() < end;) {
+        const int code = sampleWidth == 1 ? from.in.byte() : from.half();
+        const int count = std::min(code & 127, width - x);
+        if ((code & 127) == 0)
+            return;
+        if (code & 128)
+            for (int i = 0; i < count; ++i)
+                row[x + i] = from.sample(sampleWidth);
+        else
+            std::fill_n(row + x, count, from.sample(sampleWidth));
+        x += count;
+    }
+}
+
+static bool decode(ByteReader &in, VN_Picture *picture)
+{
+    SgiReader from{in, false};
+    const int first = from.half();
+    from.swapped = first == ((magic & 255) << 8 | magic >> 8);
+    if (!from.swapped && first != magic)
+        return false;
+
+    const bool packed = in.byte() == 1;
+    const int sampleWidth = in.byte();
+    const int dimension = from.half(), width = from.half();
+    int height = from.half(), channels = from.half();
+    if (dimension < 3)
+        channels = 1;
+    if (dimension < 2)
+        height = 1;
+    in.moveTo(headerSize);
+    const size_t rows = size_t(height) * channels;
+    if (in.ended || (sampleWidth != 1 && sampleWidth != 2) || channels < 1 ||
+        (packed && in.left() / 8 < rows))
+        return false;
+    if (!makePlanes(picture, width, height, channels == 2 || channels == 4))
+        return false;
+
+    std::vector<uint32_t> starts(packed ? rows : 0), lengths(starts);
+    for (std::vector<uint32_t> *table : {&starts, &lengths})
+        for (uint32_t &value : *table)
+            value = from.word();
+
+    uint8_t *const colours[] = {picture->red, picture->green, picture->blue, picture->alpha};
+    uint8_t *const greys[] = {picture->red, picture->alpha};
+    uint8_t *const *const planes = channels < 3 ? greys : colours;
+    for (int channel = 0; channel < std::min(channels, 4); ++channel)
+        for (int y = 0; y < height && !in.ended; ++y) {
+            uint8_t *const row = planes[channel] + int64_t{height - 1 - y} * width;
+            const size_t index = size_t(channel) * height + y;
+            if (packed) {
+                in.moveTo(starts[index]);
+                unpackRow(from, lengths[index], sampleWidth, row, width);
+            } else if (sampleWidth == 1) {
+                in.copy(row, width);
+            } else {
+                for (int x = 0; x < width && !in.ended; ++x)
+                    row[x] = from.sample(sampleWidth);
+            }
+            if (channels < 3 && channel == 0)
+                for (uint8_t *plane : {picture->green, picture->blue})
+                    std::copy_n(row, width, plane + (row - picture->red));
+        }
+
+    return true;
+}
+
+static void packRow(ByteWriter &out, const uint8_t *row, int width)
+{
+    const auto threeAlike = [=](int at) {
+        return at + 2 < width && row[at] == row[at + 1] && row[at] == row[at + 2];
+    };
+    for (int at = 0, n; at < width; at += n) {
+        n = 1;
+        if (threeAlike(at)) {
+            while (n < 127 && at + n < width && row[at + n] == row[at])
+                ++n;
+            out.byte(n);
+            out.byte(row[at]);
+            continue;
+        }
+        while (n < 127 && at + n < width && !threeAlike(at + n))
+            ++n;
+        out.byte(128 | n);
+        out.append(row + at, n);
+    }
+    out.byte(0);
+}
+
+static bool encode(ByteWriter &out, const VN_Picture &picture)
+{
+    const int channels = picture.alpha ? 4 : 3;
+    for (int value : {magic, 0x0101, 3, int{picture.width}, int{picture.height}, channels})
+        out.big16(value);
+    out.big32(0); // least and greatest sample
+    out.big32(255);
+    out.zeros(4);
+    out.text("no name", 80);
+    out.zeros(headerSize - out.size());
+
+    const size_t rows = size_t(channels) * picture.height, starts = out.size(), lengths = starts + 4 * rows;
+    out.zeros(8 * rows);
+    const uint8_t *const planes[] = {picture.red, picture.green, picture.blue, picture.alpha};
+    for (size_t i = 0; i < rows; ++i) {
+        const size_t start = out.size();
+        const int64_t y = picture.height - 1 - int64_t(i % picture.height);
+        packRow(out, planes[i / picture.height] + y * picture.width, picture.width);
+        out.patch32(starts + 4 * i, uint32_t(start));
+        out.patch32(lengths + 4 * i, uint32_t(out.size() - start));
+    }
+
+    return out.size() <= UINT32_MAX;
+}
+
+// Names that end in .rgb are theirs too.
+static const char *suffixOf(const char *name)
+{
+    const std::string text = name;
+    return text.size() > 4 && strcasecmp(text.c_str() + text.size() - 4, ".rgb") == 0 ? nullptr : ".sgi";
+}
+
+int VN_pictureReadSgi(const char *name, VN_Picture *picture)
+{
+    return readForeign(name, suffixOf(name), picture, decode) == 1;
+}
+
+int VN_pictureWriteSgi(const char *name, VN_Picture *picture)
+{
+    return writeForeign(name, "sgi rgb", picture, encode);
+}

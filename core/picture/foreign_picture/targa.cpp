@@ -1,0 +1,325 @@
+#include <stdio.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/picture/foreign_picture.h"
+#include "core/picture/foreign_picture/bytes.h"
+#include "core/picture/picture.h"
+
+// Targa files, little-endian. A pixel is a value of 1 to 4 bytes, in which blue has the lowest bits, then green, red
+// and alpha.
+
+enum TargaType {
+    TARGA_EMPTY = 0,
+    TARGA_MAPPED = 1,
+    TARGA_COLOURS = 2,
+    TARGA_GREY = 3,
+    TARGA_PACKED = 8, // added to the three
+};
+
+namespace
+{
+struct Header {
+    int idLength, mapType, type, mapFirst, mapLength, mapBits, width, height, depth, descriptor;
+
+    int kind() const { return type & ~TARGA_PACKED; }
+    int alphaBits() const { return descriptor & 15; }
+    bool rightToLeft() const { return descriptor & 16; }
+    bool topFirst() const { return descriptor & 32; }
+    int interleave() const { return descriptor & 64 ? 2 : descriptor & 128 ? 4 : 1; }
+};
+
+// How samples of so many bits become bytes
+class Samples
+{
+  public:
+    explicit Samples(int bits) : bits(bits), most((1u << bits) - 1)
+    {
+        for (uint32_t i = 0; i < 256; ++i)
+            bytes[i] = uint8_t(std::min(255u, (i * 510 + most) / (2 * most)));
+    }
+
+    uint8_t colour(uint32_t value, int place) const { return bytes[value >> place * bits & most]; }
+    uint8_t alpha(uint32_t value, int alphaBits) const
+    {
+        return bytes[std::min(255u, uint32_t(uint64_t{value} >> 3 * bits) & ((1u << alphaBits) - 1))];
+    }
+
+  private:
+    const int bits; // 1 to 8
+    const uint32_t most;
+    uint8_t bytes[256];
+};
+} // namespace
+
+static Header readHeader(ByteReader &in)
+{
+    Header header;
+    header.idLength = in.byte();
+    header.mapType = in.byte();
+    header.type = in.byte();
+    header.mapFirst = in.little16();
+    header.mapLength = in.little16();
+    header.mapBits = in.byte();
+    in.skip(4); // origin
+    header.width = in.little16();
+    header.height = in.little16();
+    header.depth = in.byte();
+    header.descriptor = in.byte();
+
+    return header;
+}
+
+static void describe(const Header &header)
+{
+    fprintf(stderr, "width = %d\theight = %d\npixel size = %d byte(s)\n", header.width, header.height,
+            (header.depth - 1) / 8 + 1);
+    fputs(header.mapType ? "Space is reserved in the file for a colour map.\n"
+                         : "There is no colour map in the file.\n",
+          stderr);
+    fprintf(stderr, "Image type = %d\n", header.type);
+
+    static const char *const kinds[] = {nullptr, "colour-mapped", "true-colour", "black and white"};
+    if (header.type == TARGA_EMPTY)
+        fputs("No image data included.\n", stderr);
+    else if (header.kind() <= TARGA_GREY)
+        fprintf(stderr, "%s %s image.\n", header.type & TARGA_PACKED ? "Run-length encoded" : "Uncompressed,",
+                kinds[header.kind()]);
+}
+
+static uint32_t valueOf(const uint8_t *bytes, int size)
+{
+    uint32_t value = 0;
+    for (int i = 0; i < size; ++i)
+        value |= uint32_t(bytes[i]) << 8 * i;
+
+    return value;
+}
+
+namespace
+{
+// The values of one row after the other. Packets may go on in the next row.
+struct Values {
+    ByteReader &in;
+    const int size; // bytes of a value
+    const bool packed;
+    int left = 0; // of the last packet
+    bool run = false;
+    uint32_t repeated = 0;
+
+    void next(uint32_t *to, int count);
+};
+} // namespace
+
+void Values::next(uint32_t *to, int count)
+{
+    for (int n; count > 0 && !in.ended; to += n, count -= n, left -= n) {
+        if (left == 0 && packed) {
+            const int code = in.byte();
+            run = code & 128;
+            left = (code & 127) + 1;
+            if (run)
+                if (const uint8_t *value = in.take(size))
+                    repeated = valueOf(value, size);
+        } else if (left == 0) {
+            left = count;
+        }
+        n = std::min(left, count);
+        if (run) {
+            std::fill_n(to, n, repeated);
+            continue;
+        }
+
+        const int there = int(std::min<size_t>(n, in.left() / size));
+        const uint8_t *bytes = in.take(size_t(there) * size);
+        if (size == 4)
+            memcpy(to, bytes, size_t(4) * there);
+        else
+            for (int i = 0; i < there; ++i)
+                to[i] = valueOf(bytes + i * size, size);
+        in.ended |= there < n;
+    }
+}
+
+// The place of each row of the picture, from the top, in the order in which the file has them.
+static std::vector<int> orderOfRows(const Header &header)
+{
+    std::vector<int> order;
+    for (int first = 0; first < header.interleave(); ++first)
+        for (int y = first; y < header.height; y += header.interleave())
+            order.push_back(header.topFirst() ? y : header.height - 1 - y);
+
+    return order;
+}
+
+// The colours of all values that an index can choose, red first; black where the map has none.
+static std::vector<uint8_t> readMap(ByteReader &in, const Header &header)
+{
+    std::vector<uint8_t> colours;
+    const int size = (header.mapBits + 7) / 8;
+    const Samples samples(std::min(header.mapBits / 3, 8));
+    colours.resize(size_t(3) * (header.mapFirst + header.mapLength));
+    for (int i = 0; i < header.mapLength; ++i) {
+        const uint8_t *entry = in.take(size);
+        if (!entry)
+            break;
+        for (int k = 0; k < 3; ++k)
+            colours[3 * (header.mapFirst + i) + k] = samples.colour(valueOf(entry, size), 2 - k);
+    }
+
+    return colours;
+}
+
+// Colours by their index
+static void mapRow(const uint32_t *from, const std::vector<uint8_t> &map, const VN_Picture &row)
+{
+    for (int x = 0; x < row.width; ++x) {
+        static constexpr uint8_t black[3] = {};
+        const uint8_t *colour = from[x] < map.size() / 3 ? &map[size_t(3) * from[x]] : black;
+        row.red[x] = colour[0];
+        row.green[x] = colour[1];
+        row.blue[x] = colour[2];
+    }
+}
+
+static void greyRow(const uint32_t *from, bool alpha, const VN_Picture &row)
+{
+    for (int x = 0; x < row.width; ++x) {
+        row.red[x] = row.green[x] = row.blue[x] = uint8_t(from[x]);
+        if (row.alpha)
+            row.alpha[x] = alpha ? uint8_t(from[x] >> 8) : 255;
+    }
+}
+
+static void colourRow(const uint32_t *from, const Samples &samples, int alphaBits, const VN_Picture &row)
+{
+    for (int x = 0; x < row.width; ++x) {
+        row.red[x] = samples.colour(from[x], 2);
+        row.green[x] = samples.colour(from[x], 1);
+        row.blue[x] = samples.colour(from[x], 0);
+        if (row.alpha)
+            row.alpha[x] = samples.alpha(from[x], alphaBits);
+    }
+}
+
+static bool usable(const Header &header)
+{
+    const int kind = header.kind();
+    if (kind < TARGA_MAPPED || kind > TARGA_GREY || header.type > (TARGA_GREY | TARGA_PACKED))
+        return false;
+    if (header.mapType ? header.mapBits < 8 || header.mapBits > 32 : kind == TARGA_MAPPED)
+        return false;
+
+    return header.depth >= 8 && header.depth <= 32 && header.depth - header.alphaBits() >= 3;
+}
+
+static bool decode(ByteReader &in, VN_Picture *picture, bool verbose, bool opaque)
+{
+    const Header header = readHeader(in);
+    if (in.ended)
+        return false;
+    if (verbose)
+        describe(header);
+    if (!usable(header))
+        return false;
+
+    in.skip(header.idLength);
+    const std::vector<uint8_t> map = header.mapType ? readMap(in, header) : std::vector<uint8_t>();
+    const bool mapped = header.kind() == TARGA_MAPPED;
+    if (!makePlanes(picture, header.width, header.height, !mapped && header.alphaBits() > 0))
+        return false;
+
+    const Samples samples(header.depth == 32 ? 8 : std::min((header.depth - header.alphaBits()) / 3, 8));
+    Values values{in, (header.depth + 7) / 8, (header.type & TARGA_PACKED) != 0};
+    std::vector<uint32_t> from(header.width);
+    for (const int y : orderOfRows(header)) {
+        if (in.ended)
+            break;
+        std::fill(from.begin(), from.end(), 0);
+        values.next(from.data(), header.width);
+        if (header.rightToLeft())
+            std::reverse(from.begin(), from.end());
+
+        const VN_Picture row = VN_pictureFromRow(*picture, y);
+        if (mapped)
+            mapRow(from.data(), map, row);
+        else if (header.kind() == TARGA_GREY)
+            greyRow(from.data(), header.depth == 16, row);
+        else
+            colourRow(from.data(), samples, header.alphaBits(), row);
+        for (int x = 0; row.alpha && opaque && x < row.width; ++x)
+            row.alpha[x] = row.alpha[x] ? 255 : 0;
+    }
+
+    return true;
+}
+
+// Equal neighbours make a run, all others stand in literal packets. The last pixel of a full one belongs to it even
+// where its like follows.
+static void packRow(ByteWriter &out, const uint32_t *row, int width)
+{
+    for (int at = 0, n; at < width; at += n) {
+        n = 1;
+        const bool run = at + 1 < width && row[at + 1] == row[at];
+        if (run)
+            while (n < 128 && at + n < width && row[at + n] == row[at])
+                ++n;
+        else
+            while (n < 128 && at + n < width &&
+                   (n == 127 || at + n + 1 == width || row[at + n] != row[at + n + 1]))
+                ++n;
+        out.byte(run ? n + 127 : n - 1);
+        out.append(row + at, size_t(4) * (run ? 1 : n));
+    }
+}
+
+static bool encode(ByteWriter &out, const VN_Picture &picture, bool packed)
+{
+    out.zeros(2);
+    out.byte(packed ? TARGA_COLOURS | TARGA_PACKED : TARGA_COLOURS);
+    out.zeros(9);
+    out.little16(picture.width);
+    out.little16(picture.height);
+    out.byte(32);
+    out.byte(picture.alpha ? 8 : 0);
+
+    // Pixels in the order of their bytes in the file.
+    std::vector<uint32_t> pixels(picture.width);
+    for (int y = picture.height - 1; y >= 0; --y) {
+        const VN_Picture row = VN_pictureFromRow(picture, y);
+        for (int x = 0; x < row.width; ++x) {
+            const uint8_t bytes[] = {row.blue[x], row.green[x], row.red[x],
+                                     row.alpha ? row.alpha[x] : uint8_t{255}};
+            memcpy(&pixels[x], bytes, 4);
+        }
+        if (packed)
+            packRow(out, pixels.data(), row.width);
+        else
+            out.append(pixels.data(), size_t(4) * row.width);
+    }
+
+    return true;
+}
+
+int VN_pictureReadTarga(const char *name, VN_Picture *picture, int verbose, int opaque, double ratio)
+{
+    const bool small = access((std::string(name) + ".tga").c_str(), R_OK) == 0;
+    const int done = readForeign(name, small ? ".tga" : ".TGA", picture, [=](ByteReader &in, VN_Picture *to) {
+        return decode(in, to, verbose, opaque);
+    });
+    if (done == 1)
+        picture->ratio = float(ratio);
+
+    return done == 1;
+}
+
+int VN_pictureWriteTarga(const char *name, VN_Picture *picture, int uncompressed)
+{
+    return writeForeign(name, "tga", picture, [=](ByteWriter &out, const VN_Picture &from) {
+        return encode(out, from, !uncompressed);
+    });
+}

@@ -1,0 +1,238 @@
+#include <string.h>
+#include <tiffio.h>
+#include <time.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/picture/foreign_picture.h"
+#include "core/picture/foreign_picture/bytes.h"
+#include "core/picture/picture.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+
+// TIFF through the library of that name, which knows all that such files can be. It works on the bytes in memory,
+// where a Macintosh's header is left out.
+
+namespace
+{
+struct Memory {
+    std::string_view readable;
+    std::string *writable = nullptr;
+    uint64_t at = 0;
+
+    std::string_view bytes() const { return writable ? std::string_view(*writable) : readable; }
+};
+
+struct CloseTiff {
+    void operator()(TIFF *tiff) const { TIFFClose(tiff); }
+};
+using Tiff = std::unique_ptr<TIFF, CloseTiff>;
+} // namespace
+
+static Memory &memory(thandle_t handle)
+{
+    return *static_cast<Memory *>(handle);
+}
+
+static tmsize_t readSome(thandle_t handle, void *to, tmsize_t count)
+{
+    Memory &from = memory(handle);
+    const std::string_view bytes = from.bytes();
+    const size_t n = from.at < bytes.size() ? std::min<size_t>(count, bytes.size() - from.at) : 0;
+    memcpy(to, bytes.data() + (n ? from.at : 0), n);
+    from.at += n;
+
+    return tmsize_t(n);
+}
+
+static tmsize_t writeSome(thandle_t handle, void *from, tmsize_t count)
+{
+    Memory &to = memory(handle);
+    if (!to.writable)
+        return -1;
+    to.writable->resize(std::max<size_t>(to.writable->size(), to.at + count));
+    memcpy(to.writable->data() + to.at, from, count);
+    to.at += count;
+
+    return count;
+}
+
+static toff_t seek(thandle_t handle, toff_t offset, int whence)
+{
+    Memory &in = memory(handle);
+    in.at = offset + (whence == SEEK_CUR ? in.at : whence == SEEK_END ? in.bytes().size() : 0);
+
+    return in.at;
+}
+
+static Tiff open(Memory *memory, const char *mode)
+{
+    static const bool quiet = [] {
+        TIFFSetWarningHandler(nullptr); // of private tags, mostly
+        TIFFSetErrorHandler([](const char *, const char *format, va_list values) {
+            char text[1024];
+            vsnprintf(text, sizeof text, format, values);
+            VN_displayStatusError(text);
+        });
+        return true;
+    }();
+    (void)quiet;
+
+    return Tiff(TIFFClientOpen(
+        "picture", mode, memory, readSome, writeSome, seek, [](thandle_t) { return 0; },
+        [](thandle_t handle) { return toff_t(::memory(handle).bytes().size()); }, nullptr, nullptr));
+}
+
+// --- reading
+
+template <class T>
+static T tag(TIFF *tiff, uint32_t which, T otherwise)
+{
+    T value = otherwise;
+    return TIFFGetFieldDefaulted(tiff, which, &value) ? value : otherwise;
+}
+
+// A mask of one bit a pixel, set where the picture is to be left out. It is all alpha.
+static bool readMask(TIFF *tiff, VN_Picture *picture)
+{
+    if (tag<uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE, 1) != 1 ||
+        tag<uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL, 1) != 1 || TIFFIsTiled(tiff))
+        return false;
+
+    std::vector<uint8_t> bits(std::max<size_t>(TIFFScanlineSize(tiff), (picture->width + 7) / 8));
+    for (int y = 0; y < picture->height; ++y) {
+        if (TIFFReadScanline(tiff, bits.data(), y, 0) < 0)
+            return false;
+        uint8_t *const alpha = picture->alpha + int64_t{y} * picture->width;
+        for (int x = 0; x < picture->width; ++x)
+            alpha[x] = bits[x / 8] >> (7 - x % 8) & 1 ? 0 : 255;
+    }
+
+    return true;
+}
+
+static bool readColours(TIFF *tiff, VN_Picture *picture)
+{
+    // Colours are wanted as they are: none multiplied by an alpha that isn't.
+    uint16_t extras, *kinds;
+    if (TIFFGetField(tiff, TIFFTAG_EXTRASAMPLES, &extras, &kinds) && extras > 0) {
+        const std::vector<uint16_t> plain(extras, EXTRASAMPLE_UNSPECIFIED);
+        TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, extras, plain.data());
+    }
+
+    const size_t pixels = size_t(picture->width) * picture->height;
+    std::vector<uint32_t> words(pixels);
+    if (!TIFFReadRGBAImageOriented(tiff, picture->width, picture->height, words.data(), ORIENTATION_TOPLEFT,
+                                   0))
+        return false;
+    for (size_t i = 0; i < pixels; ++i) {
+        picture->red[i] = uint8_t(TIFFGetR(words[i]));
+        picture->green[i] = uint8_t(TIFFGetG(words[i]));
+        picture->blue[i] = uint8_t(TIFFGetB(words[i]));
+    }
+
+    return true;
+}
+
+int VN_pictureReadTiff(const char *name, VN_Picture *picture, int macBinary)
+{
+    bool more = false;
+    const int done = readForeign(name, ".tif", picture, [&](ByteReader &in, VN_Picture *to) {
+        if (in.size() < size_t(macBinary))
+            return false;
+        in.skip(macBinary);
+        const size_t size = in.left();
+        Memory file{{reinterpret_cast<const char *>(in.take(size)), size}};
+        const Tiff tiff = open(&file, "rm");
+        if (!tiff)
+            return false;
+
+        const bool mask =
+            tag<uint16_t>(tiff.get(), TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK) == PHOTOMETRIC_MASK;
+        if (!makePlanes(to, tag<uint32_t>(tiff.get(), TIFFTAG_IMAGEWIDTH, 0),
+                        tag<uint32_t>(tiff.get(), TIFFTAG_IMAGELENGTH, 0), mask))
+            return false;
+        const float x = tag(tiff.get(), TIFFTAG_XRESOLUTION, 1.0f),
+                    y = tag(tiff.get(), TIFFTAG_YRESOLUTION, 1.0f);
+        if (x > 0 && y > 0)
+            to->ratio = x / y;
+        more = !TIFFLastDirectory(tiff.get());
+
+        return mask ? readMask(tiff.get(), to) : readColours(tiff.get(), to);
+    });
+
+    return done == 1 ? more : -1;
+}
+
+// --- writing
+
+static void describe(TIFF *tiff, const VN_Picture &picture, int planes, bool packed)
+{
+    for (const auto &[which, value] :
+         {std::pair{TIFFTAG_BITSPERSAMPLE, 8},
+          {TIFFTAG_SAMPLESPERPIXEL, 3},
+          {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB},
+          {TIFFTAG_PLANARCONFIG, planes},
+          {TIFFTAG_COMPRESSION, packed ? COMPRESSION_PACKBITS : COMPRESSION_NONE},
+          {TIFFTAG_RESOLUTIONUNIT, RESUNIT_NONE}})
+        TIFFSetField(tiff, which, value);
+    TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, uint32_t(picture.width));
+    TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, uint32_t(picture.height));
+    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, uint32_t(8192 / picture.width + 1));
+    TIFFSetField(tiff, TIFFTAG_XRESOLUTION, picture.ratio > 0 ? double(picture.ratio) : 1.0);
+    TIFFSetField(tiff, TIFFTAG_YRESOLUTION, 1.0);
+
+    char date[20];
+    const time_t now = time(nullptr);
+    tm parts;
+    localtime_r(&now, &parts);
+    strftime(date, sizeof date, "%Y:%m:%d %H:%M:%S", &parts);
+    TIFFSetField(tiff, TIFFTAG_IMAGEDESCRIPTION, "Image coming from a Vantor picture file.");
+    TIFFSetField(tiff, TIFFTAG_SOFTWARE, "Vantor v2.1");
+    TIFFSetField(tiff, TIFFTAG_DATETIME, date);
+    TIFFSetField(tiff, TIFFTAG_HOSTCOMPUTER, "Iris");
+}
+
+static bool writeRows(TIFF *tiff, const VN_Picture &picture, int planes)
+{
+    std::vector<uint8_t> line(size_t(3) * picture.width);
+    const uint8_t *const colours[] = {picture.red, picture.green, picture.blue};
+    for (uint16_t plane = 0; plane < (planes == PLANARCONFIG_SEPARATE ? 3 : 1); ++plane)
+        for (int y = 0; y < picture.height; ++y) {
+            const int64_t row = int64_t{y} * picture.width;
+            if (planes == PLANARCONFIG_SEPARATE)
+                std::copy_n(colours[plane] + row, picture.width, line.data());
+            else
+                for (int x = 0; x < picture.width; ++x)
+                    for (int k = 0; k < 3; ++k)
+                        line[3 * x + k] = colours[k][row + x];
+            if (TIFFWriteScanline(tiff, line.data(), y, plane) < 0)
+                return false;
+        }
+
+    return true;
+}
+
+int VN_pictureWriteTiff(const char *name, VN_Picture *picture, int macBinary, int planes, int uncompressed)
+{
+    if (planes != PLANARCONFIG_CONTIG && planes != PLANARCONFIG_SEPARATE)
+        return 0;
+
+    return writeForeign(name, "tif tiff", picture, [=](ByteWriter &out, const VN_Picture &from) {
+        Memory file{{}, &out.bytes};
+        {
+            const Tiff tiff = open(&file, "wb");
+            if (!tiff)
+                return false;
+            describe(tiff.get(), from, planes, planes == PLANARCONFIG_SEPARATE && !uncompressed);
+            if (!writeRows(tiff.get(), from, planes) || !TIFFFlush(tiff.get()))
+                return false;
+        }
+        if (macBinary)
+            wrapMacBinary(out, name, "TIFF");
+        return true;
+    });
+}

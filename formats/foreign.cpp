@@ -1,0 +1,131 @@
+#include <string.h>
+
+#include <string>
+#include <vector>
+
+#include "core/picture/foreign_picture.h"
+#include "core/picture/image.h"
+#include "core/picture/picture.h"
+
+// The formats of other programs' pictures (core/picture/foreign_picture.h) as image formats.
+
+namespace
+{
+// A picture is read as a whole with its header, and written as a whole with its last row.
+class ForeignFile final : public VN_ImageFile
+{
+  public:
+    explicit ForeignFile(const VN_ForeignPicture &kind) : format(kind) {}
+    ~ForeignFile() override { close(); }
+
+    int setPhotoMetric(int n) override { return (n == 1 || n == 2) && VN_ImageFile::setPhotoMetric(n); }
+    int setBitsPerSample(int n) override { return n == 8 && VN_ImageFile::setBitsPerSample(n); }
+    int setBytesPerSample(int n) override { return n == 1 && VN_ImageFile::setBytesPerSample(n); }
+
+    // What told the format has taken the beginning of a stream.
+    int openStream(FILE *, const char *) override { return 0; }
+
+    int openFile(const char *name, const char *) override
+    {
+        setFileName(name);
+        return 1;
+    }
+
+    void close() override { VN_pictureDispose(&picture); }
+
+    int readHeader() override
+    {
+        close();
+        if (!format.read(fileName, &picture))
+            return 0;
+
+        width = picture.width;
+        height = picture.height;
+        samplesPerPixel = picture.alpha ? 4 : 3;
+        photoMetric = picture.alpha ? 2 : 1;
+        return 1;
+    }
+
+    int writeHeader() override
+    {
+        if (width < 1 || width > INT16_MAX || height < 1 || height > INT16_MAX)
+            return 0;
+
+        bytes.assign(size_t(width) * height * samples(), 0);
+        return 1;
+    }
+
+    int readRow(VN_ImageMem *image, int y) override
+    {
+        if (!picture.red)
+            return 0;
+
+        const VN_Picture row = VN_pictureFromRow(picture, height - 1 - y);
+        for (int x = 0; x < width; ++x)
+            image->setPixel(x, y, row.red[x], row.green[x], row.blue[x],
+                            row.alpha ? row.alpha[x] : uint8_t{255});
+        return 1;
+    }
+
+    int writeRow(VN_ImageMem *image, int y) override
+    {
+        const size_t plane = size_t(width) * height;
+        if (bytes.size() != plane * samples())
+            return 0;
+
+        uint8_t *const first = bytes.data();
+        VN_Picture whole = {int16_t(width),
+                            int16_t(height),
+                            1,
+                            3,
+                            0,
+                            first,
+                            first + plane,
+                            first + 2 * plane,
+                            photoMetric == 2 ? first + 3 * plane : nullptr};
+        const VN_Picture row = VN_pictureFromRow(whole, height - 1 - y);
+        for (int x = 0; x < width; ++x)
+            image->getPixel(x, y, row.red + x, row.green + x, row.blue + x,
+                            row.alpha ? row.alpha + x : nullptr);
+
+        const bool last = ++rowsWritten == height;
+        return !last || format.write(fileName, &whole);
+    }
+
+  private:
+    size_t samples() const { return photoMetric == 2 ? 4 : 3; }
+
+    const VN_ForeignPicture &format;
+    VN_Picture picture{};       // that was read
+    std::vector<uint8_t> bytes; // to be written, plane by plane
+    int rowsWritten = 0;
+};
+
+class ForeignFormat final : public VN_ImageFileFormat
+{
+  public:
+    ForeignFormat(const VN_ForeignPicture &kind, const std::string &suffix)
+        : VN_ImageFileFormat(kind.name, suffix.c_str()), format(kind)
+    {
+    }
+
+    VN_ImageFile *createImage() override { return new ForeignFile(format); }
+    int haveSignature() override { return format.recognises != nullptr; }
+    int checkSignature(uint8_t *header) override { return format.recognises(header); }
+
+  private:
+    const VN_ForeignPicture &format;
+};
+} // namespace
+
+// The formats stay listed to the end of the process.
+extern "C" void VN_Foreignregister()
+{
+    for (int i = 0; const VN_ForeignPicture *format = VN_foreignPicture(i); ++i) {
+        const std::string suffixes = format->suffixes;
+        const size_t blank = suffixes.find(' ');
+        auto *const added = new ForeignFormat(*format, suffixes.substr(0, blank));
+        if (blank != std::string::npos)
+            added->addExtension(suffixes.c_str() + blank + 1);
+    }
+}

@@ -1,0 +1,307 @@
+#include <string.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <functional>
+#include <random>
+#include <utility>
+
+#include "core/picture/foreign_picture.h"
+#include "core/picture/picture.h"
+#include "core/system/process.h"
+#include "core/ui/status.h"
+#include "tests/picture/folder.h"
+
+namespace
+{
+// Planes that go with it.
+struct Owned : VN_Picture {
+    Owned() : VN_Picture{} {}
+    Owned(int columns, int rows, bool hasAlpha)
+        : VN_Picture{int16_t(columns), int16_t(rows), 1, 3, 0, {}, {}, {}, {}}
+    {
+        for (uint8_t **plane : {&red, &green, &blue, &alpha})
+            if (plane != &alpha || hasAlpha)
+                *plane = static_cast<uint8_t *>(calloc(columns, rows));
+    }
+    Owned(const Owned &) = delete;
+    ~Owned() { VN_pictureDispose(this); }
+
+    std::string plane(const uint8_t *from) const
+    {
+        return from ? std::string(reinterpret_cast<const char *>(from), size_t(width) * height) : "";
+    }
+    std::string colours() const { return plane(red) + plane(green) + plane(blue); }
+};
+
+// Runs of all lengths between single pixels, so that packets end everywhere.
+void paint(Owned &picture)
+{
+    std::minstd_rand random(7);
+    for (uint8_t *plane : {picture.red, picture.green, picture.blue, picture.alpha})
+        for (int64_t at = 0, end = int64_t{picture.width} * picture.height; plane && at < end;) {
+            const int64_t run = std::min<int64_t>(random() % 3 ? random() % 4 + 1 : random() % 400, end - at);
+            memset(plane + at, int(random() % 3 * 90), run);
+            at += run;
+        }
+}
+
+struct Format {
+    const char *name;
+    bool alpha; // survives
+    std::function<int(const char *, VN_Picture *)> write, read;
+};
+
+const Format formats[] = {
+    {"alias", false, VN_pictureWriteAlias, VN_pictureReadAlias},
+    {"artisan", true, VN_pictureWriteArtisan, VN_pictureReadArtisan},
+    {"aurora", true, VN_pictureWriteAurora, VN_pictureReadAurora},
+    {"everest", false, VN_pictureWriteEverest, VN_pictureReadEverest},
+    {"sgi", true, VN_pictureWriteSgi, VN_pictureReadSgi},
+    {"targa packed", true, [](auto name, auto picture) { return VN_pictureWriteTarga(name, picture, 0); },
+     [](auto name, auto picture) { return VN_pictureReadTarga(name, picture, 0, 0, 1); }},
+    {"targa plain", true, [](auto name, auto picture) { return VN_pictureWriteTarga(name, picture, 1); },
+     [](auto name, auto picture) { return VN_pictureReadTarga(name, picture, 0, 0, 1); }},
+    {"tiff together", false,
+     [](auto name, auto picture) { return VN_pictureWriteTiff(name, picture, 0, 1, 0); },
+     [](auto name, auto picture) { return VN_pictureReadTiff(name, picture, 0) == 0; }},
+    {"tiff of a Macintosh", false,
+     [](auto name, auto picture) { return VN_pictureWriteTiff(name, picture, VN_MAC_BINARY, 2, 0); },
+     [](auto name, auto picture) { return VN_pictureReadTiff(name, picture, VN_MAC_BINARY) == 0; }},
+    {"pict", true, [](auto name, auto picture) { return VN_pictureWritePict(name, picture, 0); },
+     [](auto name, auto picture) { return VN_pictureReadPict(name, picture, 0); }},
+    {"pict of a Macintosh", true,
+     [](auto name, auto picture) { return VN_pictureWritePict(name, picture, VN_MAC_BINARY); },
+     [](auto name, auto picture) { return VN_pictureReadPict(name, picture, VN_MAC_BINARY); }},
+    {"vertigo", true, VN_pictureWriteVertigo,
+     [](auto name, auto picture) { return VN_pictureReadVertigo(name, picture, 0); }},
+    {"rla", true,
+     [](auto name, auto picture) { return VN_pictureWriteWavefront(name, picture, 0, VN_WAVEFRONT_RLA); },
+     [](auto name, auto picture) {
+         return VN_pictureReadWavefront(name, picture, 0, VN_WAVEFRONT_RLA) == 1;
+     }},
+    {"rlb", true,
+     [](auto name, auto picture) { return VN_pictureWriteWavefront(name, picture, 0, VN_WAVEFRONT_RLB); },
+     [](auto name, auto picture) {
+         return VN_pictureReadWavefront(name, picture, 0, VN_WAVEFRONT_RLB) == 1;
+     }},
+};
+
+class ForeignPictures : public FolderTest
+{
+  protected:
+    // The only file there
+    std::string file() const { return std::filesystem::directory_iterator(folder)->path(); }
+    void clear() const
+    {
+        for (const auto &entry : std::filesystem::directory_iterator(folder))
+            std::filesystem::remove(entry);
+    }
+};
+} // namespace
+
+TEST_F(ForeignPictures, ReadBackAsTheyWereWritten)
+{
+    for (const Format &format : formats)
+        for (const bool alpha : {false, true})
+            for (const int width : {1, 5, 131, 700}) {
+                Owned picture(width, 9, alpha), back;
+                paint(picture);
+                const std::string what =
+                    format.name + std::string(alpha ? " with alpha " : " ") + std::to_string(width);
+                ASSERT_EQ(1, format.write(path("picture").c_str(), &picture)) << what;
+                ASSERT_EQ(1, format.read(path("picture").c_str(), &back)) << what;
+                ASSERT_EQ(picture.colours(), back.colours()) << what;
+                EXPECT_EQ(3, back.fields) << what;
+                if (format.alpha && alpha) {
+                    EXPECT_EQ(picture.plane(picture.alpha), back.plane(back.alpha)) << what;
+                }
+                clear();
+            }
+}
+
+// All are the same picture, written by tools that others use.
+TEST_F(ForeignPictures, OfOtherToolsHaveTheirPixels)
+{
+    const char *const rows[] = {"rrrrrrrrgg", "bbggggwwkk", "kkyybbrrrr"};
+    int found = 0;
+    for (const auto &entry : std::filesystem::directory_iterator("tests/picture/foreign")) {
+        const std::string name = entry.path(), suffix = entry.path().extension();
+        Owned picture;
+        ASSERT_TRUE(suffix == ".tif"   ? VN_pictureReadTiff(name.c_str(), &picture, 0) == 0
+                    : suffix == ".sgi" ? VN_pictureReadSgi(name.c_str(), &picture)
+                    : suffix == ".tga" ? VN_pictureReadTarga(name.c_str(), &picture, 0, 0, 1)
+                                       : VN_pictureReadPict(name.c_str(), &picture, 0))
+            << name;
+        ASSERT_EQ(10, picture.width) << name;
+        ASSERT_EQ(3, picture.height) << name;
+        for (int i = 0; i < 30; ++i) {
+            const char colour = rows[i / 10][i % 10];
+            EXPECT_EQ(strchr("ryw", colour) ? 255 : 0, picture.red[i]) << name << i;
+            EXPECT_EQ(strchr("gyw", colour) ? 255 : 0, picture.green[i]) << name << i;
+            EXPECT_EQ(strchr("bw", colour) ? 255 : 0, picture.blue[i]) << name << i;
+        }
+        ++found;
+    }
+    EXPECT_EQ(12, found);
+}
+
+// Other programs expect the packets of a row as they always were.
+TEST_F(ForeignPictures, HaveTheirPackets)
+{
+    const struct {
+        const char *format, *pixels; // levels of grey
+        std::string end;
+    } cases[] = {
+        {"alias", "AAB", "\2AAA\1BBB"},
+        {"alias", "AB", "\1AAA\1BBB"},
+        {"everest", "AAB", "\2AAA\1BBB"},
+        {"targa packed", "PQQR", {"\0PPP\xFF\x81QQQ\xFF\0RRR\xFF", 15}},
+        {"vertigo", "7777",
+         "\3"
+         "7\3"
+         "7\3"
+         "7"},
+        {"vertigo", "122",
+         "\xFD"
+         "122\xFD"
+         "122\xFD"
+         "122"},
+        {"rla",
+         "122",
+         {"\0\4\xFF"
+          "1\1"
+          "2\0\4\xFF"
+          "1\1"
+          "2\0\4\xFF"
+          "1\1"
+          "2",
+          18}},
+    };
+    for (const auto &[format, pixels, end] : cases) {
+        Owned picture(int(strlen(pixels)), 1, false);
+        for (uint8_t *plane : {picture.red, picture.green, picture.blue})
+            memcpy(plane, pixels, picture.width);
+        const auto found = std::find_if(std::begin(formats), std::end(formats),
+                                        [&](const Format &one) { return strcmp(one.name, format) == 0; });
+        ASSERT_EQ(1, found->write(path("picture").c_str(), &picture));
+        const std::string bytes = bytesOf(file());
+        EXPECT_EQ(end, bytes.substr(bytes.size() - end.size())) << format << " " << pixels;
+        clear();
+    }
+}
+
+// Only a part of the picture is in the file; the rest is black.
+TEST_F(ForeignPictures, MayHoldOnlyAWindow)
+{
+    Owned picture(640, 480, false);
+    picture.green[100 * 640 + 200] = 9;
+    ASSERT_EQ(1, VN_pictureWriteWavefront(path("spot").c_str(), &picture, 1, VN_WAVEFRONT_RLA));
+    const std::string header = bytesOf(path("spot.rla")).substr(8, 8);
+    EXPECT_EQ(std::string("\0\xBE\0\xD2\1\x72\1\x86", 8), header); // 190 to 210, 370 to 390
+
+    Owned whole, window;
+    ASSERT_EQ(1, VN_pictureReadWavefront(path("spot").c_str(), &whole, 0, VN_WAVEFRONT_RLA));
+    EXPECT_EQ(picture.colours(), whole.colours());
+    ASSERT_EQ(1, VN_pictureReadWavefront(path("spot").c_str(), &window, 1, VN_WAVEFRONT_RLA));
+    EXPECT_EQ(21, window.width);
+    EXPECT_EQ(21, window.height);
+    EXPECT_EQ(9, window.green[11 * 21 + 10]);
+}
+
+TEST_F(ForeignPictures, WithoutHeaderTakeTheSizeGiven)
+{
+    Owned picture(7, 5, true);
+    paint(picture);
+    ASSERT_EQ(1, VN_pictureWriteRaw(path("planes").c_str(), &picture));
+    ASSERT_EQ(1, VN_pictureWriteRgb(path("pixels").c_str(), &picture, 1));
+    Owned raw, rgb;
+    raw.width = rgb.width = 7;
+    raw.height = rgb.height = 5;
+    ASSERT_EQ(1, VN_pictureReadRaw(path("planes.r").c_str(), &raw)); // one of them stands for all
+    ASSERT_EQ(1, VN_pictureReadRgb(path("pixels").c_str(), &rgb));
+    for (const Owned *back : {&raw, &rgb}) {
+        EXPECT_EQ(picture.colours(), back->colours());
+        EXPECT_EQ(picture.plane(picture.alpha), back->plane(back->alpha));
+    }
+
+    // A missing plane is no other plane's copy.
+    std::filesystem::remove(path("planes.g"));
+    Owned incomplete;
+    incomplete.width = 7;
+    incomplete.height = 5;
+    EXPECT_EQ(0, VN_pictureReadRaw(path("planes.r").c_str(), &incomplete));
+}
+
+TEST_F(ForeignPictures, BecomeFramesOfVideo)
+{
+    Owned picture(640, 480, false), black(5, 1, false);
+    memset(picture.red, 255, 640 * 480);
+    memset(picture.green, 255, 640 * 480);
+    memset(picture.blue, 255, 640 * 480);
+    ASSERT_EQ(1, VN_pictureWriteYuv(path("white").c_str(), &picture, 0));
+    const std::string frame = bytesOf(path("white.yuv"));
+    ASSERT_EQ(699840u, frame.size());
+    const size_t first = 3 * 1440 + 40 * 2;
+    EXPECT_EQ(std::string("\x7F\0\x7F\0\x80\xEB\x80\xEB", 8), frame.substr(first - 4, 8));
+    EXPECT_EQ(std::string("\x80\xEB\x80\xEB\x7F\0\x7F\0", 8), frame.substr(first + 1280 - 4, 8));
+
+    Owned back;
+    ASSERT_EQ(1, VN_pictureReadYuv(path("white").c_str(), &back));
+    EXPECT_EQ(486, back.height);
+    EXPECT_FLOAT_EQ(0.9f, back.ratio);
+    EXPECT_EQ(0, back.red[0]);
+    EXPECT_GE(back.green[720 * 240 + 360], 254);
+}
+
+// A file may be damaged anywhere: what is read has a size and planes, or nothing at all.
+TEST_F(ForeignPictures, SurviveDamage)
+{
+    const int standalone = std::exchange(VN_standaloneRenderer, 1); // a handler is asked only then
+    const VN_MessageHandler told = VN_statusSetHandler([](int, const char *) {});
+    for (const Format &format : formats) {
+        Owned picture(40, 12, true);
+        paint(picture);
+        ASSERT_EQ(1, format.write(path("picture").c_str(), &picture));
+        const std::string name = file(), whole = bytesOf(name);
+
+        std::minstd_rand random(11);
+        for (int run = 0; run < 300; ++run) {
+            std::string bytes = whole;
+            if (run % 4 == 0)
+                bytes.resize(random() % whole.size());
+            for (int change = run % 4; change > 0; --change) {
+                const size_t most = random() % 2 ? std::min<size_t>(whole.size(), 1100) : whole.size();
+                bytes[random() % most] = char(random() % 3 ? random() : 0xFF);
+            }
+            std::filesystem::remove(name); // a file that is cut and written again goes to the disk at once
+            std::ofstream(name, std::ios::binary) << bytes;
+
+            Owned read;
+            const int done = format.read(name.c_str(), &read);
+            EXPECT_EQ(done, read.red != nullptr) << format.name << run;
+            EXPECT_TRUE(!done || (read.width > 0 && read.height > 0)) << format.name << run;
+        }
+        clear();
+    }
+    VN_statusSetHandler(told);
+    VN_standaloneRenderer = standalone;
+}
+
+// An import of half a file would look like a success.
+TEST_F(ForeignPictures, AreImportedWholeOrNotAtAll)
+{
+    Owned picture(40, 12, true);
+    paint(picture);
+    ASSERT_EQ(1, VN_pictureWrite(path("own").c_str(), &picture, nullptr));
+    ASSERT_EQ(1, VN_pictureExportAurora(path("own").c_str(), path("theirs").c_str(), 0));
+    ASSERT_EQ(1, VN_pictureImportAurora(path("theirs").c_str(), path("back").c_str(), nullptr));
+    Owned back;
+    ASSERT_EQ(1, VN_pictureRead(path("back").c_str(), &back));
+    EXPECT_EQ(picture.colours(), back.colours());
+    EXPECT_EQ(picture.plane(picture.alpha), back.plane(back.alpha));
+
+    std::filesystem::resize_file(path("theirs.sim"), 500);
+    EXPECT_EQ(0, VN_pictureImportAurora(path("theirs").c_str(), path("half").c_str(), nullptr));
+    EXPECT_FALSE(std::filesystem::exists(path("half.pic")));
+}
