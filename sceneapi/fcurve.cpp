@@ -8,6 +8,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
 #include "core/editors/dopesheet.h"
@@ -161,6 +162,9 @@ static fcurve *curveOf(__VN_Elem *elem, int attribute, int *found)
 
 static int makeCurve(const QLN_Elem *element, __VN_Elem *elem, int attribute, int *index)
 {
+    if (elem->deleteState != VN_ELEM_LIVE)
+        return VN_error(VN_ERR_ELEMENT, "QLN_fcurveCreate():");
+
     int found = 0;
     const fcurve *there = curveOf(elem, attribute, &found);
     if (there)

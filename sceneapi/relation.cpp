@@ -152,6 +152,33 @@ static int listParts(int relation, int nbActive, std::vector<Part> *parts)
     return 0;
 }
 
+// Where a type leaves the chapter open, it means whatever has a place.
+static bool fits(int chapter, int wanted)
+{
+    if (wanted >= 0)
+        return chapter == wanted;
+    const VN_ChapKind kind = vn_chapterKind(chapter);
+    return kind == VN_CHAP_MODELS || kind == VN_CHAP_CAMERAS || kind == VN_CHAP_LIGHTS ||
+           kind == VN_CHAP_CLUSTERS;
+}
+
+static int verifyChapters(const std::vector<Part> &parts, const QLN_Elem *active, int nbPassive,
+                          const QLN_Elem *passive)
+{
+    enum { ACTIVE_ARGUMENT = 3, PASSIVE_ARGUMENT = 5 }; // of the calls that clients make
+    const char *function = "qln_relationVerifyElements(): ";
+    for (const Part &part : parts) {
+        const int chapter = active[part.active].chapid;
+        if (!fits(chapter, part.dstChapter))
+            return VN_error(VN_ERR_PARAMETER_CHAPTER, function, chapter, ACTIVE_ARGUMENT, part.dstChapter);
+        for (int i = 0; i < nbPassive && part.active == 0; ++i)
+            if (!fits(passive[i].chapid, part.srcChapter))
+                return VN_error(VN_ERR_PARAMETER_CHAPTER, function, passive[i].chapid, PASSIVE_ARGUMENT,
+                                part.srcChapter);
+    }
+    return 0;
+}
+
 // Whether the relation only mirrors how records hang together. By itself it would leave a scene that contradicts itself.
 static bool tiesRecords(int relation)
 {
@@ -222,6 +249,9 @@ static int eachRelation(const QLN_Scene *scene, int nbActive, const QLN_Elem *ac
             return VN_error(VN_ERR_NOT_SUPPORTED,
                             "QLN_relationCreate() and QLN_relationDestroy() for a type that "
                             "has functions of its own");
+
+        if (const int status = verifyChapters(parts, active, nbPassive, passive))
+            return status;
 
         for (const Part &part : parts)
             for (int i = 0; i < nbPassive; ++i)
@@ -296,20 +326,8 @@ int qln_relationVerifyElements(const QLN_Scene *scene, int nbActive, const QLN_E
             return status;
 
     std::vector<Part> parts;
-    if (const int status = listParts(relation, nbActive, &parts))
-        return status;
-    enum { ACTIVE_ARGUMENT = 3, PASSIVE_ARGUMENT = 5 }; // of the calls that clients make
-    const char *function = "qln_relationVerifyElements(): ";
-    for (const Part &part : parts) {
-        const int chapter = active[part.active].chapid;
-        if (part.dstChapter >= 0 && part.dstChapter != chapter)
-            return VN_error(VN_ERR_PARAMETER_CHAPTER, function, chapter, ACTIVE_ARGUMENT, part.dstChapter);
-        for (int i = 0; i < nbPassive && part.active == 0; ++i)
-            if (part.srcChapter >= 0 && part.srcChapter != passive[i].chapid)
-                return VN_error(VN_ERR_PARAMETER_CHAPTER, function, passive[i].chapid, PASSIVE_ARGUMENT,
-                                part.srcChapter);
-    }
-    return 0;
+    const int status = listParts(relation, nbActive, &parts);
+    return status ? status : verifyChapters(parts, active, nbPassive, passive);
 }
 
 int qln_relationAllocRelations(const QLN_Scene *, int nbActive, const QLN_Elem *active, int nbPassive,

@@ -165,6 +165,11 @@ TEST_F(Properties, AreAnimatedComponentByComponent)
     ASSERT_EQ(0, QLN_lightFcurveGetColor(&other, &lamp, &found[0], &found[1], &found[2]));
     EXPECT_EQ(green.elemid, found[1].elemid);
 
+    const QLN_Elem gone = light(VN_LIGHT_POINT);
+    QLN_Elem handle = gone;
+    ASSERT_EQ(0, QLN_elementDestroy(&other, &handle));
+    EXPECT_EQ(13, QLN_lightFcurveCreateColor(&other, &gone, &again, &again, &again));
+
     QLN_SubElem key = {};
     for (const QLN_Elem *curve : {&red, &green, &blue}) {
         const float value = curve == &green ? 0.5f : 0;

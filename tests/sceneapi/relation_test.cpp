@@ -169,6 +169,10 @@ TEST_F(Related, ThatWouldContradictTheirRecordsAreRefused)
     QLN_Elem stranger = second;
     stranger.ed = own.dictIndex;
     EXPECT_EQ(72, QLN_relationCreate(&other, 1, &model, 1, &stranger, VN_REL_POSITION_CONSTRAINT, nullptr));
+    QLN_Elem curve, others[2];
+    ASSERT_EQ(0, QLN_modelFcurveCreateScaling(&other, &model, &curve, &others[0], &others[1]));
+    EXPECT_EQ(26, QLN_relationCreate(&other, 1, &curve, 1, &second, VN_REL_UP_VECTOR_CONSTRAINT, nullptr))
+        << "a curve has no place";
     int flag;
     const QLN_Elem camera = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
     said().clear();
