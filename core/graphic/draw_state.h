@@ -8,12 +8,9 @@ enum VN_GeomType : int32_t;
 struct VN_Camera;
 struct VN_ElemDict;
 struct VN_GraphicProps;
-struct VN_SelLights;
 struct VN_Tmesh;
 struct VN_Vector;
 struct __VN_Elem;
-struct __VN_LclMap;
-struct __VN_Material;
 struct __VN_Model;
 struct light;
 
@@ -27,14 +24,6 @@ extern int32_t VN_pickingMode;   // write
 
 // writes
 extern int32_t VN_elementIsSelected, VN_elementIsGhosted, VN_skipLatticePointDraw, VN_skipAllButDrag;
-struct VN_SelLights {
-    int32_t count;
-    struct {
-        light *source;
-        int32_t slot;
-    } entries[8];
-};
-extern VN_SelLights VN_selLights; // lights restricted to some models
 extern int32_t vn_wirePass, vn_selectPassOn, vn_pointPassOn, vn_latticePointsOn;
 extern float vn_selLineWidth; // = 1
 
@@ -55,24 +44,6 @@ struct VN_Tmesh {
 // textured; for each strip its count of floats, then vertices: index of the display vertex (a
 // uint32_t copied bit by bit),  if textured,  unless -3, x, y, z; -6 ends. GL numbers: default
 // material 1, material i and texture t are i + 2, t + 2, video texture 1.
-
-// defines lights, materials, textures; 0, 97 stopped, 98 a picture failed
-int VN_initGraphic(VN_ElemDict *dict, VN_GraphicProps *props);
-
-// GL definitions of materials, textures and lights: reset marks all to be defined anew
-void VN_matReset(VN_ElemDict *dict, VN_GraphicProps *props);
-void VN_txtReset(VN_ElemDict *dict, VN_GraphicProps *props);
-void VN_lightReset(VN_ElemDict *dict);
-int VN_matDefineAll(VN_ElemDict *dict, VN_GraphicProps *props);   // 0, 97 stopped
-int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props); // 0, 97 stopped
-void VN_matDefineDefault();
-void VN_lightDefineDefault();
-
-// 1 .. 0 around state changes that keep textures; acts only with VN_SHADE_TEXTURE_NO_RELOAD
-void VN_txtDisableDirtyReset(int on);
-
-// inherited ones too; count at least 1, texture may be null; all borrowed
-void VN_findMatInfo(__VN_Model *model, __VN_Material ***materials, int *count, __VN_LclMap **texture);
 
 // VN_modelGlist for all shown models; 0 when shading is off
 int VN_preprocessALL(VN_ElemDict *dict, VN_GraphicProps *props);

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "core/graphic/draw_state.h"
+#include "core/graphic/gl_definitions.h"
 #include "core/graphic/gprops.h"
 #include "core/model/model.h"
 #include "core/render/rencontrol.h"

@@ -87,6 +87,12 @@ void VN_setPatchLod(int lod, VN_GpropsGbl *shared);
 // colour index less 9. 0: it was that of the last call and nothing was done, unless forced
 int VN_changePointColor(int code, int force);
 void vn_pointColoursStart(const VN_GpropsGbl *shared); // before a draw: its palette, and no colour yet
+
+// asks the user, or whoever else may end a long draw
+inline bool vn_drawStopped(const VN_GraphicProps *props)
+{
+    return props && props->stopFct && props->stopFct();
+}
 int VN_stopFunction(); // default of stopFct: not 0 while the interrupt keys are held
 
 // display settings dialog, writes props and *props->glbVar

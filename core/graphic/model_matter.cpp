@@ -2,7 +2,7 @@
 
 #include <initializer_list>
 
-#include "core/graphic/draw_state.h"
+#include "core/graphic/gl_definitions.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"

@@ -10,7 +10,7 @@
 #include <algorithm>
 
 #include "core/geometry/bound.h"
-#include "core/graphic/draw_state.h"
+#include "core/graphic/gl_definitions.h"
 #include "core/matter/material.h"
 #include "core/model/model.h"
 #include "core/render/rendertri.h"

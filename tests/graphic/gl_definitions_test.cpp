@@ -1,0 +1,176 @@
+#include "core/graphic/gl_definitions.h"
+
+#include <algorithm>
+
+#include "core/graphic/gl_layer.h"
+#include "core/graphic/gprops.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/picture/picture.h"
+#include "platform/gl/gl_test.h"
+#include "tests/database/current_scene.h"
+
+namespace
+{
+
+int stops() // the second question is answered with yes
+{
+    static int asked = 0;
+    return ++asked % 2 == 0;
+}
+
+struct GlDefinitions : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        gl::resetAll();
+        gl::canvas(20, 20);
+        gl::RGBmode();
+        gl::gconfig();
+        VN_glMmodeMviewing();
+        props.glbVar = &shared;
+    }
+    void TearDown() override
+    {
+        gl::resetAll();
+        CurrentScene::TearDown();
+    }
+
+    static std::string calls(const char *name, const std::function<void()> &work)
+    {
+        std::string text;
+        for (const std::string &call : gl::record(work))
+            if (call.starts_with(name))
+                text += call + "\n";
+        return text;
+    }
+    static int number(const char *name, const std::function<void()> &work)
+    {
+        const std::string text = calls(name, work);
+        return int(std::count(text.begin(), text.end(), '\n'));
+    }
+
+    VN_GpropsGbl shared = VN_gpropsGblDef;
+    VN_GraphicProps props = {};
+};
+
+} // namespace
+
+TEST_F(GlDefinitions, MaterialsShowWhatTheirShadingKnows)
+{
+    __VN_Material material = VN_defaultMaterial;
+    material.ambient = {0.25f, 0, 0, 0};
+    material.diffuse = {0, 0.5f, 0, 0};
+    material.specular = {0, 0, 1, 0};
+    material.exponent = 200;
+    material.alpha = 0.5f;
+    add(VN_CHAP_MATERIALS, "paint", &material);
+
+    const struct {
+        int shading;
+        const char *defined;
+    } cases[] = {
+        {VN_SHADING_CONSTANT, "lmdef(0, 2, 9, 3, 0, 0.5, 0, 5, 0, 7, 0.5, 0)\n"},
+        {VN_SHADING_LAMBERT, "lmdef(0, 2, 13, 2, 0.25, 0, 0, 3, 0, 0.5, 0, 5, 0, 7, 0.5, 0)\n"},
+        {VN_SHADING_PHONG, "lmdef(0, 2, 17, 4, 0, 0, 1, 2, 0.25, 0, 0, 3, 0, 0.5, 0, 5, 128, 7, 0.5, 0)\n"},
+        {VN_SHADING_SHADOW_ONLY, "lmdef(0, 2, 13, 2, 0, 0, 0, 3, 0, 0, 0, 5, 0, 7, 0, 0)\n"}};
+    for (const auto &test : cases) {
+        material.shadingModel = int16_t(test.shading);
+        material.dirty = 1;
+        EXPECT_EQ(test.defined, calls("lmdef", [&] { VN_matDefineAll(dict, &props); }));
+    }
+    EXPECT_EQ("", calls("lmdef", [&] { VN_matDefineAll(dict, &props); })) << "nothing changed";
+}
+
+TEST_F(GlDefinitions, WhatWasStoppedIsDefinedByTheNextDraw)
+{
+    __VN_Material materials[3] = {VN_defaultMaterial, VN_defaultMaterial, VN_defaultMaterial};
+    for (__VN_Material &material : materials) {
+        material.dirty = 1;
+        add(VN_CHAP_MATERIALS, "paint", &material);
+    }
+
+    props.stopFct = stops;
+    EXPECT_EQ(1, number("lmdef", [&] { EXPECT_EQ(VN_DRAW_STOPPED, VN_matDefineAll(dict, &props)); }));
+
+    int count = 0, *list = nullptr;
+    VN_matGetDirtyList(dict, &count, &list, &props);
+    EXPECT_EQ((std::vector<int>{1, 2}), std::vector<int>(list, list + count));
+    free(list);
+
+    props.stopFct = nullptr;
+    EXPECT_EQ(2, number("lmdef", [&] { EXPECT_EQ(VN_DRAW_DONE, VN_matDefineAll(dict, &props)); }));
+}
+
+TEST_F(GlDefinitions, EightLightsShineAndTheHeadLightReplacesThem)
+{
+    std::vector<light> lights(10, VN_defaultLight);
+    lights[0].visible = 0;
+    lights[2].selective = 1;
+    for (light &source : lights)
+        add(VN_CHAP_LIGHTS, "lamp", &source);
+
+    EXPECT_EQ(8, number("lmbind", [&] { VN_lightDefineAll(dict, &props); }));
+    ASSERT_EQ(1, VN_selLights.count);
+    EXPECT_EQ(&lights[2], VN_selLights.entries[0].source);
+    EXPECT_EQ(1, VN_selLights.entries[0].slot);
+
+    for (int i = 3; i < 10; ++i)
+        lights[i].visible = 0;
+    VN_lightDefineAll(dict, &props);
+    props.headLight = 1;
+    EXPECT_EQ("lmbind(1100, 1)\nlmbind(1101, 0)\n",
+              calls("lmbind", [&] { VN_lightDefineAll(dict, &props); }));
+    EXPECT_EQ(0, VN_selLights.count);
+}
+
+TEST_F(GlDefinitions, TexturesThatHaveNoPictureDontKeepTheOthersAway)
+{
+    std::vector<uint32_t> pixels(16, 0xff0000ff);
+    VN_PictureRGBA picture = {4, 4, 1, 3, 1, pixels.data()};
+    std::string red = testing::TempDir() + "red", missing = testing::TempDir() + "missing";
+    ASSERT_EQ(1, VN_pictureRGBAWrite(red.c_str(), &picture, nullptr));
+
+    __VN_LclMap textures[2] = {VN_defaultMap, VN_defaultMap};
+    textures[0].picName = missing.data();
+    textures[1].picName = red.data();
+    for (__VN_LclMap &texture : textures) {
+        texture.method = VN_T2D_XY;
+        texture.glTexId = add(VN_CHAP_TEXTURES2D, "cloth", &texture);
+    }
+    add(VN_CHAP_TEXTURES2D, "shared", &textures[1]);
+
+    VN_txtReset(dict, &props);
+    testing::internal::CaptureStderr();
+    EXPECT_EQ("texdef2d(3, 3, 4, 4)\n", calls("texdef2d", [&] { VN_txtDefineAll(dict, &props); }));
+    EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find("ERROR: TEXTURE"));
+    EXPECT_EQ(nullptr, props.txtCache);
+    EXPECT_EQ(0, number("texdef2d", [&] { VN_txtDefine(&textures[1], &props); })) << "nothing changed";
+}
+
+TEST_F(GlDefinitions, ModelsTakeWhatTheNearestFatherHas)
+{
+    __VN_Model *root = newModel("root"), *son = newModel("son", root), *leaf = newModel("leaf", son);
+    __VN_Material paint = VN_defaultMaterial, *painted[] = {&paint, &paint};
+    __VN_LclMap cloth = VN_defaultMap;
+    root->mtrl = painted;
+    root->nbMtrl = 2;
+    son->txt = &cloth;
+
+    __VN_Material **materials;
+    __VN_LclMap *texture;
+    int count;
+    VN_findMatInfo(leaf, &materials, &count, &texture);
+    EXPECT_EQ(painted, materials);
+    EXPECT_EQ(2, count);
+    EXPECT_EQ(&cloth, texture);
+
+    root->mtrl = nullptr;
+    root->nbMtrl = 0;
+    son->txt = nullptr;
+    VN_findMatInfo(leaf, &materials, &count, &texture);
+    EXPECT_EQ(&VN_defaultMaterial, materials[0]);
+    EXPECT_EQ(1, count);
+    EXPECT_EQ(nullptr, texture);
+}
