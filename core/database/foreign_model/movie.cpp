@@ -1,0 +1,132 @@
+#include <algorithm>
+#include <vector>
+
+#include "core/database/foreign_model.h"
+#include "core/database/foreign_model/words.h"
+#include "core/geometry/mesh.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/system/vector.h"
+#include "core/ui/status.h"
+
+// Movie.BYU files: counts of parts, vertices and polygons; the first and last polygon of each part; the vertices; the
+// polygons, whose last corner is negative. All count from 1.
+
+namespace
+{
+struct Part {
+    int first, last;
+};
+
+struct File {
+    std::vector<Part> parts;
+    std::vector<VN_Vector> vertices;
+    std::vector<std::vector<int>> polygons;
+};
+} // namespace
+
+static bool readFile(Words &words, File *file)
+{
+    int parts, vertices, polygons;
+    if (!words.number(&parts) || !words.number(&vertices) || !words.number(&polygons))
+        return false;
+    const char *missing = parts < 1      ? "Need at least one object"
+                          : vertices < 3 ? "Need at least three nodes"
+                          : polygons < 1 ? "Need at least one polygon"
+                                         : nullptr;
+    if (missing) {
+        VN_displayStatusError(missing);
+        return false;
+    }
+    words.skipLine();
+
+    // Memory grows with the file: its counts may be damaged.
+    for (Part part; parts > 0; --parts, file->parts.push_back(part))
+        if (!words.number(&part.first) || !words.number(&part.last) || part.first < 1 ||
+            part.last > polygons || part.first > part.last)
+            return false;
+    const int last = vertices;
+    for (VN_Vector place; vertices > 0; --vertices, file->vertices.push_back(place))
+        if (!words.number(&place.x) || !words.number(&place.y) || !words.number(&place.z))
+            return false;
+    for (; polygons > 0; --polygons) {
+        std::vector<int> corners;
+        for (int corner = 1; corner > 0;) {
+            if (!words.number(&corner) || corner == 0 || corner > last || corner < -last)
+                return false;
+            corners.push_back(std::abs(corner) - 1);
+        }
+        file->polygons.push_back(std::move(corners));
+    }
+
+    return true;
+}
+
+static VN_Mesh *meshOf(const File &file, const Part &part)
+{
+    int lowest = int(file.vertices.size()), highest = 0;
+    for (int i = part.first - 1; i < part.last; ++i)
+        for (const int corner : file.polygons[i]) {
+            lowest = std::min(lowest, corner);
+            highest = std::max(highest, corner);
+        }
+
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->nbVertices = highest - lowest + 1;
+    mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position = file.vertices[lowest + i];
+    mesh->nbPolygons = part.last - part.first + 1;
+    mesh->polygons = VN_polygonAllocate(mesh->nbPolygons);
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const std::vector<int> &corners = file.polygons[part.first - 1 + i];
+        VN_polygonInitialize(&mesh->polygons[i], int(corners.size()), corners[0] - lowest,
+                             corners[1] - lowest, corners[2] - lowest, corners.back() - lowest);
+    }
+    VN_meshUpdate(mesh);
+
+    return mesh;
+}
+
+__VN_Model *vn_movieToVantor(const char *path, int verbose)
+{
+    std::string text;
+    if (!readText(path, &text)) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Cannot read input file : %s", path);
+        return nullptr;
+    }
+    Words words(text);
+    File file;
+    if (!readFile(words, &file)) {
+        VN_displayStatusError("Invalid file");
+        return nullptr;
+    }
+    if (verbose)
+        vn_printMessage(VN_SEVERITY_MESSAGE, "%d object(s)   %d nodes   %d polygons", int(file.parts.size()),
+                        int(file.vertices.size()), int(file.polygons.size()));
+
+    __VN_Model *root = nullptr;
+    int made = 0;
+    for (const Part &part : file.parts) {
+        const auto first = file.polygons.begin() + part.first - 1, end = file.polygons.begin() + part.last;
+        if (std::any_of(first, end,
+                        [](const auto &corners) { return corners.size() < 3 || corners.size() > 4; })) {
+            vn_printMessage(VN_SEVERITY_WARNING, "Invalid # of sides for polygon");
+            continue;
+        }
+        __VN_Model *model = VN_modelAllocate((path + std::to_string(++made)).c_str());
+        VN_Mesh *mesh = meshOf(file, part);
+        if (!VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh))
+            VN_meshDispose(&mesh);
+        if (!root)
+            root = model;
+        else
+            VN_modelCreateParentship(root, model);
+    }
+    if (const int invalid = int(file.parts.size()) - made)
+        vn_printMessage(VN_SEVERITY_WARNING, "There's %d invalid(s) object(s)", invalid);
+    if (!root)
+        VN_displayStatusError("Invalid file");
+
+    return root;
+}

@@ -1,0 +1,160 @@
+#include <stdio.h>
+
+#include <fstream>
+#include <iterator>
+#include <vector>
+
+#include "core/database/foreign_model.h"
+#include "core/database/foreign_model/words.h"
+#include "core/geometry/mesh.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/system/new_file.h"
+#include "core/system/vector.h"
+#include "core/ui/status.h"
+
+// Vertigo polygon files: the word "vertices" and places in parentheses, then "face" and "hole" with numbers of vertices
+// from 1.
+
+constexpr size_t mostVertices = 32767, mostCorners = 255;
+
+bool readText(const std::string &path, std::string *text)
+{
+    std::ifstream file(path, std::ios::binary);
+    if (!file)
+        return false;
+    text->assign(std::istreambuf_iterator<char>(file), {});
+    return !file.bad();
+}
+
+static VN_Mesh *refuse(const char *reason)
+{
+    VN_displayStatusError(reason);
+    return nullptr;
+}
+
+// False: a place has no three numbers.
+static bool readPlaces(Words &words, std::vector<VN_Vector> *places)
+{
+    while (!words.atEnd()) {
+        if (words.rest[0] == '#') {
+            words.skipLine();
+            continue;
+        }
+        if (words.rest[0] != '(')
+            return true;
+        words.rest.remove_prefix(1);
+        VN_Vector place;
+        if (!words.number(&place.x) || !words.number(&place.y) || !words.number(&place.z))
+            return false;
+        places->push_back(place);
+        words.rest.remove_prefix(std::min(words.rest.size(), words.rest.find(')')));
+        if (!words.rest.empty())
+            words.rest.remove_prefix(1);
+    }
+
+    return true;
+}
+
+VN_Mesh *vn_readVertigoModel(const char *path)
+{
+    std::string text;
+    if (!readText(std::string(path) + ".pol", &text))
+        return refuse("Missing a file");
+
+    Words words(text);
+    while (!words.atEnd() && words.next() != "vertices")
+        ;
+    std::vector<VN_Vector> places;
+    if (!readPlaces(words, &places) || places.empty())
+        return refuse("Invalid file");
+    if (places.size() > mostVertices)
+        return refuse("The Vertigo model is too big!");
+
+    std::vector<std::vector<int>> faces; // corners, -1 before each hole
+    while (!words.atEnd()) {
+        const std::string_view word = words.next();
+        if (word == "#") {
+            words.skipLine();
+            continue;
+        }
+        const bool hole = word == "hole";
+        if (!hole && word != "face")
+            continue;
+
+        std::vector<int> corners;
+        for (int number; words.number(&number);) {
+            if (number < 1 || size_t(number) > places.size())
+                return refuse("Invalid file");
+            corners.push_back(number - 1);
+        }
+        if (corners.size() > mostCorners)
+            return refuse(hole ? "Too many vertices in polygon hole!" : "Too many vertices in polygon!");
+        if (corners.empty() || (hole && faces.empty()))
+            continue;
+        if (hole) {
+            faces.back().push_back(-1);
+            faces.back().insert(faces.back().end(), corners.begin(), corners.end());
+        } else {
+            faces.push_back(std::move(corners));
+        }
+    }
+    if (faces.size() > size_t(VN_nbPolMax)) {
+        VN_maxNbPolWarning();
+        return refuse("The Vertigo model is too big!");
+    }
+
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->vertices = VN_vertexAllocate(int(places.size()));
+    mesh->nbVertices = int(places.size());
+    for (size_t i = 0; i < places.size(); ++i)
+        mesh->vertices[i].position = places[i];
+    mesh->polygons = VN_polygonAllocate(int(faces.size()));
+    mesh->nbPolygons = int(faces.size());
+    for (size_t i = 0; i < faces.size(); ++i) {
+        VN_Polygon &polygon = mesh->polygons[i];
+        polygon.nodes = VN_polygonNodeAllocate(int(faces[i].size()));
+        polygon.nbNodes = int(faces[i].size());
+        for (size_t k = 0; k < faces[i].size(); ++k)
+            polygon.nodes[k].vertex = faces[i][k];
+    }
+    VN_meshUpdate(mesh);
+    VN_meshInitVertexColors(mesh);
+
+    return mesh;
+}
+
+int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path)
+{
+    const std::string name = std::string(path) + ".pol";
+    NewFile target(name.c_str());
+    FILE *file = target.file();
+    if (file) {
+        fputs("object polygon\n    vertices", file);
+        for (int i = 0; i < mesh->nbVertices; ++i) {
+            const VN_Vector &p = mesh->vertices[i].position;
+            double world[3];
+            for (int k = 0; k < 3; ++k)
+                world[k] = double(p.x) * model->gmat[0][k] + double(p.y) * model->gmat[1][k] +
+                           double(p.z) * model->gmat[2][k] + model->gmat[3][k];
+            fprintf(file, " (%f %f %f)%s", world[0], world[1], world[2], i % 2 ? "\n        " : "");
+        }
+        fputs("\n", file);
+        for (int k = 0; k < mesh->nbPolygons; ++k) {
+            const VN_Polygon &polygon = mesh->polygons[k];
+            fprintf(file, "# Face %d:\n    face", k);
+            for (int i = 0; i < polygon.nbNodes; ++i)
+                if (polygon.nodes[i].vertex < 0)
+                    fputs("\n        hole", file);
+                else
+                    fprintf(file, " %d", polygon.nodes[i].vertex + 1);
+            fputs("\n", file);
+        }
+        fputs("endobject\n", file);
+        if (target.keep())
+            return 1;
+    }
+    vn_printMessage(VN_SEVERITY_ERROR, "Cannot create output file : %s.", name.c_str());
+
+    return 0;
+}

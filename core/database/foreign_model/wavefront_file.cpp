@@ -1,0 +1,415 @@
+#include "core/database/foreign_model/wavefront_file.h"
+
+#include <errno.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/database/foreign_model/words.h"
+#include "core/geometry/spline.h"
+#include "core/matter/material.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+
+// --- material libraries
+
+static bool readColour(Words &words, VN_RGBA *colour)
+{
+    return words.number(&colour->red) && words.number(&colour->green) && words.number(&colour->blue);
+}
+
+static int shadingOf(int illumination, const std::string &name)
+{
+    if (illumination == 5 || illumination == 7)
+        vn_printMessage(VN_SEVERITY_WARNING, "Incompatible shading models : '%s'. PHONG is used.",
+                        name.c_str());
+
+    return illumination == 0   ? VN_SHADING_CONSTANT
+           : illumination == 1 ? VN_SHADING_LAMBERT
+                               : VN_SHADING_PHONG;
+}
+
+// Materials of a library that is read later are found first.
+static void readLibrary(const std::string &text, const char *path, std::vector<WavefrontMaterial> *library)
+{
+    const __VN_Material &usual = VN_defaultMaterial;
+    std::vector<WavefrontMaterial> found;
+    WavefrontMaterial lost; // settings before the first name
+    for (Words words(text); !words.atEnd(); words.skipLine()) {
+        const std::string_view word = words.next();
+        WavefrontMaterial &material = found.empty() ? lost : found.back();
+        bool good = true;
+        int illumination = 0;
+        if (word[0] == 'n') {
+            const std::string_view name = words.next();
+            good = !name.empty();
+            found.push_back({std::string(name), usual.shadingModel, usual.ambient, usual.diffuse,
+                             usual.specular, usual.exponent, usual.refraction});
+        } else if (word[0] == 'K') {
+            good = readColour(words, word == "Ka"   ? &material.ambient
+                                     : word == "Kd" ? &material.diffuse
+                                                    : &material.specular);
+        } else if (word[0] == 'i') {
+            good = words.number(&illumination);
+            material.shadingModel = shadingOf(illumination, material.name);
+        } else if (word[0] == 'N') {
+            good = words.number(word == "Ns" ? &material.exponent : &material.refraction);
+        }
+        if (!good) {
+            vn_printMessage(VN_SEVERITY_ERROR, "Invalid material file : %s.", path);
+            return;
+        }
+    }
+    library->insert(library->begin(), found.begin(), found.end());
+}
+
+// --- object files
+
+namespace
+{
+class Reader
+{
+  public:
+    Reader(std::string_view text, std::string folder, WavefrontFile *file)
+        : rest(text), folder(std::move(folder)), file(*file)
+    {
+    }
+
+    bool read();
+    std::vector<WavefrontMaterial> library;
+
+  private:
+    std::string_view nextLine();
+    bool statement(std::string_view keyword, std::string_view text);
+    std::vector<WavefrontCorner> corners(std::string_view text);
+    int index(std::string_view digits, size_t count, bool *number) const;
+    WavefrontElement &element(WavefrontKind kind, bool alone);
+    void recordGroups();
+    void face(std::string_view text);
+    void line(std::string_view text);
+    void freeForm(std::string_view keyword, std::string_view text);
+    void points(std::string_view text);
+    void useMaterial(std::string_view name);
+    void useLibraries(std::string_view names);
+    bool known(const std::vector<WavefrontCorner> &list, const char *what) const;
+
+    std::string_view rest;
+    const std::string folder;
+    WavefrontFile &file;
+    int lineNumber = 0;
+    int material = -1;
+    std::vector<std::string> names;     // current groups
+    std::vector<std::string> smoothing; // all groups of that kind
+    int smooth = -1;
+    bool groupChanged = false;
+    int recorded = 0; // elements that are in their groups
+};
+} // namespace
+
+std::string_view Reader::nextLine()
+{
+    const size_t end = std::min(rest.size(), rest.find_first_of("\n\f"));
+    std::string_view line = rest.substr(0, end);
+    rest.remove_prefix(std::min(rest.size(), end + 1));
+    ++lineNumber;
+    if (!line.empty() && line.back() == '\r')
+        line.remove_suffix(1);
+
+    return line;
+}
+
+// Those below 0 count back from the last one.
+int Reader::index(std::string_view digits, size_t count, bool *number) const
+{
+    int value = 0;
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
+    if (number)
+        *number = error == std::errc() && end == digits.data() + digits.size();
+
+    return value < 0 ? int(count) + value + 1 : value;
+}
+
+// vertex, vertex/texture, vertex/texture/normal or vertex//normal, with blanks between; a backslash goes on in the next
+// line.
+std::vector<WavefrontCorner> Reader::corners(std::string_view text)
+{
+    std::vector<WavefrontCorner> list;
+    for (;;) {
+        text.remove_prefix(std::min(text.size(), text.find_first_not_of(' ')));
+        if (!text.empty() && text[0] == '\\' && !rest.empty()) {
+            text = nextLine();
+            continue;
+        }
+        size_t length = 0;
+        while (length < text.size() && uint8_t(text[length]) > ' ')
+            ++length;
+        if (length == 0)
+            return list;
+
+        const std::string_view word = text.substr(0, length);
+        const size_t first = std::min(length, word.find('/')),
+                     second = std::min(length, word.find('/', first + 1));
+        const auto after = [&](size_t slash, size_t end) {
+            return slash < length ? word.substr(slash + 1, end - slash - 1) : std::string_view();
+        };
+        bool number;
+        const int vertex = index(word.substr(0, first), file.vertices.size(), &number);
+        list.push_back({number ? vertex : 0, index(after(first, second), file.textures.size(), nullptr),
+                        index(after(second, length), file.normals.size(), nullptr)});
+        if (!number)
+            return list;
+        text.remove_prefix(length);
+    }
+}
+
+void Reader::recordGroups()
+{
+    const int last = int(file.elements.size());
+    if (last == recorded || file.elements.back().kind == WF_NONE)
+        return;
+
+    for (const std::string &name : names) {
+        auto group = std::find_if(file.groups.begin(), file.groups.end(),
+                                  [&](const WavefrontGroup &one) { return one.name == name; });
+        if (group == file.groups.end())
+            group = file.groups.insert(group, {name, {}});
+        if (group->elements.empty() || group->elements.back() != last - 1)
+            group->elements.push_back(last - 1);
+    }
+    recorded = last;
+}
+
+// The element that a statement adds to. `alone`: each statement has its own.
+WavefrontElement &Reader::element(WavefrontKind kind, bool alone)
+{
+    if (file.elements.empty())
+        file.elements.emplace_back();
+    const WavefrontKind old = file.elements.back().kind;
+    if (old != WF_NONE && (old != kind || groupChanged || alone)) {
+        recordGroups();
+        file.elements.emplace_back();
+    }
+
+    WavefrontElement &current = file.elements.back();
+    if (current.kind == WF_NONE) {
+        current.kind = kind;
+        current.material = material;
+        groupChanged = false;
+    }
+
+    return current;
+}
+
+bool Reader::known(const std::vector<WavefrontCorner> &list, const char *what) const
+{
+    for (const WavefrontCorner &corner : list)
+        if (corner.vertex < 1 || size_t(corner.vertex) > file.vertices.size()) {
+            vn_printMessage(VN_SEVERITY_ERROR, "vertex #%d not found.%s", corner.vertex, what);
+            return false;
+        }
+
+    return true;
+}
+
+void Reader::face(std::string_view text)
+{
+    const std::vector<WavefrontCorner> list = corners(text);
+    WavefrontElement &to = element(WF_POLYGONS, false);
+    if (list.size() < 3) {
+        vn_printMessage(VN_SEVERITY_WARNING, "line %d: invalid polygon. Need at least three nodes.",
+                        lineNumber);
+        return;
+    }
+
+    // Within an element the default material doesn't come back.
+    const int own = material >= 0 || to.faces.empty() ? material : to.faces.back().material;
+    to.faces.push_back({int(to.corners.size()), int(list.size()), own, smooth});
+    to.corners.insert(to.corners.end(), list.begin(), list.end());
+}
+
+// Lines that share an end become one.
+void Reader::line(std::string_view text)
+{
+    std::vector<WavefrontCorner> list = corners(text);
+    if (list.size() < 2) {
+        vn_printMessage(VN_SEVERITY_WARNING, "Line %d invalid. Need at least two nodes.", lineNumber);
+        return;
+    }
+    if (!known(list, ""))
+        return;
+
+    std::vector<WavefrontCorner> &chain = element(WF_POLYLINE, false).corners;
+    const int first = list.front().vertex, last = list.back().vertex;
+    if (chain.empty()) {
+        chain = list;
+    } else if (chain.back().vertex == first || chain.back().vertex == last) {
+        if (chain.back().vertex != first)
+            std::reverse(list.begin(), list.end());
+        chain.insert(chain.end(), list.begin() + 1, list.end());
+    } else if (chain.front().vertex == first || chain.front().vertex == last) {
+        if (chain.front().vertex != last)
+            std::reverse(list.begin(), list.end());
+        chain.insert(chain.begin(), list.begin(), list.end() - 1);
+    } else {
+        element(WF_POLYLINE, true).corners = list;
+    }
+}
+
+void Reader::freeForm(std::string_view keyword, std::string_view text)
+{
+    const bool patch = keyword != "cdc";
+    const std::vector<WavefrontCorner> list = corners(text);
+    if (patch ? list.size() != 16 : list.size() < 4) {
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        patch ? "line %d: Invalid patch. Need 16 vertices."
+                              : "line %d: Invalid spline. Need at least 4 vertices.",
+                        lineNumber);
+        return;
+    }
+    if (!known(list, patch ? " Invalid patch." : " Invalid spline."))
+        return;
+
+    WavefrontElement &to = element(patch ? WF_PATCH : WF_CURVE, true);
+    to.basis = keyword == "bzp"   ? VN_SPLINETYPE_BEZIER
+               : keyword == "bsp" ? VN_SPLINETYPE_BSPLINE
+                                  : VN_SPLINETYPE_CARDINAL;
+    to.corners = list;
+}
+
+void Reader::points(std::string_view text)
+{
+    const std::vector<WavefrontCorner> list = corners(text);
+    if (list.empty())
+        vn_printMessage(VN_SEVERITY_WARNING, "line %d: No point.", lineNumber);
+    else if (known(list, "")) {
+        std::vector<WavefrontCorner> &all = element(WF_POINTS, false).corners;
+        all.insert(all.end(), list.begin(), list.end());
+    }
+}
+
+void Reader::useMaterial(std::string_view name)
+{
+    const auto named = [name](const WavefrontMaterial &one) { return one.name == name; };
+    material = -1;
+    if (name.empty() || name == "default_white")
+        return;
+
+    const auto used = std::find_if(file.materials.begin(), file.materials.end(), named);
+    material = int(used - file.materials.begin());
+    if (used != file.materials.end())
+        return;
+    const auto found = std::find_if(library.begin(), library.end(), named);
+    if (found != library.end()) {
+        file.materials.push_back(*found);
+        return;
+    }
+    material = -1;
+    vn_printMessage(VN_SEVERITY_ERROR, "Material %s not found in material library.%s",
+                    std::string(name).c_str(), "Assuming default_white.");
+}
+
+void Reader::useLibraries(std::string_view names)
+{
+    for (Words words(names); !words.atEnd();) {
+        const std::string path = folder + std::string(words.next());
+        std::string text;
+        if (readText(path, &text))
+            readLibrary(text, path.c_str(), &library);
+        else
+            vn_printMessage(VN_SEVERITY_WARNING, "line %d: material file: %s not found.", lineNumber,
+                            path.c_str());
+    }
+}
+
+// False: nothing of the file can be used.
+bool Reader::statement(std::string_view keyword, std::string_view text)
+{
+    Words words(text);
+    if (keyword == "v" || keyword == "vn") {
+        const bool vertex = keyword == "v";
+        VN_Vector value;
+        if (!words.number(&value.x) || !words.number(&value.y) || !words.number(&value.z)) {
+            vn_printMessage(VN_SEVERITY_ERROR,
+                            vertex ? "line %d: invalid vertex." : "line %d: invalid normal.", lineNumber);
+            return false;
+        }
+        (vertex ? file.vertices : file.normals).push_back(value);
+    } else if (keyword == "vt") {
+        VN_Fcoor2D place = {};
+        words.number(&place.x) && words.number(&place.y);
+        file.textures.push_back(place);
+    } else if (keyword == "f" || keyword == "fo") {
+        face(text);
+    } else if (keyword == "g") {
+        recordGroups();
+        groupChanged = true;
+        names.clear();
+        while (!words.atEnd())
+            names.emplace_back(words.next());
+        if (names.empty())
+            names.emplace_back("<default>");
+    } else if (keyword == "s") {
+        const std::string name(words.next());
+        if (name.empty()) {
+            vn_printMessage(VN_SEVERITY_ERROR, "line %d: invalid smoothing group.", lineNumber);
+        } else if (name == "off" || name == "0") {
+            smooth = -1;
+        } else {
+            smooth = int(std::find(smoothing.begin(), smoothing.end(), name) - smoothing.begin());
+            if (size_t(smooth) == smoothing.size())
+                smoothing.push_back(name);
+        }
+    } else if (keyword == "mtllib") {
+        useLibraries(text);
+    } else if (keyword == "usemtl") {
+        useMaterial(words.next());
+    } else if (keyword == "o") {
+        file.object = words.next();
+    } else if (keyword == "l") {
+        line(text);
+    } else if (keyword == "bzp" || keyword == "bsp" || keyword == "cdp" || keyword == "cdc") {
+        freeForm(keyword, text);
+    } else if (keyword == "p") {
+        points(text);
+    }
+
+    return true;
+}
+
+bool Reader::read()
+{
+    while (!rest.empty()) {
+        std::string_view text = nextLine();
+        text.remove_prefix(std::min(text.size(), text.find_first_not_of(' ')));
+        size_t length = 0;
+        while (length < text.size() && uint8_t(text[length]) > ' ')
+            ++length;
+        if (!statement(text.substr(0, length), text.substr(length)))
+            return false;
+    }
+    if (!file.elements.empty())
+        recordGroups();
+
+    return true;
+}
+
+bool readWavefrontFile(const std::string &path, WavefrontFile *file)
+{
+    const std::string name = path + ".obj";
+    std::string text, libraryText;
+    if (!readText(name, &text)) {
+        vn_printMessage(VN_SEVERITY_ERROR, "%s : %s.", strerror(errno), name.c_str());
+        return false;
+    }
+
+    Reader reader(text, path.substr(0, path.rfind('/') + 1), file);
+    if (const char *usual = getenv("WF_MTL_LIB")) {
+        if (readText(usual, &libraryText))
+            readLibrary(libraryText, usual, &reader.library);
+        else
+            vn_printMessage(VN_SEVERITY_ERROR, "Cannot open default material file: %s.", usual);
+    }
+
+    return reader.read();
+}

@@ -1,0 +1,340 @@
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "core/database/foreign_model.h"
+#include "core/database/foreign_model/wavefront_file.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/matter/material.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+
+// Models from what a Wavefront object file says.
+
+static __VN_Material *makeMaterial(const WavefrontMaterial &from)
+{
+    __VN_Material *material = VN_materialAllocate();
+    material->name[from.name.copy(material->name, sizeof material->name - 1)] = 0;
+    material->shadingModel = int16_t(from.shadingModel);
+    material->ambient = from.ambient;
+    material->diffuse = from.diffuse;
+    material->specular = from.specular;
+    material->exponent = from.exponent;
+    material->refraction = from.refraction;
+
+    return material;
+}
+
+// `used` are indexes into the file's materials. The first one is the model's global material.
+static void giveMaterials(__VN_Model *model, const WavefrontFile &file, const std::vector<int> &used)
+{
+    if (used.empty())
+        return;
+
+    model->mtrl = static_cast<__VN_Material **>(VN_calloc(used.size(), sizeof(__VN_Material *)));
+    model->nbMtrl = int(used.size());
+    for (size_t i = 0; i < used.size(); ++i)
+        model->mtrl[i] = makeMaterial(file.materials[used[i]]);
+}
+
+// Where the smoothing group changes, the edge is hard.
+static void hardenEdges(VN_Mesh *mesh, const std::vector<WavefrontFace> &faces)
+{
+    constexpr uint16_t hard = 0x8 | 0x10;
+    for (int i = 1; i <= mesh->nbEdges; ++i) {
+        VN_Edge &edge = vn_meshEdge(mesh, i);
+        if (edge.polygon1 >= 0 && edge.polygon2 >= 0 &&
+            faces[edge.polygon1].smoothing != faces[edge.polygon2].smoothing)
+            edge.flags = hard;
+    }
+    VN_meshComputesVertexNormal(mesh, -1);
+}
+
+// Null: a corner has no vertex, or there are too many polygons. Both have been told.
+static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &element,
+                             std::vector<int> *materials)
+{
+    if (element.faces.size() > size_t(VN_nbPolMax)) {
+        VN_maxNbPolWarning();
+        return nullptr;
+    }
+
+    // Only vertices that are used come along, in the order of their first use.
+    std::vector<int> number(file.vertices.size() + 1, -1), lastFace(number), used;
+    for (const WavefrontCorner &corner : element.corners) {
+        if (corner.vertex < 1 || size_t(corner.vertex) > file.vertices.size()) {
+            vn_printMessage(VN_SEVERITY_ERROR, "vertex #%d not found.", corner.vertex);
+            return nullptr;
+        }
+    }
+
+    VN_Mesh *mesh = VN_meshAllocate();
+    bool allNormals = true, smoothing = false;
+    mesh->nbPolygons = int(element.faces.size());
+    mesh->polygons = VN_polygonAllocate(mesh->nbPolygons);
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const WavefrontFace &face = element.faces[i];
+        VN_Polygon &polygon = mesh->polygons[i];
+        if (face.material >= 0) {
+            const auto known = std::find(materials->begin(), materials->end(), face.material);
+            polygon.material = int16_t(known - materials->begin());
+            if (known == materials->end())
+                materials->push_back(face.material);
+        }
+        polygon.nodes = VN_polygonNodeAllocate(face.count);
+        polygon.nbNodes = face.count;
+        for (int k = 0; k < face.count; ++k) {
+            const WavefrontCorner &corner = element.corners[face.first + k];
+            VN_Node &node = polygon.nodes[k];
+            // A mesh has no polygon that comes to a vertex twice: the second time it gets one of its own there.
+            int &known = number[corner.vertex];
+            if (known < 0 || lastFace[corner.vertex] == i) {
+                known = int(used.size());
+                used.push_back(corner.vertex);
+            }
+            lastFace[corner.vertex] = i;
+            node.vertex = known;
+            if (corner.texture >= 1 && size_t(corner.texture) <= file.textures.size()) {
+                node.u = file.textures[corner.texture - 1].x;
+                node.v = file.textures[corner.texture - 1].y;
+            }
+            const bool hasNormal = corner.normal >= 1 && size_t(corner.normal) <= file.normals.size();
+            if (hasNormal)
+                node.normal = file.normals[corner.normal - 1];
+            else if (corner.normal)
+                vn_printMessage(VN_SEVERITY_ERROR, "vertex normal #%d not found.", corner.normal);
+            allNormals &= hasNormal;
+        }
+        smoothing |= face.smoothing >= 0;
+    }
+
+    mesh->nbVertices = int(used.size());
+    mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
+    for (size_t i = 0; i < used.size(); ++i)
+        mesh->vertices[i].position = file.vertices[used[i] - 1];
+
+    VN_meshUpdateNodes(mesh, !allNormals);
+    VN_meshInitVertexColors(mesh);
+    if (smoothing && !allNormals)
+        hardenEdges(mesh, element.faces);
+
+    return mesh;
+}
+
+static VN_Mesh *makePoints(const WavefrontFile &file, const WavefrontElement &element)
+{
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->nbVertices = int(element.corners.size());
+    mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position = file.vertices[element.corners[i].vertex - 1];
+    VN_meshUpdate(mesh);
+
+    return mesh;
+}
+
+static VN_Patch *makePatch(const WavefrontFile &file, const WavefrontElement &element)
+{
+    VN_Patch *patch = VN_patchAllocate();
+    patch->uType = patch->vType = VN_SplineType(element.basis);
+    patch->uTension = patch->vTension = element.basis == VN_SPLINETYPE_CARDINAL ? 0.5f : 0.0f;
+    patch->uNbPoints = patch->vNbPoints = 4;
+    patch->points = static_cast<VN_Hvector *>(VN_calloc(16, sizeof(VN_Hvector)));
+    patch->pointFlags = static_cast<uint16_t *>(VN_calloc(16, sizeof(uint16_t)));
+    for (int i = 0; i < 16; ++i) {
+        const VN_Vector &p = file.vertices[element.corners[i].vertex - 1];
+        patch->points[i] = {p.x, p.y, p.z, 1};
+    }
+    VN_patchUpdateMatrix(patch);
+    VN_patchUpdateSurface(patch);
+    VN_patchComputeSurface(patch, 0);
+
+    return patch;
+}
+
+static VN_Spline *makeSpline(const WavefrontFile &file, const WavefrontElement &element)
+{
+    const std::vector<WavefrontCorner> &corners = element.corners;
+    size_t keys = corners.size();
+    VN_Spline *spline = VN_splineAllocate();
+    if (element.kind == WF_CURVE) {
+        spline->type = VN_SPLINETYPE_CARDINAL;
+        spline->tension = 0.5f;
+        spline->phantom = 1;
+        spline->closed = keys > 5 && std::equal(corners.begin(), corners.begin() + 3, corners.end() - 3,
+                                                [](const WavefrontCorner &a, const WavefrontCorner &b) {
+                                                    return a.vertex == b.vertex;
+                                                });
+        keys -= spline->closed ? 3 : 0;
+    }
+    spline->nbKey = int(keys);
+    spline->keys = VN_splineKeyAllocate(int(keys));
+    for (size_t i = 0; i < keys; ++i) {
+        VN_SplineKey &key = spline->keys[i];
+        key.position = key.inHandle = key.outHandle = file.vertices[corners[i].vertex - 1];
+    }
+    VN_splineUpdateMatrix(spline);
+
+    return spline;
+}
+
+// Null: it can't be made, which has been told. Without a name yet.
+static __VN_Model *makeModel(const WavefrontFile &file, const WavefrontElement &element, bool orderMeshes)
+{
+    std::vector<int> materials;
+    void *geometry = nullptr;
+    VN_ModelType type = VN_MODELTYPE_MESH;
+    switch (element.kind) {
+    case WF_NONE:
+        return VN_modelAllocate(nullptr);
+    case WF_POLYGONS: {
+        VN_Mesh *mesh = makePolygons(file, element, &materials);
+        if (mesh && orderMeshes) {
+            vn_printMessage(VN_SEVERITY_MESSAGE, "Ordering mesh...");
+            if (VN_Mesh *ordered = VN_orderMesh(mesh)) {
+                VN_meshDispose(&mesh);
+                VN_meshUpdate(ordered);
+                mesh = ordered;
+            }
+        }
+        geometry = mesh;
+        break;
+    }
+    case WF_POINTS:
+        geometry = makePoints(file, element);
+        break;
+    case WF_PATCH:
+        geometry = makePatch(file, element);
+        type = VN_MODELTYPE_PATCH;
+        if (element.material >= 0)
+            materials.push_back(element.material);
+        break;
+    case WF_CURVE:
+    case WF_POLYLINE:
+        geometry = makeSpline(file, element);
+        type = VN_MODELTYPE_SPLINE;
+    }
+    if (!geometry)
+        return nullptr;
+
+    __VN_Model *model = VN_modelAllocate(nullptr);
+    VN_modelAddDefinition(model, type, geometry);
+    giveMaterials(model, file, materials);
+
+    return model;
+}
+
+// --- the hierarchy
+
+namespace
+{
+struct Branch {
+    const WavefrontGroup *group;
+    __VN_Model *model; // null: it has one element, and gives it its name
+    bool placed;
+};
+} // namespace
+
+static bool holds(const Branch &branch, int element)
+{
+    return std::binary_search(branch.group->elements.begin(), branch.group->elements.end(), element);
+}
+
+// Smaller groups lie in the first larger one that has their first element.
+static std::vector<Branch> makeBranches(const WavefrontFile &file)
+{
+    std::vector<Branch> branches;
+    for (const WavefrontGroup &group : file.groups)
+        branches.push_back(
+            {&group, group.elements.size() > 1 ? VN_modelAllocate(group.name.c_str()) : nullptr, false});
+    std::stable_sort(branches.begin(), branches.end(), [](const Branch &a, const Branch &b) {
+        return a.group->elements.size() < b.group->elements.size();
+    });
+    for (size_t i = 0; i < branches.size(); ++i)
+        for (size_t k = i + 1; branches[i].model && !branches[i].placed && k < branches.size(); ++k)
+            if (holds(branches[k], branches[i].group->elements[0]))
+                branches[i].placed = VN_modelCreateParentship(branches[k].model, branches[i].model) != 0;
+
+    return branches;
+}
+
+static std::string nameOf(int element, const std::vector<Branch> &branches, const std::string &base,
+                          int *counter)
+{
+    for (const Branch &branch : branches)
+        if (!branch.model && holds(branch, element))
+            return branch.group->name;
+
+    char number[16];
+    snprintf(number, sizeof number, "_%03d", ++*counter);
+    return base + number;
+}
+
+// Null models that hold nothing but one model give way to it.
+static __VN_Model *withoutLoneFathers(__VN_Model *root)
+{
+    const auto lone = [](const __VN_Model *model) {
+        return model->type == VN_MODELTYPE_NULL && model->son && !model->son->brother;
+    };
+    while (lone(root)) {
+        __VN_Model *son = root->son;
+        VN_modelCutFather(son);
+        VN_modelDispose(&root, 0);
+        root = son;
+    }
+
+    return root;
+}
+
+__VN_Model *vn_objectReadWavefront(const char *path, int orderMeshes)
+{
+    WavefrontFile file;
+    if (!readWavefrontFile(path, &file))
+        return nullptr;
+    const auto isEmpty = [](const WavefrontElement &element) {
+        return element.kind == WF_NONE || element.corners.empty();
+    };
+    if (std::all_of(file.elements.begin(), file.elements.end(), isEmpty)) {
+        vn_printMessage(VN_SEVERITY_WARNING, "Nothing to convert.");
+        return nullptr;
+    }
+
+    const std::string base = VN_shortName(path);
+    __VN_Model *root = VN_modelAllocate(nullptr);
+    std::vector<Branch> branches = makeBranches(file);
+    int counter = 0;
+    bool whole = true;
+    for (int i = 0; whole && i < int(file.elements.size()); ++i) {
+        if (isEmpty(file.elements[i]))
+            continue;
+        __VN_Model *model = makeModel(file, file.elements[i], orderMeshes != 0);
+        whole = model != nullptr;
+        if (!whole)
+            break;
+        VN_modelChangeName(model, nameOf(i, branches, base, &counter).c_str());
+        const auto branch = std::find_if(branches.begin(), branches.end(),
+                                         [i](const Branch &one) { return one.model && holds(one, i); });
+        VN_modelCreateParentship(branch == branches.end() ? root : branch->model, model);
+    }
+    for (const Branch &branch : branches)
+        if (branch.model && !branch.placed)
+            VN_modelCreateParentship(root, branch.model);
+    if (!whole) {
+        vn_foreignModelDispose(&root);
+        return nullptr;
+    }
+
+    root = withoutLoneFathers(root);
+    VN_modelChangeName(root, (file.object.empty() ? "<" + base + ">" : file.object).c_str());
+
+    return root;
+}

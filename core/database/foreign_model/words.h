@@ -1,0 +1,51 @@
+#pragma once
+
+#include <charconv>
+#include <string>
+#include <string_view>
+
+// The words of a text file in memory.
+class Words
+{
+  public:
+    explicit Words(std::string_view text) : rest(text) {}
+
+    bool atEnd()
+    {
+        while (!rest.empty() && isSpace(rest[0]))
+            rest.remove_prefix(1);
+        return rest.empty();
+    }
+
+    std::string_view next() // empty at the end
+    {
+        atEnd();
+        size_t length = 0;
+        while (length < rest.size() && !isSpace(rest[length]))
+            ++length;
+        const std::string_view word = rest.substr(0, length);
+        rest.remove_prefix(length);
+        return word;
+    }
+
+    // False, and nothing is taken: there is no number.
+    template <class T>
+    bool number(T *value)
+    {
+        atEnd();
+        const size_t sign = !rest.empty() && rest[0] == '+';
+        const auto [end, error] = std::from_chars(rest.data() + sign, rest.data() + rest.size(), *value);
+        if (error != std::errc())
+            return false;
+        rest.remove_prefix(end - rest.data());
+        return true;
+    }
+
+    void skipLine() { rest.remove_prefix(std::min(rest.size(), rest.find('\n'))); }
+
+    static bool isSpace(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
+
+    std::string_view rest;
+};
+
+bool readText(const std::string &path, std::string *text); // false: errno says why

@@ -1,0 +1,185 @@
+#include <gtest/gtest.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <filesystem>
+#include <fstream>
+#include <random>
+#include <string>
+
+#include "core/database/foreign_model.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/matter/material.h"
+#include "core/model/model.h"
+
+namespace
+{
+class ForeignModels : public testing::Test
+{
+  protected:
+    ForeignModels() { folder = mkdtemp(folder.data()); }
+    ~ForeignModels() override
+    {
+        vn_foreignModelDispose(&model);
+        std::filesystem::remove_all(folder);
+    }
+
+    std::string write(const std::string &name, const std::string &text) const
+    {
+        const std::string path = folder + "/" + name;
+        std::filesystem::remove(path);
+        std::ofstream(path) << text;
+        return path;
+    }
+
+    __VN_Model *read(const std::string &text)
+    {
+        vn_foreignModelDispose(&model);
+        write("thing.obj", text);
+        return model = vn_objectReadWavefront((folder + "/thing").c_str(), 0);
+    }
+
+    static VN_Mesh *mesh(const __VN_Model *from) { return static_cast<VN_Mesh *>(from->definition); }
+    static VN_Spline *spline(const __VN_Model *from) { return static_cast<VN_Spline *>(from->definition); }
+
+    std::string folder = "/tmp/foreign_model_XXXXXX";
+    __VN_Model *model = nullptr;
+};
+
+const std::string corners = "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nv 2 0 0\nv 2 1 0\n";
+} // namespace
+
+TEST_F(ForeignModels, ReadPolygonsHoweverTheyAreNumbered)
+{
+    ASSERT_TRUE(read(corners + "f 1 2 3 4\nf -5/1 -2//7 \\\n 6 3\nf 1 2\n"));
+    EXPECT_STREQ("<thing>", model->name);
+    ASSERT_EQ(VN_MODELTYPE_MESH, model->type);
+    ASSERT_EQ(2, mesh(model)->nbPolygons);
+    EXPECT_EQ(6, mesh(model)->nbVertices);
+    EXPECT_EQ(1, VN_validMesh(mesh(model), 1));
+    EXPECT_EQ(7, mesh(model)->nbEdges); // they share one
+
+    EXPECT_FALSE(read(corners + "f 1 2 9\n"));
+    EXPECT_FALSE(read("v 1 2\nf 1 1 1\n"));
+    EXPECT_FALSE(read("# nothing\nvt 0 0\n"));
+}
+
+TEST_F(ForeignModels, TakeMaterialsFromLibraries)
+{
+    write("some.mtl", "newmtl red\nKd 1 0 0\nNs 7\nillum 1\n\nnewmtl blue\nKd 0 0 1\n");
+    ASSERT_TRUE(
+        read("mtllib some.mtl\no sign\n" + corners + "usemtl blue\nf 1 2 3 4\nusemtl red\nf 2 5 6 3\n"));
+    EXPECT_STREQ("sign", model->name);
+    ASSERT_EQ(2, model->nbMtrl);
+    EXPECT_STREQ("blue", model->mtrl[0]->name);
+    const __VN_Material &red = *model->mtrl[mesh(model)->polygons[1].material];
+    EXPECT_STREQ("red", red.name);
+    EXPECT_EQ(1, red.diffuse.red);
+    EXPECT_EQ(7, red.exponent);
+    EXPECT_EQ(VN_SHADING_LAMBERT, red.shadingModel);
+}
+
+TEST_F(ForeignModels, FormAHierarchyOfGroups)
+{
+    ASSERT_TRUE(read(corners + "g wall house\nf 1 2 3 4\ng roof house\nf 2 5 6 3\n"));
+    ASSERT_TRUE(model->son && model->son->brother);
+    EXPECT_EQ(VN_MODELTYPE_NULL, model->type);
+    EXPECT_STREQ("wall", model->son->name);
+    EXPECT_STREQ("roof", model->son->brother->name);
+}
+
+TEST_F(ForeignModels, JoinLinesAndCloseCurves)
+{
+    ASSERT_TRUE(read(corners + "l 1 2 3\nl 5 4 3\n"));
+    ASSERT_EQ(VN_MODELTYPE_SPLINE, model->type);
+    EXPECT_EQ(5, spline(model)->nbKey);
+    EXPECT_EQ(2, spline(model)->keys[4].position.x); // vertex 5
+
+    ASSERT_TRUE(read(corners + "cdc 1 2 3 4 5 6 1 2 3\n"));
+    EXPECT_EQ(6, spline(model)->nbKey);
+    EXPECT_EQ(1, spline(model)->closed);
+}
+
+TEST_F(ForeignModels, AreWrittenAsTheyStandInTheWorld)
+{
+    write("some.mtl", "newmtl red\nKd 1 0 0\n");
+    ASSERT_TRUE(
+        read("mtllib some.mtl\n" + corners + "g a both\nusemtl red\nf 1 2 3 4\ng b both\nf 2 5 6 3\n"));
+    for (__VN_Model *part : {model->son, model->son->brother})
+        part->gmat[3][0] = 10;
+    ASSERT_EQ(1, vn_objectWriteWavefront(model, (folder + "/written").c_str()));
+
+    vn_foreignModelDispose(&model);
+    model = vn_objectReadWavefront((folder + "/written").c_str(), 0);
+    ASSERT_TRUE(model && model->son && model->son->brother);
+    EXPECT_STREQ("a", model->son->name);
+    const __VN_Model *second = model->son->brother;
+    ASSERT_EQ(1, mesh(second)->nbPolygons);
+    EXPECT_EQ(11, mesh(second)->vertices[0].position.x);
+    EXPECT_EQ(1, mesh(second)->polygons[0].nodes[0].normal.z);
+    ASSERT_EQ(1, second->nbMtrl);
+    EXPECT_EQ(1, second->mtrl[0]->diffuse.red);
+
+    EXPECT_EQ(0, vn_objectWriteWavefront(model, (folder + "/nowhere/written").c_str()));
+}
+
+TEST_F(ForeignModels, OfVertigoKeepTheirHoles)
+{
+    write("frame.pol",
+          "object polygon vertices (0 0 0) (4 0 0)\n# between\n(4 4 0) (0 4 0) (1 1 0) (1 2 0) (2 2 0)\n"
+          "face 1 2 3 4 hole 5 6 7\nendobject");
+    VN_Mesh *frame = vn_readVertigoModel((folder + "/frame").c_str());
+    ASSERT_TRUE(frame);
+    ASSERT_EQ(8, frame->polygons[0].nbNodes);
+    EXPECT_EQ(-1, frame->polygons[0].nodes[4].vertex);
+
+    model = VN_modelAllocate("frame");
+    ASSERT_EQ(1, vn_writeVertigoModel(model, frame, (folder + "/back").c_str()));
+    VN_meshDispose(&frame);
+    frame = vn_readVertigoModel((folder + "/back").c_str());
+    ASSERT_TRUE(frame);
+    EXPECT_EQ(8, frame->polygons[0].nbNodes);
+    EXPECT_EQ(7, frame->nbVertices);
+    VN_meshDispose(&frame);
+
+    write("wrong.pol", "vertices (0 0 0) face 1 2 3");
+    EXPECT_FALSE(vn_readVertigoModel((folder + "/wrong").c_str()));
+    write("empty.pol", "face 1 2 3");
+    EXPECT_FALSE(vn_readVertigoModel((folder + "/empty").c_str()));
+}
+
+TEST_F(ForeignModels, OfMovieBecomeAModelForEachPart)
+{
+    const std::string path = write("car.mov", "3 6 3 12\n1 1 2 2 3 3\n0 0 0 1 0 0 1 1 0\n0 1 0 2 0 0 2 1 0\n"
+                                              "1 2 3 4 -5\n1 2 -3\n2 5 6 -3\n");
+    model = vn_movieToVantor(path.c_str(), 0);
+    ASSERT_TRUE(model && model->son);
+    EXPECT_EQ(path + "1", model->name); // the part with a pentagon is left out
+    EXPECT_EQ(3, mesh(model)->nbVertices);
+    EXPECT_EQ(5, mesh(model->son)->nbVertices);
+    EXPECT_EQ(4, mesh(model->son)->polygons[0].nbNodes);
+
+    EXPECT_FALSE(vn_movieToVantor(write("bad.mov", "1 3 1\n1 1\n0 0 0 1 0 0 1 1 0\n1 2 -9\n").c_str(), 0));
+}
+
+// Whatever stands in a file, it is refused or gives sound meshes.
+TEST_F(ForeignModels, SurviveDamage)
+{
+    const std::string whole = corners +
+                              "vn 0 0 1\ng a b\ns 1\nf 1//1 2//1 3//1 4//1\ng b\ns 2\nf 2 5 6 3\nl 1 2 3\n"
+                              "cdc 1 2 3 4 5\np 1 2\n";
+    std::minstd_rand random(5);
+    for (int run = 0; run < 500; ++run) {
+        std::string text = whole;
+        for (int change = random() % 4 + 1; change > 0; --change)
+            text[random() % text.size()] = "0123456789 -/\n\\fglpvs"[random() % 21];
+        if (!read(text))
+            continue;
+        for (const __VN_Model *one : {model, model->son})
+            if (one && one->type == VN_MODELTYPE_MESH) {
+                EXPECT_EQ(1, VN_validMesh(mesh(one), 0)) << text;
+            }
+    }
+}

@@ -1,0 +1,47 @@
+// Models of other programs come into a scene and leave it
+
+#include <stdlib.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "sceneapi/element.h"
+#include "sceneapi/foreign.h"
+#include "sceneapi/mesh.h"
+#include "sceneapi/model.h"
+#include "sceneapi/types.h"
+#include "tests/sceneapi/scenes.h"
+
+TEST_F(Scenes, TakeModelsOfOtherPrograms)
+{
+    std::string folder = "/tmp/foreign_test_XXXXXX";
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    std::ofstream(folder + "/some.mtl") << "newmtl red\nKd 1 0 0\n";
+    std::ofstream(folder + "/house.obj")
+        << "mtllib some.mtl\no house\nv 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nusemtl red\n"
+           "g wall\nf 1 2 3 4\ng roof\nf 4 3 2\n";
+
+    // Written and read once more, it is the same.
+    for (const char *name : {"/house.obj", "/again.obj"}) {
+        QLN_Elem root, parts[2];
+        int count = 0, polygons = 0;
+        ASSERT_EQ(0, QLN_modelImport(&other, (folder + name).c_str(), &root)) << said();
+        ASSERT_EQ(0, QLN_modelGetNbChildren(&other, &root, &count));
+        ASSERT_EQ(2, count);
+        ASSERT_EQ(0, QLN_modelGetChildren(&other, &root, 2, parts));
+        EXPECT_EQ(0, QLN_meshGetNbPolygons(&other, &parts[1], &polygons));
+        EXPECT_EQ(1, polygons);
+        ASSERT_EQ(0, QLN_modelExport(&other, &root, (folder + "/again.obj").c_str())) << said();
+        ASSERT_EQ(0, QLN_modelExport(&other, &parts[0], (folder + "/wall.pol").c_str())) << said();
+    }
+
+    QLN_Elem wall;
+    int vertices = 0;
+    ASSERT_EQ(0, QLN_modelImport(&other, (folder + "/wall.pol").c_str(), &wall)) << said();
+    EXPECT_EQ(0, QLN_meshGetNbVertices(&other, &wall, &vertices));
+    EXPECT_EQ(4, vertices);
+
+    EXPECT_EQ(VN_ERR_READ_ELEMENT, QLN_modelImport(&other, (folder + "/nothing.obj").c_str(), &wall));
+    EXPECT_EQ(VN_ERR_WRITE_ELEMENT, QLN_modelExport(&other, &wall, (folder + "/wall.mov").c_str()));
+    std::filesystem::remove_all(folder);
+}
