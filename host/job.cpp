@@ -10,6 +10,7 @@ const char helpText[] =
     lumahost [options] DATABASE SCENE
     lumahost [options] --project FILE
     lumahost --convert PICTURE PICTURE
+    lumahost --convert MODEL DATABASE
 
     lumahost --frames 1-48 --size 1280x720 --output shots/teaser /data/films teaser
         writes shots/teaser.0001.png to shots/teaser.0048.png
@@ -25,7 +26,7 @@ const char helpText[] =
   --save FILE         keeps scene, frames, inputs and settings as a project; --frames none renders nothing
   --project FILE      takes them from there
   --convert FROM TO   makes a picture file into one of another format, which its ending names: png, pic, tif, tga, sgi,
-                      rla, rlb, pict, yuv, als, art, ima, sim or vertigo
+                      rla, rlb, pict, yuv, als, art, ima, sim or vertigo; or a model (obj, pol, mov) into a scene
 
 Ends with 0 when all pictures are written, 1 when something failed, 2 when the arguments make no sense, and 3 when all
 pictures are written but the scene has missing or damaged parts.

@@ -8,6 +8,7 @@
 #include "host/job.h"
 #include "host/memory.h"
 #include "host/messages.h"
+#include "host/models.h"
 #include "host/pictures.h"
 #include "host/places.h"
 #include "host/project.h"
@@ -154,6 +155,8 @@ int main(int count, char **arguments)
         const Job job = readArguments(count, arguments);
         if (job.help)
             fputs(helpText, stdout);
+        else if (job.converts && isModelFile(job.convertFrom))
+            importModel(job.convertFrom, job.convertTo);
         else if (job.converts)
             convertPicture(job.convertFrom, job.convertTo);
         else

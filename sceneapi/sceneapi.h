@@ -32,6 +32,7 @@
 #include "sceneapi/face.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"
+#include "sceneapi/foreign.h"
 #include "sceneapi/lattice.h"
 #include "sceneapi/light.h"
 #include "sceneapi/light_properties.h"

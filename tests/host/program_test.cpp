@@ -70,3 +70,17 @@ TEST(HostProgram, ConvertsPictures)
     EXPECT_EQ(lumahost("--convert " + source + " " + first + "nothing").status, 1);
     std::filesystem::remove_all(folder);
 }
+
+TEST(HostProgram, MakesScenesOfModels)
+{
+    std::string folder = "/tmp/lumahost_test_XXXXXX";
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    std::ofstream(folder + "/flag.obj") << "v -1 -1 0\nv 1 -1 0\nv 1 1 0\nv -1 1 0\nf 1 2 3 4\n";
+
+    const std::string database = folder + "/db";
+    ASSERT_EQ(lumahost("--convert " + folder + "/flag.obj " + database).status, 0);
+    EXPECT_EQ(lumahost("--frames 1 --size 40x30 --output " + folder + "/shot " + database + " flag").status, 0);
+    EXPECT_TRUE(std::filesystem::exists(folder + "/shot.0001.png"));
+    EXPECT_EQ(lumahost("--convert " + folder + "/none.obj " + database).status, 1);
+    std::filesystem::remove_all(folder);
+}
