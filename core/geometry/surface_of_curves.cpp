@@ -107,7 +107,8 @@ void vn_surfaceMessage(const char *text, int severity)
 {
     VN_statusDisplayMessage(text, severity);
     VN_pause(1);
-    VN_mdlStatusMessages();
+    if (!VN_standaloneRenderer) // nobody waits for the prompts
+        VN_mdlStatusMessages();
 }
 
 void vn_surfaceForgetCurve(__VN_Model *curve, int relation)

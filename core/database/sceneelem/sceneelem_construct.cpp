@@ -12,11 +12,10 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/geometry/skinning.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
 #include "core/system/errors.h"
-#include "core/system/process.h"
 #include "core/ui/status.h"
 
 // The relation owns its data from here on, so it goes when there is no relation.
@@ -180,11 +179,8 @@ static void vn_edDeleteFreeGenerators(const std::vector<__VN_Elem *> &generators
             VN_graflistDeleteGrafnode(vn_currentGrafList(), elem->grafNode);
     }
 
-    if (inHierarchy) {
-        VN_statusDisplayMessage("Cannot delete generators that are in a hierarchy.", VN_SEVERITY_ERROR);
-        VN_pause(1);
-        VN_mdlStatusMessages();
-    }
+    if (inHierarchy)
+        vn_surfaceMessage("Cannot delete generators that are in a hierarchy.", VN_SEVERITY_ERROR);
 }
 
 void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerators)
