@@ -1,4 +1,4 @@
-// Writes the models by which views show spot lights, point lights and cameras. Spots and cameras look along -Z.
+// Writes the models by which views show spot lights, point lights, cameras and custom effects. Spots and cameras look along -Z.
 //
 //     icon_models rsrc
 
@@ -85,7 +85,7 @@ int main(int count, char **arguments)
     if (const auto status =
             tellUsage(count, arguments, 0, 1,
                       "icon_models [FOLDER]\n"
-                      "Writes the models of lights and cameras, into rsrc without another folder."))
+                      "Writes the models of lights, cameras and effects, into rsrc without another folder."))
         return *status;
 
     const std::string folder = count > 1 ? arguments[1] : "rsrc";
@@ -107,6 +107,10 @@ int main(int count, char **arguments)
           {4, {}, false, {{-0.6f, 0.8f, 0.6f}, {0, 0.3f, 0.3f}}},
           {4, {0, 0.75f, 1.2f}, false, {{-0.35f, 0.2f, 0.5f}, {0.35f, 0.2f, 0.5f}}},
           {4, {0, 0.75f, 0.4f}, false, {{-0.35f, 0.2f, 0.5f}, {0.35f, 0.2f, 0.5f}}}}},
+        // two pyramids, tip to tip
+        {"EFFECT_ICON",
+         {{4, {}, true, {{-0.6f, 0.6f, 0.6f}, {-0.05f, 0.1f, 0.1f}}},
+          {4, {}, true, {{0.05f, 0.1f, 0.1f}, {0.6f, 0.6f, 0.6f}}}}},
     };
 
     for (const auto &icon : icons) {

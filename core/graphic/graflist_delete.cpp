@@ -131,7 +131,7 @@ static void releaseModel(VN_GrafList *list, __VN_Model *model, bool withFittings
     deleteSpeedControls(list, model);
     if (model->type == VN_MODELTYPE_PATCH)
         VN_patchRemoveFitting(model);
-    if (model->nbCus > 0)
+    if (model->nbCus > 0 || model->cusRefs > 0)
         VN_cusDeleteModel(model);
     if (model->role == VN_ALGO_CUS_ICON)
         VN_cusDeleteIcon(model);

@@ -22,6 +22,22 @@ struct link;
 // Custom effects that are functions of a shared object, loaded into the process: their entry points, the elements that
 // they read and change, and their turn when the scene is evaluated.
 
+// What the system calls, and in a context also why: the callbacks
+enum VN_CusEntry : int32_t {
+    VN_CUS_ENTRY_OLD_INIT = 1, // these three get lists of elements in place of a context
+    VN_CUS_ENTRY_OLD_UPDATE,
+    VN_CUS_ENTRY_OLD_CLEANUP,
+    VN_CUS_ENTRY_DIALOG_SETUP,
+    VN_CUS_ENTRY_DIALOG_EDIT,
+    VN_CUS_ENTRY_ITEM_OF_NEW,
+    VN_CUS_ENTRY_ITEM_OF_EDITED,
+    VN_CUS_ENTRY_VALUE,
+    VN_CUS_ENTRY_INIT,
+    VN_CUS_ENTRY_UPDATE,
+    VN_CUS_ENTRY_CLEANUP,
+    VN_CUS_ENTRY_SAVE
+};
+
 struct dynamic_symbol_list {
     dynamic_symbol *first; // last added first
 };
@@ -29,17 +45,16 @@ struct dynamic_symbol_list {
 // VN_dynamicLinkCreate, VN_dynamicLinkDelete; shared by an effect and its instances: never change
 // it for one of them
 struct dynamic_link {
-    char *path;
+    char *path; // name of the file, beside the description or where the system looks for libraries
     dynamic_symbol_list symbols;
-    void *handle; // null: closed
+    void *handle;  // null: closed
+    int32_t users; // how often it was opened and not closed yet
 };
 
 struct dynamic_symbol {
     char *name;
-    // = 1 CUSTOM_INIT_, 2 CUSTOM_UPDATE_, 3 CUSTOM_CLEANUP_, 4 DIALOG_SETUP_, 5 DIALOG_EDIT_, 9
-    // INIT_, 10 UPDATE_, 11 CLEANUP_, 12 SAVE_FUNCTION
-    int32_t type;
-    void *address;
+    int32_t type;  // VN_CusEntry
+    void *address; // null until it is called first
     dynamic_symbol *next;
 };
 
@@ -57,7 +72,7 @@ struct VN_CustomDsoData {
     // the effect's functions, set when it is loaded
     int (*customUpdate)(custom_value_struct *, int nbArgs, VN_CustomElem *, int nbResults, VN_CustomElem *,
                         int resultIndex, void **instanceData);
-    int (*update)(__VN_CustomContext *);
+    int (*update)(const __VN_CustomContext *);
     int32_t noAutoUpdate; // the effect is called when its values change, not by the update list
     int32_t pickTime;     // = 1; 0 PRE_POP, 1 POST_POP
     int32_t rank;         // = 50; 0 FIRST, 96 PRE_EXP, 98 POST_EXP, 100 POST_IK, 102 POST_SHAPE, 115 POST_DEF
@@ -76,6 +91,26 @@ struct VN_CustomRelData {
 // In a VN_CustomElem groupid holds a VN_RelGroup; empty elements are -1 -1 -1 -1 0
 // In scene files: resLine argLine dscId resGroup argGroup AOCC argOccurrence ROCC resOccurrence
 // ENAME effectName MNAME moduleName.
+
+// --- Shared objects. 0 done, else the error that was told
+
+int VN_dynalinkLoad(const char *path, void **handle);
+int VN_dynalinkResolveSymbol(void *handle, const char *name, void **address);
+int VN_dynalinkUnload(void *handle);
+
+// Opens the shared object of that name, the first argument, calls its function and closes it again. What that answers, or
+// the error
+int VN_cusRunStandalone(const char *function, int count, char **arguments);
+
+dynamic_link *VN_dynamicLinkCreate();
+void VN_dynamicLinkDelete(dynamic_link **link); // closes it; null is fine
+dynamic_symbol *VN_dynamicLinkAddSymbol(dynamic_link *link, const char *name, int type);
+
+VN_CustomDsoData *vn_cusDsoDataCreate();
+int vn_cusDsoDataCopy(const VN_CustomDsoData *from, VN_CustomDsoData *to); // 0 no memory
+void vn_cusDsoDataDelete(VN_CustomDsoData *data);                          // the link stays
+
+// --- The effect under way
 
 int VN_cusDsoGetRefreshFlag();                          // bit 0 set: progress and lists may show
 void VN_cusDsoSetRefreshFlag(int flags);                // put the old word back

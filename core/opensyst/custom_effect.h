@@ -7,6 +7,7 @@
 #include "core/opensyst/custom_dialog.h"
 
 enum VN_CusCallState : int32_t;
+struct QLN_Elem;
 struct VN_CustomDialog;
 struct VN_CustomDsoData;
 struct __VN_CustomContext;
@@ -18,6 +19,7 @@ struct custom_command_list_struct;
 struct custom_effect_list_struct;
 struct custom_menu_list_struct;
 struct vn_CusPicture;
+class EffectProgram;
 
 // Custom effects: operations that users add to the menus of the modules. A text file (.cus) describes each: a menu
 // entry, a dialog, and either commands that exchange models with a program, or a shared object (custom_dso.h). An
@@ -25,10 +27,9 @@ struct vn_CusPicture;
 
 // a line of a .cus file; freed with its effect
 struct custom_command_list_struct {
-    int32_t type;                  // below
-    char *first, *second, *text;   // arguments; rest of the line
-    FILE *fromProgram, *toProgram; // "Process" commands
-    int32_t pid;                   // = -1
+    int32_t type;                // VN_CusCommand
+    char *first, *second, *text; // arguments; rest of the line
+    EffectProgram *program;      // "Process": while it runs; owned
     __VN_Model *model;             // picked, read or icon model; not owned
     int32_t nbTags;
     uint8_t *tags;                           // one a point
@@ -40,7 +41,7 @@ struct custom_command_list_struct {
 // a registered effect (never freed), an instance in a scene or a driver's own copy
 // (VN_cusCopyEffect, VN_cusDeleteEffect)
 struct custom_effect_list_struct {
-    int32_t kind;     // 0 plain, 1 icon, 2 compositing, 3 channel driver, 4 hybrid icon
+    int32_t kind;     // VN_CusKind
     int32_t menuItem; // = -1; written by vn_popupRead
     char *name;       // at most 39 characters, version suffix ".v12" included
     char *fileName;   // the uncut name, to open the file
@@ -56,6 +57,7 @@ struct custom_effect_list_struct {
     custom_effect_list_struct *latest; // itself when it is the latest version
     __VN_CustomStatus *module;
     int32_t disabled;
+    int32_t leaving; // its icon is being deleted
 };
 
 // never freed
@@ -83,21 +85,92 @@ struct __VN_CustomStatus {
 
 extern __VN_CustomStatus VN_cusModel, VN_cusMotion, VN_cusMatter, VN_cusTools, VN_cusActor, VN_cusChns;
 
-// Command types: 1 Dialog, 2 Data, 4 to 10 Select spline, mesh, patch, face, model, branch, hrc, 11
-// Message, 12 Write, 13 -tag, 14 -original, 15 -srt, 16 SceneWrite, 17 Shell, 18 Read, 20
-// ReadScene, 21 Replace -geometry, 22 -srt, 23 -all, 24 Replace, 25 -normal, 26 -tag, 27 Process,
-// 28 Mouse, 29 Time, 30 Icon, 31 Quit, 35 Frame, 36 Replace -material, 37 CameraData, 38 Composite,
-// 39 -under, 40 -z, 41 Resolution, 42 Image, 43 -rgbz, 44 -z, 45 Write -hrc_srt, 46 -user_data, 47
-// Replace -hrc_srt, 48 -user_data, 54 Channels, 55 Replace -original, 56 Refresh, 57 Write -srt -g,
-// 58 Replace -srt -g, 59 Write -matrix, 60 Replace -matrix, 61 Write -matrix -g, 62 Replace -matrix
-// -g, 63 Savekey -s, 64 -r, 65 -t, 66 Savekey, 67 -hrc_s, 68 -hrc_r, 69 -hrc_t, 70 -hrc, 71 Select
-// nurbsCurve, 72 nurbsSurface, 73 ReadAnimatedModel, 74 WriteAnimatedModel, 75 Replace -geometry
-// -n, 76 -all -n, 77 NT_Shell. In instances only: 32 fixed model, 33 fixed hierarchy, 34 kept tag.
+enum VN_CusKind : int32_t {
+    VN_CUS_PLAIN, // runs once
+    VN_CUS_WITH_ICON,
+    VN_CUS_COMPOSITING,
+    VN_CUS_DRIVER, // of a channel
+    VN_CUS_HYBRID  // its icon acts while its dialog is open, and isn't saved
+};
+
+// The commands of description files. _GLOBAL: values in the world; _NORMALS: the normals are made anew
+enum VN_CusCommand : int32_t {
+    VN_CUS_NOTHING,
+    VN_CUS_DIALOG,
+    VN_CUS_DATA,
+    VN_CUS_SELECT_SPLINE = 4,
+    VN_CUS_SELECT_MESH,
+    VN_CUS_SELECT_PATCH,
+    VN_CUS_SELECT_FACE,
+    VN_CUS_SELECT_MODEL,
+    VN_CUS_SELECT_BRANCH,
+    VN_CUS_SELECT_HIERARCHY,
+    VN_CUS_MESSAGE,
+    VN_CUS_WRITE,
+    VN_CUS_WRITE_TAGS,
+    VN_CUS_WRITE_ORIGINAL,
+    VN_CUS_WRITE_SRT,
+    VN_CUS_WRITE_SCENE,
+    VN_CUS_SHELL,
+    VN_CUS_READ,
+    VN_CUS_READ_SCENE = 20,
+    VN_CUS_REPLACE_GEOMETRY,
+    VN_CUS_REPLACE_SRT,
+    VN_CUS_REPLACE_ALL,
+    VN_CUS_REPLACE,
+    VN_CUS_REPLACE_KEEP_NORMALS,
+    VN_CUS_REPLACE_TAGS,
+    VN_CUS_PROCESS,
+    VN_CUS_MOUSE,
+    VN_CUS_TIME,
+    VN_CUS_ICON,
+    VN_CUS_QUIT,
+    VN_CUS_FIXED_MODEL, // in instances only: the model that a Select, a Read or the icon stood for
+    VN_CUS_FIXED_HIERARCHY,
+    VN_CUS_KEPT_TAGS,
+    VN_CUS_FRAME,
+    VN_CUS_REPLACE_MATERIAL,
+    VN_CUS_CAMERA,
+    VN_CUS_COMPOSITE,
+    VN_CUS_COMPOSITE_UNDER,
+    VN_CUS_COMPOSITE_Z,
+    VN_CUS_RESOLUTION,
+    VN_CUS_IMAGE,
+    VN_CUS_IMAGE_RGBZ,
+    VN_CUS_IMAGE_Z,
+    VN_CUS_WRITE_ALL_SRT,
+    VN_CUS_WRITE_USER_DATA,
+    VN_CUS_REPLACE_ALL_SRT,
+    VN_CUS_REPLACE_USER_DATA,
+    VN_CUS_CHANNELS = 54,
+    VN_CUS_REPLACE_ORIGINAL,
+    VN_CUS_REFRESH,
+    VN_CUS_WRITE_SRT_GLOBAL,
+    VN_CUS_REPLACE_SRT_GLOBAL,
+    VN_CUS_WRITE_MATRIX,
+    VN_CUS_REPLACE_MATRIX,
+    VN_CUS_WRITE_MATRIX_GLOBAL,
+    VN_CUS_REPLACE_MATRIX_GLOBAL,
+    VN_CUS_KEY_SCALING,
+    VN_CUS_KEY_ROTATION,
+    VN_CUS_KEY_TRANSLATION,
+    VN_CUS_KEY_SHAPE,
+    VN_CUS_KEY_ALL_SCALING,
+    VN_CUS_KEY_ALL_ROTATION,
+    VN_CUS_KEY_ALL_TRANSLATION,
+    VN_CUS_KEY_ALL_SHAPES,
+    VN_CUS_SELECT_NURBS_CURVE,
+    VN_CUS_SELECT_NURBS_SURFACE,
+    VN_CUS_READ_ANIMATED_SCENE,
+    VN_CUS_WRITE_ANIMATED_SCENE,
+    VN_CUS_REPLACE_GEOMETRY_NORMALS,
+    VN_CUS_REPLACE_ALL_NORMALS,
+    VN_CUS_SHELL_ELSEWHERE
+};
 
 // given to every entry point and callback; on the caller's stack, filled by vn_cusContextInit
 struct __VN_CustomContext {
-    // entry type 1 to 5, 9 to 12; item callback 6 of a new run, 7 of an edit; 8 value callback
-    int32_t entry;
+    int32_t entry; // VN_CusEntry
     custom_effect_list_struct *effect;
     int32_t resultIndex;          // = -1
     int32_t dictIndex, grafIndex; // element dictionary and graph list at the call
@@ -160,6 +233,11 @@ custom_effect_list_struct *VN_cusGetEffectByName(const char *name, __VN_CustomSt
 // may be not loaded yet
 custom_effect_list_struct *VN_cusStatusGetEffectByName(__VN_CustomStatus *module, const char *name);
 
+// Reads its description; 1 done, or done before, -1 refused and told
+int VN_cusLoadEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect);
+
+__VN_CustomStatus *VN_cusGetStatusByName(const char *module); // any but Channels; null none
+
 // loads it; test loaded
 custom_effect_list_struct *VN_cusFindEffect(__VN_CustomStatus *module, const char *name);
 
@@ -177,6 +255,12 @@ int vn_cusReadDescription(FILE *file, char **text); // new text up to "_END"; *t
 // runs it; below 0 failed; driver: for channel drivers, or null ("data")
 int VN_cusEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
                  int dialog, _vn_ChnDrv *driver);
+
+// Applies an installed effect without asking anybody: what the user would pick in the views comes from `picked`, in the
+// order in which the effect asks, an element of -1 where the user would end a list. Its new instance, which belongs to the
+// current scene, goes into *instance: null when the effect does its work at once. 1 done, 0 with a warning, -1 failed
+int vn_cusApply(const char *module, const char *effect, const QLN_Elem *picked, int count,
+                custom_effect_list_struct **instance);
 
 // one command; *changed: redraw
 int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect,
@@ -199,7 +283,7 @@ void VN_cusDeleteElement(__VN_Elem *elem, int chapter, int index);
 void VN_cusDeleteModel(__VN_Model *model); // deletes the icons that use it
 void VN_cusDeleteIcon(__VN_Model *icon);   // deletes its instance
 
-// definition becomes a copy when it is the shape itself; 1: siblings and children too
+// definition becomes a copy when it is the shape itself; 1: of all below it too
 void VN_cusMakeDefinition(__VN_Model *model, int hierarchy);
 
 // points of the first shape into definition; runs no effect

@@ -31,6 +31,7 @@ void VN_cusAddUserData(__VN_Model *icon); // blocks CUSA to CUSD, before the mod
 
 // 2 was there, -1 failed; models: its inputs
 int VN_cusCreateRelations(__VN_Model *icon, int count, __VN_Model **models);
+void VN_cusSceneRead(); // the same for all icons of the current scene that have no instance, without inputs
 const char *VN_cusGetRelName(__VN_Model *icon); // the effect's name, or null
 int VN_cusIconSetSerialId(int icon);            // one serial number an icon during a load; -1 no memory
 void VN_cusIconClearSerialIdTable();            // at the end of the relations

@@ -11,6 +11,7 @@
 
 #include "core/picture/image.h"
 #include "core/system/alloc.h"
+#include "core/system/installation.h"
 #include "core/system/text.h"
 
 VN_ImageFileFormat **VN_ImageFileFormat::formatList = nullptr;
@@ -236,18 +237,6 @@ VN_ImageFileFormat *VN_ImageFileFormat::whichFormat(const char *fileName, const 
 
 // --- modules
 
-static std::string libraryFile()
-{
-    Dl_info library;
-    return dladdr(reinterpret_cast<void *>(&VN_ImageInit), &library) ? library.dli_fname : "";
-}
-
-// A host may have loaded this library for one plug-in alone. Modules call it too, so all must see it.
-static void showLibraryToModules()
-{
-    dlopen(libraryFile().c_str(), RTLD_LAZY | RTLD_GLOBAL | RTLD_NOLOAD);
-}
-
 // "xyTga.so" is started by VN_Tgaregister.
 static void startModule(const std::string &folder, const std::string &fileName)
 {
@@ -268,15 +257,8 @@ static void startModule(const std::string &folder, const std::string &fileName)
 
 static std::string moduleFolders()
 {
-    if (const char *path = getenv("VN_IMAGE_PATH"))
-        return path;
-    const std::string below = "/3D/dso/vnl";
-    if (const char *location = getenv("VN_LOCATION"))
-        return location + below;
-
-    // Not installed: they lie beside this library, where they were built.
-    const std::string library = libraryFile();
-    return library.substr(0, library.rfind('/')) + below + ":/usr/vantor" + below;
+    const char *path = getenv("VN_IMAGE_PATH");
+    return path ? path : vn_installedFolders("/3D/dso/vnl");
 }
 
 void VN_ImageInit()
@@ -287,7 +269,7 @@ void VN_ImageInit()
 
     VN_ImageFileFormat::init();
     VN_ImageProcType::init();
-    showLibraryToModules();
+    vn_showLibraryToModules();
 
     char **folders = nullptr;
     int count = 0;

@@ -207,15 +207,17 @@ int VN_reldictOpParamInstanceGetGrp(VN_RelDict *rd, int i, int n, int result)
 int VN_reldictCusGetRelAttributes(VN_RelDict *rd, const VN_CustomRelData *data, int rule, int *rank,
                                   int *fanout)
 {
-    if (!data || !data->effectName || !data->moduleName) {
+    // An effect that isn't installed here keeps its relations, for the machine where it is.
+    const int first =
+        data ? VN_reldictGetRelIndexFromName(rd, data->moduleName, data->effectName) : -1;
+    if (first < 0) {
         *rank = 50;
         *fanout = 32767;
         return 1;
     }
 
-    const int first = VN_reldictGetRelIndexFromName(rd, data->moduleName, data->effectName);
     const int number = rule < 1 ? 1 : rule;
-    const VN_RelRule *found = first < 0 ? nullptr : ruleAt(rd, first + number - 1);
+    const VN_RelRule *found = ruleAt(rd, first + number - 1);
     if (!found || (number > 1 && !sameOperator(rd->rules[first], *found)))
         return 0;
 

@@ -243,7 +243,7 @@ static void reconnect(VN_ElemDict *dict, int wholeScene)
 static bool isIcon(const __VN_Elem *elem)
 {
     const auto *model = static_cast<__VN_Model *>(elem->data);
-    return model && model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_CUS_ICON;
+    return model && model->role == VN_ALGO_CUS_ICON;
 }
 
 // Of the relations with that data, the one to the icon changes places with the last.

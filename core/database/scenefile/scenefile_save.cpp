@@ -70,7 +70,7 @@ class HybridIcons
 
     static bool isHybrid(__VN_Model *model)
     {
-        if (!model || model->type != VN_MODELTYPE_NULL || model->role != VN_ALGO_CUS_ICON)
+        if (!model || model->role != VN_ALGO_CUS_ICON)
             return false;
         __VN_CustomStatus *module;
         const custom_effect_list_struct *effect = VN_cusGetEffectByIcon(model, &module);

@@ -2,17 +2,18 @@
 
 #include <algorithm>
 #include <array>
-#include <filesystem>
 #include <iterator>
 #include <memory>
 #include <stdlib.h>
+#include <string>
 #include <string.h>
 #include <utility>
 #include <vector>
 
 #include "core/database/relation.h"
-#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_icon.h"
+#include "core/system/installation.h"
 #include "core/system/thread.h"
 
 __VN_CustomStatus VN_cusModel, VN_cusMotion, VN_cusMatter, VN_cusTools, VN_cusActor, VN_cusChns;
@@ -28,37 +29,31 @@ const struct Module {
     const char *name;
     const char *variables[2];
     const char *folders;
+    const char *built; // where those that come with the system are
 } modules[] = {
-    {&VN_cusModel, "Model", {"VN_CUSTOM_MODEL", "CUSTOM_MODEL"}, "/usr/vantor/custom/model"},
-    {&VN_cusMotion, "Motion", {"VN_CUSTOM_MOTION", "CUSTOM_MOTION"}, "/usr/vantor/custom/motion"},
-    {&VN_cusMatter, "Matter", {"VN_CUSTOM_MATTER", "CUSTOM_MATTER"}, "/usr/vantor/custom/matter"},
-    {&VN_cusTools, "Tools", {"VN_CUSTOM_TOOLS", "CUSTOM_TOOLS"}, "/usr/vantor/custom/tools"},
-    {&VN_cusActor, "Actor", {"VN_CUSTOM_ACTOR", "CUSTOM_ACTOR"}, "/usr/vantor/custom/actor"},
-    {&VN_cusChns, "Channels", {"VN_CHNLDRIVER", nullptr}, "/usr/vantor/chnlDriver/bin"},
+    {&VN_cusModel, "Model", {"VN_CUSTOM_MODEL", "CUSTOM_MODEL"}, "/usr/vantor/custom/model",
+     "/3D/custom/model"},
+    {&VN_cusMotion, "Motion", {"VN_CUSTOM_MOTION", "CUSTOM_MOTION"}, "/usr/vantor/custom/motion",
+     "/3D/custom/motion"},
+    {&VN_cusMatter, "Matter", {"VN_CUSTOM_MATTER", "CUSTOM_MATTER"}, "/usr/vantor/custom/matter",
+     "/3D/custom/matter"},
+    {&VN_cusTools, "Tools", {"VN_CUSTOM_TOOLS", "CUSTOM_TOOLS"}, "/usr/vantor/custom/tools",
+     "/3D/custom/tools"},
+    {&VN_cusActor, "Actor", {"VN_CUSTOM_ACTOR", "CUSTOM_ACTOR"}, "/usr/vantor/custom/actor",
+     "/3D/custom/actor"},
+    {&VN_cusChns, "Channels", {"VN_CHNLDRIVER", nullptr}, "/usr/vantor/chnlDriver/bin", nullptr},
 };
 
 // For each scene, by the index of its dictionary, the heads of its instances in each module; null once it is gone
 using Heads = std::array<custom_effect_list_struct, std::size(modules)>;
 std::vector<std::unique_ptr<Heads>> scenes;
 
-const char *foldersOf(const Module &module)
+std::string foldersOf(const Module &module)
 {
     for (const char *variable : module.variables)
         if (const char *chosen = variable ? getenv(variable) : nullptr)
             return chosen;
-    return module.folders;
-}
-
-bool anyFolderExists(const char *folders)
-{
-    const std::string list = folders;
-    for (size_t start = 0, end; start <= list.size(); start = end + 1) {
-        end = std::min(list.find(':', start), list.size());
-        std::error_code unknown;
-        if (std::filesystem::is_directory(list.substr(start, end - start), unknown))
-            return true;
-    }
-    return false;
+    return module.built ? vn_installedFolders(module.built) + ":" + module.folders : module.folders;
 }
 
 } // namespace
@@ -102,6 +97,19 @@ int vn_cusGetNbPostDefFX()
     return scene >= 0 && scene < int(vn_cusPostDef.size()) ? vn_cusPostDef[size_t(scene)] : 0;
 }
 
+void vn_cusAddNbPostDefFX(int change)
+{
+    const int scene = VN_procData->dictIndex;
+    if (scene >= 0 && scene < int(vn_cusPostDef.size()))
+        vn_cusPostDef[size_t(scene)] = std::max(vn_cusPostDef[size_t(scene)] + change, 0);
+}
+
+custom_effect_list_struct *vn_cusInstancesOf(int scene, const __VN_CustomStatus *module)
+{
+    const Heads *heads = scene >= 0 && scene < int(scenes.size()) ? scenes[size_t(scene)].get() : nullptr;
+    return heads && module ? (*heads)[size_t(module->module)].next : nullptr;
+}
+
 // ---- Start
 
 void VN_cusInit()
@@ -114,13 +122,14 @@ void VN_cusInit()
         status.sceneEffects = instances;
         status.module = int32_t(&module - modules);
         strcpy(status.name, module.name);
-        status.folders = foldersOf(module);
+        static std::array<std::string, std::size(modules)> folders;
+        folders[size_t(status.module)] = foldersOf(module);
+        status.folders = folders[size_t(status.module)].c_str();
         if (&status == &VN_cusMotion) {
             status.nbDynMenus = 2;
             status.dynMenus = static_cast<decltype(status.dynMenus)>(calloc(2, sizeof *status.dynMenus));
         }
-        if (anyFolderExists(status.folders))
-            VN_cusScan(&status);
+        VN_cusScan(&status);
     }
 }
 

@@ -1,0 +1,423 @@
+// Applying an effect of a shared object: it is given its elements, and either does its work at once or gets an icon and
+// relations, by which it takes part in the evaluation of the scene.
+
+#include <stdio.h>
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "core/anim/updlist.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/playbox.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dso/dso.h"
+#include "core/system/errors.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+static int operatorOf(const custom_effect_list_struct *effect)
+{
+    return VN_reldictGetRelIndexFromName(&VN_RD, effect->module->name, effect->name);
+}
+
+static VN_CustomElem iconElem(const custom_effect_list_struct *effect)
+{
+    return {VN_procData->dictIndex, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(effect->icon), VN_RELGR_OTHER, 0};
+}
+
+int vn_cusMakeOperatorLines(custom_effect_list_struct *effect)
+{
+    const int operation = operatorOf(effect);
+    if (operation >= 0)
+        return vn_cusMakeLines(effect->dsoData, VN_reldictGetNbArgs(&VN_RD, operation),
+                               VN_reldictGetNbRes(&VN_RD, operation));
+    if (!vn_cusMakeLines(effect->dsoData, effect->icon != nullptr, 0))
+        return 0;
+    if (effect->icon) {
+        effect->dsoData->args[0] = iconElem(effect);
+        effect->dsoData->argOccurrences[0] = 1;
+    }
+    return 1;
+}
+
+// ---- Picking its elements
+
+namespace
+{
+
+// One parameter of an operator: its rule, and the line where its first instance begins. Each instance acts on another
+// relation group, with the same elements.
+struct Parameter {
+    int rule, line;
+    bool isResult;
+
+    const char *name() const { return VN_reldictGetName(&VN_RD, rule, isResult); }
+    int chapter() const { return VN_reldictGetChap(&VN_RD, rule, isResult); }
+    int nbInstances() const
+    {
+        return isResult ? VN_reldictGetNbResInstances(&VN_RD, rule) : VN_reldictGetNbArgInstances(&VN_RD, rule);
+    }
+};
+
+template <class Work>
+bool eachParameter(int operation, bool isResult, Work work)
+{
+    Parameter parameter = {operation, 0, isResult};
+    const int count = isResult ? VN_reldictGetNbDistinctRes(&VN_RD, operation)
+                               : VN_reldictGetNbDistinctArgs(&VN_RD, operation);
+    for (int i = 0; i < count; ++i) {
+        if (!work(parameter))
+            return false;
+        parameter.line += parameter.nbInstances();
+        parameter.rule = isResult ? VN_reldictGetNextDistinctRes(&VN_RD, parameter.rule)
+                                  : VN_reldictGetNextDistinctArg(&VN_RD, parameter.rule);
+    }
+    return true;
+}
+
+class Picker
+{
+  public:
+    explicit Picker(custom_effect_list_struct *target)
+        : effect(target), data(target->dsoData), operation(operatorOf(target))
+    {
+    }
+
+    bool pickAll()
+    {
+        return operation < 0 ||
+               (eachParameter(operation, false, [this](const Parameter &one) { return pickArgument(one); }) &&
+                eachParameter(operation, true, [this](const Parameter &one) { return pickResult(one); }));
+    }
+
+  private:
+    bool pickArgument(const Parameter &parameter)
+    {
+        if (!vn_textsEqual(parameter.name(), vn_cusGetIconName(effect)))
+            return pick(parameter);
+        return add(parameter, iconElem(effect));
+    }
+
+    // What is an argument too is changed in place; what the effect makes itself it will tell.
+    bool pickResult(const Parameter &result)
+    {
+        if (VN_reldictIsNewSrc(&VN_RD, result.rule))
+            return true;
+
+        bool isArgument = false;
+        const bool done = eachParameter(operation, false, [&](const Parameter &argument) {
+            if (!vn_textsEqual(argument.name(), result.name()))
+                return true;
+            isArgument = true;
+            const int first = vn_cusLineStart(data->argOccurrences, argument.line);
+            for (int i = 0; i < data->argOccurrences[argument.line]; ++i)
+                if (!add(result, data->args[first + i]))
+                    return false;
+            return true;
+        });
+        return done && (isArgument || pick(result));
+    }
+
+    bool add(const Parameter &parameter, VN_CustomElem elem)
+    {
+        for (int i = 0; i < parameter.nbInstances(); ++i) {
+            elem.groupid = VN_reldictOpParamInstanceGetGrp(&VN_RD, parameter.rule, i, parameter.isResult);
+            if (!(parameter.isResult
+                      ? VN_cusParamAdd(&elem, parameter.line + i, 0, data->resOccurrences, &data->nbResults,
+                                       &data->results)
+                      : VN_cusParamAdd(&elem, parameter.line + i, 0, data->argOccurrences, &data->nbArgs, &data->args)))
+                return false;
+        }
+        return true;
+    }
+
+    // As many as it takes, or fewer when the user has enough
+    bool pick(const Parameter &parameter)
+    {
+        const int most = VN_reldictGetMaxFanout(&VN_RD, parameter.rule, parameter.isResult);
+        for (int picked = 0; picked < most;) {
+            QLN_Elem elem;
+            if (!next(parameter, &elem))
+                return picked > 0;
+            const char *reason = whyNot(parameter, elem);
+            if (!reason) {
+                if (!add(parameter, elem))
+                    return false;
+                ++picked;
+            } else {
+                VN_statusDisplayMessage(reason, VN_SEVERITY_ERROR);
+                if (vn_cusPicks)
+                    return false;
+            }
+        }
+        return true;
+    }
+
+    bool next(const Parameter &parameter, QLN_Elem *elem)
+    {
+        if (vn_cusPicks) {
+            if (vn_cusPicks->next == vn_cusPicks->end)
+                return false;
+            *elem = *vn_cusPicks->next++;
+            return elem->elemid >= 0;
+        }
+
+        prompt(parameter);
+        VN_Event *event = nullptr;
+        __VN_GrafNode *node = VN_pickGrafNode(&event, 1 | 2);
+        *elem = {VN_procData->dictIndex, -1, -1, 0, 0};
+        return node && VN_elemdictFindElemFromGrafNode(node, &elem->chapid, &elem->elemid);
+    }
+
+    static void prompt(const Parameter &parameter)
+    {
+        const char *own = parameter.isResult ? VN_reldictGetResPickMessage(&VN_RD, parameter.rule)
+                                             : VN_reldictGetArgPickMessage(&VN_RD, parameter.rule);
+        if (own)
+            VN_statusDisplayMessage(own, VN_SEVERITY_STATUS);
+        else
+            vn_printMessage(VN_SEVERITY_STATUS, "Pick %s %s", parameter.isResult ? "result" : "argument",
+                            parameter.name());
+    }
+
+    // null: it will do
+    const char *whyNot(const Parameter &parameter, const QLN_Elem &elem) const
+    {
+        __VN_Elem *found = elem.chapid >= 0 && elem.chapid < vn_currentDict()->nbChapters
+                               ? VN_elemdictGetElem(vn_currentDict(), elem.chapid, elem.elemid)
+                               : nullptr;
+        if (!found || found->deleteState != VN_ELEM_LIVE)
+            return "Could not find element in dictionary.  Try again";
+        if (parameter.chapter() != VN_ANY_CHAPTER && parameter.chapter() != elem.chapid)
+            return "Pick condition not satisfied.  Try again.";
+        const auto *model =
+            elem.chapid == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(found->data) : nullptr;
+        if (model && model->role == VN_ALGO_CUS_ICON)
+            return "Cannot pick custom icon.  Try again.";
+
+        const VN_AttribCond *condition = parameter.isResult ? VN_reldictGetResCond(&VN_RD, parameter.rule)
+                                                            : VN_reldictGetArgCond(&VN_RD, parameter.rule);
+        const VN_ElemIdentity identity = {elem.chapid, elem.elemid, -1, found};
+        return condition && !VN_attdictEvalCond(condition, &identity) ? "Pick condition not satisfied.  Try again."
+                                                                      : nullptr;
+    }
+
+    custom_effect_list_struct *effect;
+    VN_CustomDsoData *data;
+    const int operation;
+};
+
+// ---- Its relations
+
+struct Line {
+    const VN_CustomElem *elems;
+    int count;
+};
+
+Line lineOf(const VN_CustomElem *elems, const int32_t *occurrences, int line)
+{
+    return {elems + vn_cusLineStart(occurrences, line), occurrences[line]};
+}
+
+class Relations
+{
+  public:
+    explicit Relations(custom_effect_list_struct *target)
+        : effect(target), data(*target->dsoData), operation(operatorOf(target))
+    {
+    }
+
+    // Each result depends on all arguments; what belongs to one result has one serial number.
+    bool add()
+    {
+        for (int r = 0; operation >= 0 && r < data.nbResLines; ++r)
+            for (int k = 0; k < lineOf(data.results, data.resOccurrences, r).count; ++k) {
+                const int serial = VN_elemdictGetRelSerialNumber();
+                for (int a = 0; a < data.nbArgLines; ++a)
+                    for (int j = 0; j < lineOf(data.args, data.argOccurrences, a).count; ++j)
+                        if (!relate(r, k, a, j, serial))
+                            return false;
+            }
+        return true;
+    }
+
+  private:
+    bool relate(int r, int k, int a, int j, int serial)
+    {
+        const VN_CustomElem &result = lineOf(data.results, data.resOccurrences, r).elems[k];
+        const VN_CustomElem &argument = lineOf(data.args, data.argOccurrences, a).elems[j];
+        // An interest moves with its camera or light, so that is read as well.
+        const int camera = argument.chapid == VN_cid.id[VN_CHAP_CAMERAS] ? VN_edGetCamFromCamInt(argument.elemid)
+                           : argument.chapid == VN_cid.id[VN_CHAP_LIGHTS]
+                               ? VN_edGetLigFromLigInt(argument.elemid)
+                               : argument.elemid;
+        bool done = true;
+        for (const int index : {argument.elemid, camera}) {
+            VN_CustomRelData *record =
+                VN_cusRelDataCreate(effect->icon, r + 1, a + 1, k, j, argument.groupid, result.groupid, effect->name,
+                                    effect->module->name);
+            if (!record || !VN_elemdictAddSerialRelation(
+                               vn_currentDict(), &VN_RD, result.chapid, argument.chapid, result.groupid,
+                               argument.groupid, result.elemid, index, VN_REL_CUSTOM_EFFECT, serial,
+                               a * data.nbResLines + r + 1, 0, record, 1, 1)) {
+                VN_cusRelDataDestroy(&record);
+                done = false;
+            }
+            if (camera == argument.elemid)
+                break;
+        }
+        return done;
+    }
+
+    custom_effect_list_struct *effect;
+    const VN_CustomDsoData &data;
+    const int operation;
+};
+
+bool allThere(const VN_CustomElem *elems, const int32_t *occurrences, int lines)
+{
+    for (int line = 0; line < lines; ++line) {
+        const Line one = lineOf(elems, occurrences, line);
+        for (int i = 0; i < one.count; ++i) {
+            const bool isChapter = one.elems[i].chapid >= 0 && one.elems[i].chapid < vn_currentDict()->nbChapters;
+            const __VN_Elem *elem =
+                isChapter ? VN_elemdictGetElem(vn_currentDict(), one.elems[i].chapid, one.elems[i].elemid) : nullptr;
+            if (!elem || elem->deleteState != VN_ELEM_LIVE)
+                return false;
+        }
+    }
+    return true;
+}
+
+bool areElementsThere(const custom_effect_list_struct *effect)
+{
+    const VN_CustomDsoData &data = *effect->dsoData;
+    const bool results = allThere(data.results, data.resOccurrences, data.nbResLines);
+    const bool arguments = allThere(data.args, data.argOccurrences, data.nbArgLines);
+    if (!results || !arguments)
+        vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s: Invalid %s", effect->name,
+                        results ? "argument" : "result");
+    return results && arguments;
+}
+
+} // namespace
+
+// ---- Running it
+
+// Without a role the icon is a model like any other: no instance is looked for when it goes.
+static void abandonIcon(custom_effect_list_struct *effect)
+{
+    __VN_Model *icon = std::exchange(effect->icon, nullptr);
+    if (!icon)
+        return;
+    icon->role = VN_ALGO_NONE;
+    if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), icon, VN_GRAF_MODEL))
+        VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
+}
+
+static int abandon(custom_effect_list_struct *effect)
+{
+    vn_cusFreeLines(effect->dsoData);
+    abandonIcon(effect);
+    vn_cusEffectClose(effect);
+    return -1;
+}
+
+// Calls its init function, which may ask for the running effect
+int vn_cusInitInstance(custom_effect_list_struct *instance, VN_CusCallState state)
+{
+    custom_effect_list_struct *outer = std::exchange(vn_cusRunningDso, instance);
+    const int answer = vn_cusCall(instance, VN_CUS_ENTRY_INIT, state);
+    vn_cusRunningDso = outer;
+    return answer;
+}
+
+// From here on the instance holds the elements, and the shared object open: deleting its icon lets go of both.
+static int makeInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect, int update)
+{
+    custom_effect_list_struct *instance = vn_cusAddInstance(module, effect, -1);
+    if (!instance) {
+        VN_statusDisplayMessage("Error instancing persistent effect", VN_SEVERITY_ERROR);
+        return abandon(effect);
+    }
+    vn_cusFreeLines(effect->dsoData);
+    effect->icon = nullptr;
+    vn_cusAddNbPostDefFX(vn_cusIsBehindDeformations(instance));
+
+    const int answer = vn_cusCreateFcurves(instance) ? vn_cusInitInstance(instance, VN_CUS_STATE_CREATE) : VN_CUS_STOP;
+    if (vn_cusIsRefusal(answer) || !areElementsThere(instance) || !Relations(instance).add()) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s can't stay in the scene", instance->name);
+        if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), instance->icon, VN_GRAF_MODEL))
+            VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
+        return -1;
+    }
+    if (!update)
+        VN_sceneRefresh();
+    return answer == VN_CUS_FINE ? 1 : -1;
+}
+
+static int runOnce(custom_effect_list_struct *effect, int update)
+{
+    int answer = vn_cusInitInstance(effect, VN_CUS_STATE_CREATE);
+    if (answer == VN_CUS_FINE)
+        answer = areElementsThere(effect)
+                     ? vn_cusCall(effect, VN_CUS_ENTRY_UPDATE,
+                                  VN_cusInteractiveEdit ? VN_CUS_STATE_INTERACTIVE_UPDATE : VN_CUS_STATE_UPDATE)
+                     : VN_CUS_STOP;
+    const int end = vn_cusCall(effect, VN_CUS_ENTRY_CLEANUP, VN_CUS_STATE_REMOVE);
+    vn_cusFreeLines(effect->dsoData);
+    vn_cusEffectClose(effect);
+    if (!update)
+        VN_sceneRefresh();
+    return answer == VN_CUS_FINE && end == VN_CUS_FINE ? 1 : -1;
+}
+
+int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update, int dialog)
+{
+    int changed = 0;
+    effect->icon = nullptr;
+    for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
+        if (command->type != VN_CUS_DIALOG && VN_cusCmd(module, effect, command, time, update, &changed, nullptr) < 0)
+            return -1;
+
+    if (!vn_cusEffectOpen(effect)) {
+        abandonIcon(effect);
+        return -1;
+    }
+    if (!vn_cusMakeOperatorLines(effect))
+        return abandon(effect);
+
+    // An effect may want its elements before the dialog, to fill that in.
+    const bool hasDialog = dialog && effect->dialog.dialog;
+    const bool picksFirst = hasDialog && !effect->dsoData->pickTime;
+    if (picksFirst && !Picker(effect).pickAll())
+        return abandon(effect);
+    if (hasDialog) {
+        bool accepted = !vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_DIALOG_SETUP, VN_CUS_STATE_DIALOG_SETUP));
+        for (custom_command_list_struct *command = effect->commands.next; command && accepted; command = command->next)
+            if (command->type == VN_CUS_DIALOG)
+                accepted = VN_cusCmd(module, effect, command, time, update, &changed, nullptr) >= 0;
+        if (!accepted) {
+            vn_cusCall(effect, VN_CUS_ENTRY_CLEANUP, VN_CUS_STATE_REMOVE);
+            return abandon(effect);
+        }
+    }
+    if (!picksFirst && !Picker(effect).pickAll())
+        return abandon(effect);
+
+    return effect->icon ? makeInstance(module, effect, update) : runOnce(effect, update);
+}

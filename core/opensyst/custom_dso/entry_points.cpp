@@ -1,0 +1,132 @@
+// The functions of an effect's shared object: found by the names in its description, called with a context or, in the
+// older form, with its values and elements
+
+#include <unistd.h>
+
+#include <string>
+
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dso/dso.h"
+#include "core/system/errors.h"
+#include "core/system/thread.h"
+#include "core/ui/status.h"
+
+using ContextFunc = int (*)(const __VN_CustomContext *);
+using ListFunc = int (*)(custom_value_struct *, int nbArgs, VN_CustomElem *, int nbResults, VN_CustomElem *,
+                         void **instanceData);
+
+static dynamic_symbol *symbolOf(const custom_effect_list_struct *effect, int entry)
+{
+    dynamic_symbol *symbol = vn_cusIsDso(effect) ? effect->dsoData->link->symbols.first : nullptr;
+    while (symbol && symbol->type != entry)
+        symbol = symbol->next;
+    return symbol;
+}
+
+static void *addressOf(const custom_effect_list_struct *effect, int entry)
+{
+    const dynamic_symbol *symbol = symbolOf(effect, entry);
+    return symbol ? symbol->address : nullptr;
+}
+
+// Every function that the description names must be there, or the effect doesn't run at all.
+static bool findFunctions(custom_effect_list_struct *effect)
+{
+    dynamic_link *link = effect->dsoData->link;
+    for (dynamic_symbol *symbol = link->symbols.first; symbol; symbol = symbol->next)
+        if (VN_dynalinkResolveSymbol(link->handle, symbol->name, &symbol->address) != 0) {
+            vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s: %s isn't in %s", effect->name, symbol->name,
+                            link->path);
+            return false;
+        }
+    effect->dsoData->update = reinterpret_cast<ContextFunc>(addressOf(effect, VN_CUS_ENTRY_UPDATE));
+    effect->dsoData->customUpdate = reinterpret_cast<decltype(effect->dsoData->customUpdate)>(
+        addressOf(effect, VN_CUS_ENTRY_OLD_UPDATE));
+    return true;
+}
+
+int vn_cusEffectOpen(custom_effect_list_struct *effect)
+{
+    dynamic_link *link = effect->dsoData->link;
+    const std::string beside = std::string(effect->folder) + "/" + link->path;
+    const bool isBeside = access(beside.c_str(), R_OK) == 0;
+    void *handle;
+    if (VN_dynalinkLoad(isBeside ? beside.c_str() : link->path, &handle) != 0) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Could not load dynamic/shared library/object for custom effect %s.",
+                        effect->name);
+        return 0;
+    }
+    link->handle = handle;
+    ++link->users;
+    if (findFunctions(effect))
+        return 1;
+    vn_cusEffectClose(effect);
+    return 0;
+}
+
+void vn_cusEffectClose(custom_effect_list_struct *effect)
+{
+    dynamic_link *link = effect->dsoData->link;
+    if (link->users == 0)
+        return;
+
+    VN_dynalinkUnload(link->handle);
+    if (--link->users > 0)
+        return;
+    link->handle = nullptr;
+    for (dynamic_symbol *symbol = link->symbols.first; symbol; symbol = symbol->next)
+        symbol->address = nullptr;
+}
+
+int vn_cusContextInit(__VN_CustomContext *context, custom_effect_list_struct *effect, int entry,
+                      VN_CusCallState state, int resultIndex)
+{
+    *context = {};
+    context->entry = entry;
+    context->effect = effect;
+    context->resultIndex = resultIndex;
+    context->dictIndex = VN_procData->dictIndex;
+    context->grafIndex = VN_procData->grafIndex;
+    context->state = state;
+    return 1;
+}
+
+static int callOlder(custom_effect_list_struct *effect, int entry, int resultIndex)
+{
+    VN_CustomDsoData &data = *effect->dsoData;
+    custom_value_struct *values = effect->dialog.values.next;
+    const int nbArgs = data.nbArgs - (effect->icon && data.nbArgs > 0); // the last one is the icon
+    if (entry == VN_CUS_ENTRY_OLD_UPDATE)
+        return data.customUpdate ? data.customUpdate(values, nbArgs, data.args, data.nbResults, data.results,
+                                                     resultIndex, &data.instanceData)
+                                 : VN_CUS_FINE;
+    const auto function = reinterpret_cast<ListFunc>(addressOf(effect, entry));
+    return function ? function(values, nbArgs, data.args, data.nbResults, data.results, &data.instanceData)
+                    : VN_CUS_FINE;
+}
+
+int vn_cusCall(custom_effect_list_struct *effect, VN_CusEntry entry, VN_CusCallState state, int resultIndex)
+{
+    if (!vn_cusIsDso(effect) || !effect->dsoData->link->handle)
+        return VN_CUS_FINE;
+
+    int answer = VN_CUS_FINE;
+    try {
+        if (const auto function = reinterpret_cast<ContextFunc>(addressOf(effect, entry))) {
+            __VN_CustomContext context;
+            vn_cusContextInit(&context, effect, entry, state, resultIndex);
+            answer = function(&context);
+        } else if (entry == VN_CUS_ENTRY_INIT) {
+            answer = callOlder(effect, VN_CUS_ENTRY_OLD_INIT, resultIndex);
+        } else if (entry == VN_CUS_ENTRY_UPDATE) {
+            answer = callOlder(effect, VN_CUS_ENTRY_OLD_UPDATE, resultIndex);
+        } else if (entry == VN_CUS_ENTRY_CLEANUP) {
+            answer = callOlder(effect, VN_CUS_ENTRY_OLD_CLEANUP, resultIndex);
+        }
+    } catch (...) {
+        answer = VN_CUS_FATAL;
+    }
+    if (answer == VN_CUS_FATAL)
+        vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s reported unrecoverable error.", effect->name);
+    return answer;
+}

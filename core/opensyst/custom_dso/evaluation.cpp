@@ -1,0 +1,171 @@
+// Effects of shared objects while the scene is evaluated, saved and closed
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dso/dso.h"
+#include "core/system/text.h"
+
+int32_t VN_cusInteractiveEdit = 0;
+
+bool vn_cusIsBehindDeformations(const custom_effect_list_struct *effect)
+{
+    constexpr int postDef = 115;
+    return vn_cusIsDso(effect) && effect->dsoData->rank == postDef;
+}
+
+static __VN_Model *modelAt(int index)
+{
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], index);
+    return elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+}
+
+// The last thing that a result depends on is its effect's icon.
+static custom_effect_list_struct *effectOf(const VN_UpdNode &node)
+{
+    if (node.nbInputs == 0 || node.inputs[node.nbInputs - 1].chapter != VN_cid.id[VN_CHAP_MODELS])
+        return nullptr;
+    __VN_CustomStatus *module;
+    return VN_cusGetEffectByIcon(modelAt(node.inputs[node.nbInputs - 1].element), &module);
+}
+
+// ---- The order of evaluation
+
+static bool isBehindDeformations(const VN_UpdNode &node)
+{
+    return node.relation == VN_REL_CUSTOM_EFFECT && node.chapter == VN_cid.id[VN_CHAP_MODELS] &&
+           node.group == VN_RELGR_GEOM && vn_cusIsBehindDeformations(effectOf(node));
+}
+
+// Effects that work on the deformed shape wait for the end of their model's deformations, and keep their order.
+int VN_cusResortUpdList(VN_UpdList *list)
+{
+    if (vn_cusGetNbPostDefFX() == 0)
+        return 1;
+    if (!list)
+        return 0;
+
+    std::vector<std::pair<int, std::vector<VN_UpdNode>>> waiting; // by element, the one met last in front
+    std::vector<VN_UpdNode> sorted;
+    sorted.reserve(size_t(list->count));
+    const auto waitingFor = [&](int element) {
+        return std::find_if(waiting.begin(), waiting.end(), [=](const auto &one) { return one.first == element; });
+    };
+    for (int i = 0; i < list->count; ++i) {
+        const VN_UpdNode &node = list->nodes[i];
+        if (isBehindDeformations(node)) {
+            auto own = waitingFor(node.element);
+            if (own == waiting.end())
+                own = waiting.insert(waiting.begin(), {node.element, {}});
+            own->second.push_back(node);
+            continue;
+        }
+        sorted.push_back(node);
+        if (node.relation != VN_UPD_END_OF_GEOMETRY || node.chapter != VN_cid.id[VN_CHAP_MODELS])
+            continue;
+        if (const auto own = waitingFor(node.element); own != waiting.end()) {
+            sorted.insert(sorted.end(), own->second.begin(), own->second.end());
+            waiting.erase(own);
+        }
+    }
+    for (const auto &[element, nodes] : waiting)
+        sorted.insert(sorted.end(), nodes.begin(), nodes.end());
+    std::copy(sorted.begin(), sorted.end(), list->nodes);
+    return 1;
+}
+
+// ---- Evaluation
+
+static bool changesGeometry(int relation)
+{
+    static constexpr int relations[] = {VN_REL_CUSTOM_EFFECT,        VN_REL_MODEL_ENVELOPE,
+                                        VN_REL_NODE_LATTICE,         VN_REL_BRANCH_LATTICE,
+                                        VN_REL_NODE_CURVE_FITTING,   VN_REL_BRANCH_CURVE_FITTING,
+                                        VN_REL_NODE_SURFACE_FITTING, VN_REL_BRANCH_SURFACE_FITTING,
+                                        VN_REL_QUICK_STRETCH,        VN_REL_NODE_WAVE,
+                                        VN_REL_BRANCH_WAVE};
+    return std::find(std::begin(relations), std::end(relations), relation) != std::end(relations);
+}
+
+// The first effect on a model begins with its own shape, not with what it made of it in the frame before.
+static void resetGeometry(const VN_UpdNode &node)
+{
+    if (node.chapter != VN_cid.id[VN_CHAP_MODELS] || node.group != VN_RELGR_GEOM)
+        return;
+    __VN_Model *model = modelAt(node.element);
+    if (!model || !model->data || model->definition == model->data[0])
+        return;
+
+    const VN_UpdList *list = VN_updListGetCurrent();
+    const bool isListed = list && &node >= list->nodes && &node < list->nodes + list->count;
+    if (isListed && std::any_of(static_cast<const VN_UpdNode *>(list->nodes), &node, [&](const VN_UpdNode &before) {
+            return before.chapter == node.chapter && before.element == node.element &&
+                   before.group == node.group && changesGeometry(before.relation);
+        }))
+        return;
+    VN_modelDeleteDefinition(model, 1);
+}
+
+void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_UpdNode *node)
+{
+    const VN_CustomDsoData &data = *effect->dsoData;
+    for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
+        if (value->type == VN_CUSTOM_FLOAT && value->fcv[0] && value->fcv[0]->nbKeys > 0 && !value->state)
+            value->fvalue = VN_fcurveValue(value->fcv[0], time, 0);
+        else if (value->type == VN_CUSTOM_COLOUR)
+            for (int i = 0; i < 4; ++i)
+                if (value->fcv[i] && value->fcv[i]->nbKeys > 0)
+                    value->color[i] = VN_fcurveValue(value->fcv[i], time, 0);
+
+    const VN_CustomElem *end = data.results + data.nbResults;
+    const VN_CustomElem *result = std::find_if(static_cast<const VN_CustomElem *>(data.results), end, [=](const VN_CustomElem &one) {
+        return node && one.chapid == node->chapter && one.elemid == node->element && one.groupid == node->group;
+    });
+    const VN_CusCallState state = VN_cusInteractiveEdit ? VN_CUS_STATE_INTERACTIVE_UPDATE : VN_CUS_STATE_UPDATE;
+    if (vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_UPDATE, state, result == end ? -1 : int(result - data.results))))
+        vn_cusDisable(effect);
+}
+
+void VN_cusUpdateEffect(VN_UpdNode *node, float time)
+{
+    custom_effect_list_struct *effect = effectOf(*node);
+    if (!vn_cusIsDso(effect) || !effect->active || effect->dsoData->noAutoUpdate)
+        return;
+
+    resetGeometry(*node);
+    vn_cusUpdateEffect(effect, time, node);
+}
+
+// ---- Around saves, and at the end
+
+void VN_cusExit(VN_CusCallState state)
+{
+    vn_cusEachInstance([=](__VN_CustomStatus *, custom_effect_list_struct *effect) {
+        vn_cusCall(effect, VN_CUS_ENTRY_CLEANUP, state);
+    });
+}
+
+void VN_cusSceneSave(VN_CusCallState state)
+{
+    vn_cusEachInstance([=](__VN_CustomStatus *, custom_effect_list_struct *effect) {
+        if (vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_SAVE, state)))
+            vn_cusDisable(effect);
+    });
+}

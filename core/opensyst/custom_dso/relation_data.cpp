@@ -1,0 +1,54 @@
+// The records that custom effects leave on the relations between their elements
+
+#include <stdlib.h>
+
+#include <string>
+
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/system/alloc.h"
+#include "core/system/text.h"
+
+VN_CustomRelData *VN_cusRelDataCreate(__VN_Model *icon, int resLine, int argLine, int resOccurrence,
+                                      int argOccurrence, int argGroup, int resGroup, const char *effect,
+                                      const char *module)
+{
+    int index = -1;
+    const __VN_Elem *elem = icon ? VN_edGetElemFromModel(icon, &index) : nullptr;
+    auto *data = elem ? static_cast<VN_CustomRelData *>(VN_calloc(1, sizeof(VN_CustomRelData))) : nullptr;
+    if (!data)
+        return nullptr;
+
+    data->iconElem = index;
+    data->resLine = resLine;
+    data->argLine = argLine;
+    data->resGroup = resGroup;
+    data->argGroup = argGroup;
+    data->resOccurrence = resOccurrence;
+    data->argOccurrence = argOccurrence;
+    data->effectName = stringCopy(effect);
+    data->moduleName = stringCopy(module);
+    VN_cusRelDataSetDscId(data, elem->dscId);
+    return data;
+}
+
+int VN_cusRelDataSetDscId(VN_CustomRelData *data, int id)
+{
+    if (!data)
+        return 0;
+    VN_strSet(&data->dscId, std::to_string(id).c_str());
+    return data->dscId != nullptr;
+}
+
+void VN_cusRelDataDestroy(VN_CustomRelData **data)
+{
+    if (!data || !*data)
+        return;
+
+    free((*data)->dscId);
+    free((*data)->effectName);
+    free((*data)->moduleName);
+    free(*data);
+    *data = nullptr;
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <array>
+
+#include "core/opensyst/custom_effect.h"
+
+// What the sources of custom effects share. A list of them begins with a sentinel, of which only `next` counts.
+
+// Those whose effects may have instances, in the order of evaluation
+inline const std::array<__VN_CustomStatus *, 5> vn_cusModules = {&VN_cusModel, &VN_cusMotion, &VN_cusActor,
+                                                                 &VN_cusMatter, &VN_cusTools};
+
+// Gives work(module, instance) for the instances of the current scene. The work may delete the one that it gets
+template <class Work>
+void vn_cusEachInstance(Work work)
+{
+    for (__VN_CustomStatus *module : vn_cusModules) {
+        custom_effect_list_struct *effect = module->sceneEffects ? module->sceneEffects->next : nullptr;
+        while (effect) {
+            custom_effect_list_struct *next = effect->next;
+            work(module, effect);
+            effect = next;
+        }
+    }
+}
+
+// the first for which test(effect) holds, or null
+template <class Test>
+custom_effect_list_struct *vn_cusFindRegistered(const __VN_CustomStatus *module, Test test)
+{
+    for (custom_menu_list_struct *menu = module->menus.next; menu; menu = menu->next)
+        for (custom_effect_list_struct *effect = menu->effects.next; effect; effect = effect->next)
+            if (test(effect))
+                return effect;
+    return nullptr;
+}
+
+custom_effect_list_struct *vn_cusInstancesOf(int scene, const __VN_CustomStatus *module); // the first, or null
+void vn_cusRetireOperator(const char *module, const char *effect); // another may take its place
+void vn_cusUnload(custom_effect_list_struct *effect); // forgets its description; nothing of it may be in use
+void vn_cusAddNbPostDefFX(int change);                // in the current scene
+bool vn_cusIsDso(const custom_effect_list_struct *effect); // a shared object does its work, no program
+
+// the name that its description gives the icon, or null
+const char *vn_cusGetIconName(const custom_effect_list_struct *effect);
+custom_effect_list_struct *vn_cusEffectGetLatest(const char *name); // latest version of any module, or null
+
+// ---- Commands
+
+custom_command_list_struct *vn_cusNewCmd(custom_effect_list_struct *effect); // at the end
+void vn_cusFreeCommandList(custom_effect_list_struct *effect);
+bool vn_cusIsSelect(int command);
+bool vn_cusTakesModel(int command); // its first argument names the command whose model it works on
+
+// Finds the commands that each one names
+void vn_cusResolveNameLinks(custom_effect_list_struct *effect, bool tell);
+
+// ---- Instances of the current scene
+
+// Made from an effect that has its icon; position -1: at the end. Null: no icon, or no memory
+custom_effect_list_struct *vn_cusAddInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect,
+                                             int position);
+
+// It may run again once it is re-attached; what it did stays until the next frame
+void vn_cusDisable(custom_effect_list_struct *effect);
+
+// F-curves of the values that its operator animates; with a key at both ends of the scene. 0 no memory
+int vn_cusCreateFcurves(custom_effect_list_struct *effect);
+
+// Elements to take in place of picks in the views, while vn_cusApply runs. Null: asks the user
+struct vn_CusPicks {
+    const QLN_Elem *next, *end;
+};
+extern vn_CusPicks *vn_cusPicks;

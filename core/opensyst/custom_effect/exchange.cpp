@@ -1,0 +1,841 @@
+// What the commands of a description tell an effect's program and what they take from it. Numbers and lines are text,
+// models the files that scenes have too. A command names a program that the effect has started, or else a file.
+
+#include "core/opensyst/custom_effect/exchange.h"
+
+#include <arpa/inet.h>
+#include <math.h>
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <memory>
+#include <sstream>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
+#include "core/channel/channel.h"
+#include "core/database/chapters.h"
+#include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/deform/shape.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/matter/material.h"
+#include "core/model/control_points.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/transform.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_effect/effects.h"
+#include "core/opensyst/custom_effect/geometry.h"
+#include "core/opensyst/custom_effect/program.h"
+#include "core/render/rencontrol.h"
+#include "core/system/errors.h"
+#include "core/system/matrix.h"
+#include "core/system/process.h"
+#include "core/system/temporary.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+#include "sceneapi/element.h"
+
+namespace
+{
+
+using Command = custom_command_list_struct;
+
+int fail(const char *reason)
+{
+    VN_displayStatusError(reason);
+    return -1;
+}
+
+// ---- Files
+
+// Plain names lie in a folder that only this process has, where Shell commands run too.
+const std::string &exchangeFolder()
+{
+    static Temporary folder;
+    if (folder.path().empty())
+        folder.makeFolder(VN_temporaryDirectory());
+    return folder.path();
+}
+
+std::string exchangePath(const char *name, const char *suffix)
+{
+    const std::string file = std::string(name ? name : "") + suffix;
+    return file.find('/') == file.npos ? exchangeFolder() + "/" + file : file;
+}
+
+// Written in memory, then delivered at once: the program gets all of it or nothing.
+class Outgoing
+{
+  public:
+    Outgoing() : stream(open_memstream(&data, &size)) {}
+    ~Outgoing()
+    {
+        if (stream)
+            fclose(stream);
+        free(data);
+    }
+    Outgoing(const Outgoing &) = delete;
+    Outgoing &operator=(const Outgoing &) = delete;
+
+    FILE *file() const { return stream; }
+
+    // 1, or -1 and the reason was told
+    int deliver(const Command *command, const char *suffix = "")
+    {
+        fclose(std::exchange(stream, nullptr));
+        if (command->processLink) {
+            EffectProgram *program = command->processLink->program;
+            if (program)
+                program->beginExchange();
+            return program && program->send({data, size}) ? 1 : fail("The program of the custom effect doesn't listen.");
+        }
+
+        const std::unique_ptr<FILE, int (*)(FILE *)> target(fopen(exchangePath(command->second, suffix).c_str(), "wbe"),
+                                                            fclose);
+        return target && fwrite(data, 1, size, target.get()) == size && fflush(target.get()) == 0
+                   ? 1
+                   : fail("Cannot write a file for the custom effect.");
+    }
+
+  private:
+    char *data = nullptr;
+    size_t size = 0;
+    FILE *stream;
+};
+
+class Incoming
+{
+  public:
+    explicit Incoming(const Command *command, const char *suffix = "")
+    {
+        if (!command->processLink) {
+            own.reset(fopen(exchangePath(command->second, suffix).c_str(), "rbe"));
+            stream = own.get();
+        } else if (EffectProgram *program = command->processLink->program) {
+            program->beginExchange();
+            stream = program->answer();
+        }
+    }
+
+    FILE *file() const { return stream; }
+
+  private:
+    std::unique_ptr<FILE, int (*)(FILE *)> own{nullptr, fclose};
+    FILE *stream = nullptr;
+};
+
+// ---- Models
+
+struct ModelDeleter {
+    void operator()(__VN_Model *model) const { VN_modelDispose(&model, 0); }
+};
+using OwnModel = std::unique_ptr<__VN_Model, ModelDeleter>;
+
+// It belongs to no scene yet.
+OwnModel readModel(FILE *file)
+{
+    const int former = std::exchange(VN_addInDictionary, 0);
+    OwnModel model(file ? VN_fdmodelBinaryRead(file, nullptr, 0) : nullptr);
+    VN_addInDictionary = former;
+    return model;
+}
+
+__VN_Model *joinScene(OwnModel model)
+{
+    __VN_Model *joined = model.release();
+    VN_graflistAddData(vn_currentGrafList(), joined, VN_GRAF_MODEL, 0);
+    VN_dbConvertModelInternals2DB(joined, 0);
+    vn_modelMarkChanged(joined, VN_CHANGED_GEOMETRY);
+    return joined;
+}
+
+void writeModel(FILE *file, __VN_Model *model, bool withBelow, bool asSeen)
+{
+    VN_dbfileWriteBinHeader(file, VN_versionOutput, 0x5380F634);
+    VN_prototypeBinaryWrite(file, VN_versionOutput);
+    fwrite("HRCH", 1, 4, file);
+    VN_modelBinaryWriteNode(file, model, withBelow, 0, 0, asSeen);
+}
+
+// Gives work(a, b) for both and what stands in the same places below them
+template <class Work>
+bool eachPair(__VN_Model *a, __VN_Model *b, Work work)
+{
+    bool done = work(a, b);
+    for (a = a->son, b = b->son; a && b; a = a->brother, b = b->brother)
+        done &= eachPair(a, b, work);
+    return done;
+}
+
+__VN_Model *sourceOf(const Command *command)
+{
+    return command->nameLink ? command->nameLink->model : nullptr;
+}
+
+bool isHierarchy(const Command *command)
+{
+    const int type = command->nameLink->type;
+    return type == VN_CUS_SELECT_HIERARCHY || type == VN_CUS_SELECT_BRANCH || type == VN_CUS_FIXED_HIERARCHY ||
+           type == VN_CUS_READ;
+}
+
+void replaceUserData(const __VN_Model *from, __VN_Model *to)
+{
+    __VN_UserNode *copies = nullptr;
+    VN_userDataCopyFromSetup(from->userData, &copies);
+    while (copies) {
+        __VN_UserNode *copy = std::exchange(copies, copies->next);
+        copy->next = nullptr;
+        __VN_UserNode **place = &to->userData;
+        while (*place && !vn_textsEqual((*place)->tag, copy->tag))
+            place = &(*place)->next;
+        if (*place) {
+            copy->next = std::exchange((*place)->next, nullptr);
+            VN_userDataDispose(place);
+        }
+        *place = copy;
+    }
+}
+
+void replaceMaterials(const __VN_Model *from, __VN_Model *to)
+{
+    while (to->nbMtrl > 0 && VN_materialDisassociate(to, to->mtrl[to->nbMtrl - 1], 1, 0))
+        ;
+    for (int i = 0; i < from->nbMtrl; ++i)
+        if (__VN_Material *copy = vn_materialCopyInScene(from->mtrl[i]))
+            VN_materialAssociate(to, copy, 1, 0, 0);
+}
+
+// The other one gets what was there.
+bool swapGeometry(__VN_Model *from, __VN_Model *to)
+{
+    if (!from->data || from->definition != from->data[0] ||
+        !VN_modelSwapGeometry(to, &from->type, &from->nbdef, &from->data, &from->orgdef))
+        return false;
+    from->curdef = 0;
+    from->definition = from->nbdef ? from->data[0] : nullptr;
+    if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), to, VN_GRAF_MODEL))
+        VN_updateGnFunc(node);
+    return true;
+}
+
+// ---- What it works on
+
+bool fits(int command, VN_ModelType type, const char **reason)
+{
+    switch (command) {
+    case VN_CUS_SELECT_SPLINE:
+        *reason = "Must select a spline.";
+        return type == VN_MODELTYPE_SPLINE || type == VN_MODELTYPE_NURBS_CURVE;
+    case VN_CUS_SELECT_FACE:
+        *reason = "Must select a face.";
+        return type == VN_MODELTYPE_FACE;
+    case VN_CUS_SELECT_MESH:
+        *reason = "Must select a mesh.";
+        return type == VN_MODELTYPE_MESH;
+    case VN_CUS_SELECT_PATCH:
+        *reason = "Must select a patch.";
+        return type == VN_MODELTYPE_PATCH;
+    case VN_CUS_SELECT_NURBS_CURVE:
+        *reason = "Must select a nurbs curve.";
+        return type == VN_MODELTYPE_NURBS_CURVE;
+    case VN_CUS_SELECT_NURBS_SURFACE:
+        *reason = "Must select a nurbs surface.";
+        return type == VN_MODELTYPE_NURBS_SURFACE;
+    default:
+        return true;
+    }
+}
+
+__VN_Model *pickModel()
+{
+    if (vn_cusPicks) {
+        if (vn_cusPicks->next == vn_cusPicks->end)
+            return nullptr;
+        const QLN_Elem *picked = vn_cusPicks->next++;
+        const __VN_Elem *elem = picked->chapid == VN_cid.id[VN_CHAP_MODELS]
+                                    ? VN_elemdictGetElem(vn_currentDict(), picked->chapid, picked->elemid)
+                                    : nullptr;
+        return elem && elem->deleteState == VN_ELEM_LIVE ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    }
+    VN_Event *event = nullptr;
+    const __VN_GrafNode *node = VN_pickGrafNode(&event, 1);
+    return node ? vn_grafnodeModel(node) : nullptr;
+}
+
+int select(Command *command)
+{
+    __VN_Model *model = pickModel();
+    const char *reason;
+    if (!model)
+        return fail("No model chosen.");
+    if (!fits(command->type, model->type, &reason))
+        return fail(reason);
+    if (model->role == VN_ALGO_CUS_ICON)
+        return fail("Must not select a custom icon!.");
+    command->model = command->type == VN_CUS_SELECT_HIERARCHY ? VN_modelRoot(model) : model;
+    return 1;
+}
+
+// ---- The program
+
+std::vector<std::string> wordsOf(const char *text)
+{
+    std::istringstream stream(text ? text : "");
+    std::vector<std::string> words;
+    for (std::string word; stream >> word;)
+        words.push_back(word);
+    return words;
+}
+
+int startProgram(const vn_CusRun &run, Command *command)
+{
+    const std::vector<std::string> words = wordsOf(command->text);
+    if (words.empty())
+        return 1;
+    delete std::exchange(command->program, EffectProgram::start(run.effect->folder, words));
+    if (command->program)
+        return 1;
+    vn_printMessage(VN_SEVERITY_ERROR, "Unable to start executable %s! Make sure it is in PATH, or in %s.",
+                    words[0].c_str(), run.effect->folder);
+    return -1;
+}
+
+// No shell reads the line.
+int runShell(const vn_CusRun &run, const Command *command)
+{
+    std::vector<std::string> words = wordsOf(command->text);
+    if (words.empty())
+        return 1;
+    const std::string beside = std::string(run.effect->folder) + "/" + words[0];
+    if (access(beside.c_str(), X_OK) == 0)
+        words[0] = beside;
+    std::vector<const char *> arguments = {"env", "-C", exchangeFolder().c_str()};
+    for (const std::string &word : words)
+        arguments.push_back(word.c_str());
+    arguments.push_back(nullptr);
+
+    ChildProcess program;
+    if (!program.start(arguments.data()))
+        return fail("Error executing shell command!");
+    for (double left = EffectProgram::timeLimit(); program.isRunning(); left -= 0.001) {
+        if (left <= 0)
+            return fail("A program of a custom effect takes too long, and was stopped.");
+        usleep(1000);
+    }
+    return program.wait() == 0 ? 1 : fail("Error executing shell command!");
+}
+
+// ---- Numbers
+
+struct Placement {
+    VN_Vector scaling, rotation, translation;
+};
+
+bool isGlobal(int command)
+{
+    return command == VN_CUS_WRITE_SRT_GLOBAL || command == VN_CUS_REPLACE_SRT_GLOBAL ||
+           command == VN_CUS_WRITE_MATRIX_GLOBAL || command == VN_CUS_REPLACE_MATRIX_GLOBAL;
+}
+
+bool isMatrix(int command)
+{
+    return command >= VN_CUS_WRITE_MATRIX && command <= VN_CUS_REPLACE_MATRIX_GLOBAL;
+}
+
+int writePlacement(const Command *command)
+{
+    __VN_Model *model = sourceOf(command);
+    if (!model)
+        return fail("Invalid model reference!");
+
+    Placement place = {model->scal, model->vrot, model->trans};
+    const bool global = isGlobal(command->type) && model->father;
+    if (global) {
+        place = {model->gscl, {}, model->gtrs};
+        VN_matrixExtractXyzRotation(model->grot, &place.rotation);
+    }
+    Outgoing out;
+    if (!isMatrix(command->type)) {
+        for (const VN_Vector &v : {place.scaling, place.rotation, place.translation})
+            fprintf(out.file(), "%.9g %.9g %.9g\n", v.x, v.y, v.z);
+        return out.deliver(command);
+    }
+    float matrix[4][4];
+    VN_matrixScalRotTrans(&place.scaling, &place.rotation, &place.translation, matrix);
+    if (global)
+        std::copy(&model->gmat[0][0], &model->gmat[0][0] + 16, &matrix[0][0]);
+    for (const auto &row : matrix)
+        fprintf(out.file(), "%.9g %.9g %.9g %.9g\n", row[0], row[1], row[2], row[3]);
+    return out.deliver(command);
+}
+
+bool readNumbers(FILE *file, float *numbers, int count)
+{
+    for (int i = 0; i < count; ++i)
+        if (fscanf(file, "%f", &numbers[i]) != 1 || !isfinite(numbers[i]))
+            return false;
+    fgetc(file); // the end of the line
+    return true;
+}
+
+int replacePlacement(const vn_CusRun &run, const Command *command)
+{
+    const Incoming in(command);
+    __VN_Model *model = sourceOf(command);
+    float numbers[16];
+    const bool matrix = isMatrix(command->type);
+    if (!in.file() || !readNumbers(in.file(), numbers, matrix ? 16 : 9))
+        return fail("Cannot read custom srt file.");
+    if (!model)
+        return fail("Invalid model reference!");
+
+    Placement place = {{numbers[0], numbers[1], numbers[2]},
+                       {numbers[3], numbers[4], numbers[5]},
+                       {numbers[6], numbers[7], numbers[8]}};
+    float given[4][4], inverse[4][4], local[4][4];
+    if (matrix)
+        std::copy(numbers, numbers + 16, &given[0][0]);
+    else
+        VN_matrixScalRotTrans(&place.scaling, &place.rotation, &place.translation, given);
+    const bool inWorld = isGlobal(command->type) && model->father;
+    if (inWorld) {
+        if (!VN_matrixInverse(model->father->gmat, inverse))
+            return fail("The model's father has no size.");
+        VN_matrixMultiply(given, inverse, local);
+        std::copy(&local[0][0], &local[0][0] + 16, &given[0][0]);
+    }
+    if (matrix || inWorld) {
+        place.rotation = model->vrot;
+        VN_matrixExtractTransformations(given, &place.scaling, &place.rotation, &place.translation);
+    }
+    VN_modelSetState(model, &place.scaling, &place.rotation, &place.translation);
+    *run.changed = 1;
+    return 1;
+}
+
+int writeCamera(const Command *command)
+{
+    const VN_Camera *camera = VN_procData->camera;
+    if (!camera)
+        return fail("Cannot write camera data file.");
+    Outgoing out;
+    fprintf(out.file(), "_CAMERA\n position %f %f %f\n interest %f %f %f\n", camera->position.x, camera->position.y,
+            camera->position.z, camera->interest.x, camera->interest.y, camera->interest.z);
+    fprintf(out.file(), " roll %f\n near %f\n far %f\n fov %f\n aspect %f\n_END\n", camera->rotation.z,
+            camera->nearPlane, camera->farPlane, camera->fov, camera->aspect);
+    return out.deliver(command);
+}
+
+// ---- Points
+
+int writeTags(Command *command)
+{
+    __VN_Model *model = sourceOf(command);
+    if (!model)
+        return fail("Invalid model reference!");
+
+    std::vector<uint8_t> tags;
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
+        for (int k = 0; k < run.count; ++k)
+            tags.push_back(run.flags && vn_isTagged(run, k));
+    free(command->tags);
+    command->tags = static_cast<uint8_t *>(malloc(std::max<size_t>(tags.size(), 1)));
+    command->nbTags = command->tags ? int32_t(tags.size()) : 0;
+    if (command->tags)
+        std::copy(tags.begin(), tags.end(), command->tags);
+    return vn_cusSendTags(command);
+}
+
+int replaceTags(const vn_CusRun &run, const Command *command)
+{
+    const Incoming in(command);
+    uint32_t count = 0;
+    if (!in.file() || fread(&count, sizeof count, 1, in.file()) != 1)
+        return fail("Cannot read custom tag file.");
+    __VN_Model *model = sourceOf(command);
+    if (!model)
+        return fail("Invalid model reference!");
+
+    // What it has more than the model has points is read all the same, to stay in step.
+    count = ntohl(count);
+    vn_PointRun points = {};
+    int number = 0, place = 0;
+    bool hasRun = vn_pointRun(model->definition, model->type, 0, &points) != 0;
+    for (uint32_t i = 0; i < count; ++i, ++place) {
+        const int tag = fgetc(in.file());
+        if (tag == EOF)
+            return fail("Cannot read custom tag file.");
+        while (hasRun && place >= points.count) {
+            hasRun = vn_pointRun(model->definition, model->type, ++number, &points) != 0;
+            place = 0;
+        }
+        if (hasRun && points.flags)
+            vn_setTagged(points, place, tag == 1);
+    }
+    *run.changed = 1;
+    return 1;
+}
+
+int writeModelCommand(const Command *command)
+{
+    __VN_Model *model = sourceOf(command);
+    if (!model)
+        return fail("Invalid model reference!");
+
+    int result = 1;
+    if (model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_INSTANCE) {
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        "Selected [%s] instance has no geometry needed by custom effect. May not result in desired effect!",
+                        model->name);
+        result = 0;
+    }
+    // A hierarchy of names, with only what is asked for
+    OwnModel bare;
+    if (command->type == VN_CUS_WRITE_ALL_SRT || command->type == VN_CUS_WRITE_USER_DATA) {
+        bare.reset(vn_cusBareCopy(model, command->type == VN_CUS_WRITE_USER_DATA));
+        model = bare.get();
+    }
+    Outgoing out;
+    const uint32_t former = model->changed;
+    writeModel(out.file(), model, isHierarchy(command), command->type == VN_CUS_WRITE);
+    model->changed = former;
+    return out.deliver(command, ".hrc") < 0 ? -1 : result;
+}
+
+// The first time it gets a working copy, which the effect may change in every frame.
+void prepareDeformation(const vn_CusRun &run, const Command *command)
+{
+    __VN_Model *model = sourceOf(command);
+    if (run.update || !run.effect->icon || !model)
+        return;
+    ++model->nbCus;
+    VN_cusMakeDefinition(model, isHierarchy(command));
+}
+
+bool takePoints(const Command *command, __VN_Model *from, __VN_Model *to)
+{
+    const bool own = command->type == VN_CUS_REPLACE_ORIGINAL;
+    const bool done = eachPair(from, to, [=](__VN_Model *read, __VN_Model *model) {
+        if (read->type != model->type)
+            return false;
+        if (!model->nbdef)
+            return true;
+        if (!vn_cusTransferPoints(model->type, read->definition, own ? model->data[0] : model->definition))
+            return false;
+        if (own || model->definition == model->data[0])
+            VN_modelTouchGeometry(model);
+        else
+            VN_modelTouchDefinition(model);
+        return true;
+    });
+    vn_modelMarkChanged(to, VN_CHANGED_GEOMETRY);
+    return done;
+}
+
+int replacePoints(const vn_CusRun &run, const Command *command)
+{
+    prepareDeformation(run, command);
+    OwnModel read = readModel(Incoming(command, ".hrc").file());
+    if (!read)
+        return fail("Cannot read custom model file.");
+    *run.changed = 1;
+    if (!command->nameLink) {
+        joinScene(std::move(read));
+        return 1;
+    }
+    __VN_Model *model = sourceOf(command);
+    if (!model)
+        return fail("Invalid model reference!");
+    return takePoints(command, read.get(), model) ? 1 : fail("Cannot transfer CV's");
+}
+
+int replaceParts(const vn_CusRun &run, const Command *command)
+{
+    const OwnModel read = readModel(Incoming(command, ".hrc").file());
+    __VN_Model *model = sourceOf(command);
+    if (!read)
+        return fail("Cannot read custom model file.");
+    if (!model)
+        return fail("Invalid model reference!");
+
+    const int type = command->type;
+    const bool all = type == VN_CUS_REPLACE_ALL || type == VN_CUS_REPLACE_ALL_NORMALS;
+    const bool geometry = all || type == VN_CUS_REPLACE_GEOMETRY || type == VN_CUS_REPLACE_GEOMETRY_NORMALS;
+    eachPair(read.get(), model, [=](__VN_Model *from, __VN_Model *to) {
+        if (type == VN_CUS_REPLACE_ALL_SRT)
+            VN_modelSetState(to, &from->scal, &from->vrot, &from->trans);
+        if (type == VN_CUS_REPLACE_USER_DATA)
+            replaceUserData(from, to);
+        if (all || type == VN_CUS_REPLACE_MATERIAL)
+            replaceMaterials(from, to);
+        return !geometry || swapGeometry(from, to);
+    });
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    *run.changed = 1;
+    return 1;
+}
+
+// ---- Keys. A list has the number of each frame before what is keyed there, and ends with a negative one
+
+template <class Work>
+int eachKeyedFrame(FILE *file, Work work)
+{
+    const int former = VN_frameCurrent;
+    int frame, result = 1;
+    while (result > 0 && fscanf(file, "%d", &frame) == 1 && fgetc(file) != EOF && frame >= 0) {
+        VN_frameCurrent = frame;
+        result = work();
+    }
+    VN_frameCurrent = former;
+    return result;
+}
+
+int keyShapes(const vn_CusRun &run, const Command *command)
+{
+    prepareDeformation(run, command);
+    const Incoming in(command, ".hrc");
+    if (!in.file())
+        return fail("Cannot read custom model file.");
+    *run.changed = 1;
+    return eachKeyedFrame(in.file(), [&] {
+        OwnModel read = readModel(in.file());
+        if (!read)
+            return fail("Cannot read custom model file.");
+        __VN_Model *model = sourceOf(command);
+        if (!model) {
+            joinScene(std::move(read));
+            return 1;
+        }
+        if (!takePoints(command, read.get(), model))
+            return fail("Cannot transfer CV's");
+        VN_shapeAddKey(model, 0, 1);
+        return 1;
+    });
+}
+
+__VN_Model *modelNamed(const std::string &name)
+{
+    return static_cast<__VN_Model *>(VN_itemGetByName(vn_currentGrafList(), name.c_str(), VN_GRAF_SUBMODEL));
+}
+
+int keyPlacements(const vn_CusRun &run, const Command *command)
+{
+    const Incoming in(command);
+    if (!in.file())
+        return fail("Cannot read custom srt file.");
+    const int type = command->type;
+    const bool all = type >= VN_CUS_KEY_ALL_SCALING && type <= VN_CUS_KEY_ALL_TRANSLATION;
+    const int kind = all ? type - VN_CUS_KEY_ALL_SCALING + VN_CUS_KEY_SCALING : type;
+    const int first = kind == VN_CUS_KEY_SCALING    ? VN_FCV_MODEL_SCALING_X
+                      : kind == VN_CUS_KEY_ROTATION ? VN_FCV_MODEL_ROTATION_X
+                                                    : VN_FCV_MODEL_TRANSLATION_X;
+    const float unit = kind == VN_CUS_KEY_ROTATION ? float(180 / M_PI) : 1;
+    *run.changed = 1;
+    return eachKeyedFrame(in.file(), [&] {
+        bool isFirst = true;
+        int more;
+        while (fscanf(in.file(), "%d", &more) == 1 && fgetc(in.file()) != EOF && more != -1) {
+            char name[256];
+            float value[3];
+            if (fscanf(in.file(), "%255s", name) != 1 || !readNumbers(in.file(), value, 3))
+                return fail("Cannot read custom srt file.");
+            __VN_Model *model = modelNamed(name);
+            for (int i = 0; i < 3 && model && (all || isFirst); ++i)
+                VN_savekeyModel(model, first + i, value[i] * unit, 0);
+            isFirst = false;
+        }
+        return 1;
+    });
+}
+
+// ---- Scenes: the program says 1 when it is ready
+
+int exchangeScene(const Command *command)
+{
+    const Incoming in(command);
+    if (!command->processLink || !in.file())
+        return fail("Cannot exchange a scene without a program");
+    const int answer = fgetc(in.file());
+    fgetc(in.file());
+    if (answer != '1')
+        return fail("Invalid scene file name");
+
+    if (command->type == VN_CUS_WRITE_SCENE || command->type == VN_CUS_WRITE_ANIMATED_SCENE) {
+        Outgoing out;
+        VN_pipe = out.file();
+        const int written = VN_dbSaveScenePIPE(vn_currentDict(), 0);
+        VN_pipe = nullptr;
+        return written ? out.deliver(command) : fail("The scene can't be written");
+    }
+    vn_cusReadingAnim = command->type == VN_CUS_READ_ANIMATED_SCENE;
+    VN_pipe = in.file();
+    const int read = VN_dbLoadScenePIPE(vn_currentDict());
+    VN_pipe = nullptr;
+    vn_cusReadingAnim = 0;
+    return read ? 1 : fail("The scene of the program can't be read");
+}
+
+} // namespace
+
+int vn_cusSendTags(const custom_command_list_struct *command)
+{
+    Outgoing out;
+    const uint32_t count = htonl(uint32_t(command->nbTags));
+    fwrite(&count, sizeof count, 1, out.file());
+    if (command->nbTags > 0)
+        fwrite(command->tags, 1, size_t(command->nbTags), out.file());
+    return out.deliver(command);
+}
+
+__VN_Model *vn_cusBareCopy(__VN_Model *model, bool withUserData)
+{
+    __VN_Model *copy = VN_modelAllocate(model->name);
+    if (!copy)
+        return nullptr;
+    if (withUserData)
+        VN_userDataCopyFromSetup(model->userData, &copy->userData);
+    for (__VN_Model *son = model->son; son; son = son->brother)
+        if (__VN_Model *below = vn_cusBareCopy(son, withUserData))
+            VN_modelCreateParentship(copy, below);
+    if (!withUserData)
+        VN_modelSetState(copy, &model->scal, &model->vrot, &model->trans);
+    return copy;
+}
+
+void vn_cusDropModel(const custom_command_list_struct *command)
+{
+    readModel(Incoming(command).file());
+}
+
+// A model that lies beside the description or is one of the system's, or that the program makes
+int vn_cusReadIcon(const vn_CusRun &run, custom_command_list_struct *command)
+{
+    OwnModel read;
+    if (command->processLink) {
+        read = readModel(Incoming(command).file());
+    } else {
+        const std::string name = std::string("/") + (command->second ? command->second : "") + ".hrc";
+        for (const char *folder : {static_cast<const char *>(run.effect->folder), static_cast<const char *>(VN_resdir)})
+            if (const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen((folder + name).c_str(), "rbe"), fclose);
+                file && !read)
+                read = readModel(file.get());
+    }
+    if (!read)
+        return fail("Cannot read icon!!");
+    VN_modelChangeName(read.get(), command->first);
+    read->role = VN_ALGO_CUS_ICON;
+    command->model = run.effect->icon = joinScene(std::move(read));
+    return 1;
+}
+
+int vn_cusExchange(const vn_CusRun &run, custom_command_list_struct *command)
+{
+    if (vn_cusIsSelect(command->type))
+        return select(command);
+
+    switch (command->type) {
+    case VN_CUS_ICON:
+        return vn_cusReadIcon(run, command);
+    case VN_CUS_PROCESS:
+        return startProgram(run, command);
+    case VN_CUS_SHELL:
+        return runShell(run, command);
+    case VN_CUS_FRAME:
+    case VN_CUS_TIME:
+    case VN_CUS_DATA: {
+        Outgoing out;
+        if (command->type == VN_CUS_FRAME)
+            fprintf(out.file(), "%d\n", VN_secToFrame(run.time));
+        else if (command->type == VN_CUS_TIME)
+            fprintf(out.file(), "%f\n", run.time);
+        else
+            VN_cusDialogWriteData(&run.effect->dialog, run.time, out.file());
+        return out.deliver(command);
+    }
+    case VN_CUS_WRITE:
+    case VN_CUS_WRITE_ORIGINAL:
+    case VN_CUS_WRITE_ALL_SRT:
+    case VN_CUS_WRITE_USER_DATA:
+        return writeModelCommand(command);
+    case VN_CUS_WRITE_SRT:
+    case VN_CUS_WRITE_SRT_GLOBAL:
+    case VN_CUS_WRITE_MATRIX:
+    case VN_CUS_WRITE_MATRIX_GLOBAL:
+        return writePlacement(command);
+    case VN_CUS_WRITE_TAGS:
+        return writeTags(command);
+    case VN_CUS_CAMERA:
+        return writeCamera(command);
+    case VN_CUS_RESOLUTION: {
+        Outgoing out;
+        fprintf(out.file(), "%d %d\n", int(VN_ren.xres), int(VN_ren.yres));
+        return out.deliver(command);
+    }
+    case VN_CUS_READ: {
+        OwnModel read = readModel(Incoming(command, ".hrc").file());
+        if (!read)
+            return fail("Cannot read effect object file.");
+        command->model = joinScene(std::move(read));
+        return 1;
+    }
+    case VN_CUS_REPLACE:
+    case VN_CUS_REPLACE_KEEP_NORMALS:
+    case VN_CUS_REPLACE_ORIGINAL:
+        return replacePoints(run, command);
+    case VN_CUS_REPLACE_SRT:
+    case VN_CUS_REPLACE_SRT_GLOBAL:
+    case VN_CUS_REPLACE_MATRIX:
+    case VN_CUS_REPLACE_MATRIX_GLOBAL:
+        return replacePlacement(run, command);
+    case VN_CUS_REPLACE_TAGS:
+        return replaceTags(run, command);
+    case VN_CUS_REPLACE_GEOMETRY:
+    case VN_CUS_REPLACE_GEOMETRY_NORMALS:
+    case VN_CUS_REPLACE_ALL:
+    case VN_CUS_REPLACE_ALL_NORMALS:
+    case VN_CUS_REPLACE_ALL_SRT:
+    case VN_CUS_REPLACE_USER_DATA:
+    case VN_CUS_REPLACE_MATERIAL:
+        return replaceParts(run, command);
+    case VN_CUS_KEY_SHAPE:
+    case VN_CUS_KEY_ALL_SHAPES:
+        return keyShapes(run, command);
+    case VN_CUS_KEY_SCALING:
+    case VN_CUS_KEY_ROTATION:
+    case VN_CUS_KEY_TRANSLATION:
+    case VN_CUS_KEY_ALL_SCALING:
+    case VN_CUS_KEY_ALL_ROTATION:
+    case VN_CUS_KEY_ALL_TRANSLATION:
+        return keyPlacements(run, command);
+    case VN_CUS_WRITE_SCENE:
+    case VN_CUS_WRITE_ANIMATED_SCENE:
+    case VN_CUS_READ_SCENE:
+    case VN_CUS_READ_ANIMATED_SCENE:
+        return exchangeScene(command);
+    case VN_CUS_CHANNELS: {
+        const Incoming in(command, ".drv");
+        if (!in.file())
+            return fail("Cannot read channel setup file.");
+        VN_chnDrvCusRead(run.effect, in.file(), run.driver);
+        return 1;
+    }
+    default:
+        return fail("Custom effects can't work on pictures yet.");
+    }
+}

@@ -1,0 +1,280 @@
+// Running an effect: by its shared object, or command by command against its program
+
+#include <utility>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/channel/channel.h"
+#include "core/database/chapters.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/playbox.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/opensyst/custom_dso/dso.h"
+#include "core/opensyst/custom_effect/effects.h"
+#include "core/opensyst/custom_effect/exchange.h"
+#include "core/opensyst/custom_effect/program.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/settings.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+custom_effect_list_struct *vn_cusDialogEffect = nullptr;
+vn_CusPicks *vn_cusPicks = nullptr;
+
+// ---- Commands without an exchange
+
+static int showDialog(custom_effect_list_struct *effect)
+{
+    vn_cusDialogEffect = effect;
+    const int answer = vn_cusDialogHandle(&effect->dialog, effect->kind == VN_CUS_DRIVER, nullptr, effect->description);
+    vn_cusDialogEffect = nullptr;
+    if (answer == -1)
+        VN_displayStatus("Dialog canceled!");
+    else if (answer == 0)
+        VN_displayStatusError("Custom effect callback routine reported unrecoverable error.");
+    return answer > 0 ? 1 : -1;
+}
+
+static int refresh()
+{
+    if (VN_standaloneRenderer)
+        return 1;
+    const int former = std::exchange(VN_glbAnim.customLock, 1);
+    VN_sceneRefresh();
+    VN_glbAnim.customLock = former;
+    return 1;
+}
+
+// Whether the command has something to do now
+static bool isDue(const vn_CusRun &run, int command)
+{
+    switch (command) {
+    case VN_CUS_RESOLUTION:
+    case VN_CUS_IMAGE:
+    case VN_CUS_IMAGE_Z:
+    case VN_CUS_COMPOSITE:
+    case VN_CUS_COMPOSITE_UNDER:
+    case VN_CUS_COMPOSITE_Z:
+        return run.effect->kind == VN_CUS_COMPOSITING && run.update;
+    case VN_CUS_PROCESS:
+        return !run.update; // it runs already
+    case VN_CUS_IMAGE_RGBZ:
+        return true;
+    case VN_CUS_READ:
+    case VN_CUS_CHANNELS:
+        return run.effect->kind != VN_CUS_COMPOSITING;
+    default:
+        return run.update || run.effect->kind != VN_CUS_COMPOSITING || command == VN_CUS_DIALOG ||
+               command == VN_CUS_ICON || vn_cusIsSelect(command);
+    }
+}
+
+int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect, custom_command_list_struct *command,
+              float time, int update, int *changed, _vn_ChnDrv *driver)
+{
+    const vn_CusRun run = {module, effect, time, update, changed, driver};
+    if (!isDue(run, command->type))
+        return 1;
+
+    switch (command->type) {
+    case VN_CUS_NOTHING:
+    case VN_CUS_QUIT:
+    case VN_CUS_SHELL_ELSEWHERE:
+    case VN_CUS_FIXED_MODEL:
+    case VN_CUS_FIXED_HIERARCHY:
+    case VN_CUS_KEPT_TAGS:
+        return 1;
+    case VN_CUS_DIALOG:
+        return showDialog(effect);
+    case VN_CUS_MOUSE:
+        VN_statusDisplayMouse(command->text ? command->text : "", "", "");
+        return 1;
+    case VN_CUS_MESSAGE:
+        VN_displayStatus(command->text ? command->text : "");
+        return 1;
+    case VN_CUS_REFRESH:
+        return refresh();
+    default:
+        return vn_cusExchange(run, command);
+    }
+}
+
+// ---- Effects with a program
+
+// A program that broke off, or said more than it was asked, can't be understood any more.
+static bool isInStep(const custom_effect_list_struct *effect)
+{
+    for (const custom_command_list_struct *command = effect->commands.next; command; command = command->next)
+        if (command->program && (command->program->failed() || command->program->saidMore()))
+            return false;
+    return true;
+}
+
+static int runCommands(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
+                       int dialog, int *changed, _vn_ChnDrv *driver)
+{
+    int worst = 1;
+    for (custom_command_list_struct *command = effect->commands.next; command; command = command->next) {
+        if (command->type == VN_CUS_QUIT)
+            break;
+        if (command->type == VN_CUS_DIALOG && !dialog)
+            continue;
+        const int result = VN_cusCmd(module, effect, command, time, update, changed, driver);
+        if (result < 0)
+            return result;
+        worst = result < worst ? result : worst;
+    }
+    return worst;
+}
+
+static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update, int dialog,
+                      _vn_ChnDrv *driver)
+{
+    if (effect->kind == VN_CUS_DRIVER && driver)
+        VN_chnDrvDialogUpd(driver);
+
+    int changed = 0;
+    int result = isInStep(effect) ? runCommands(module, effect, time, update, dialog, &changed, driver) : -1;
+    if (result >= 0 && !isInStep(effect))
+        result = -1;
+
+    if (update) {
+        if (result < 0) {
+            vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s: its program doesn't work as it should. Detached.",
+                            effect->name);
+            vn_cusDisable(effect);
+            VN_cusClosePipes(effect);
+        }
+        return result;
+    }
+
+    if (result < 0)
+        VN_displayStatusError("Unable to complete custom effect");
+    if (result < 0 || !effect->icon || !vn_cusAddInstance(module, effect, -1))
+        VN_cusClosePipes(effect);
+    if (effect->kind == VN_CUS_DRIVER && driver && result >= 0)
+        VN_chnDrvCusOK(driver);
+    if (changed && !VN_standaloneRenderer)
+        VN_refreshAll(1);
+    return result;
+}
+
+int VN_cusEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update, int dialog,
+                 _vn_ChnDrv *driver)
+{
+    if (update && !effect->active)
+        return 1;
+    if (vn_cusIsDso(effect))
+        return vn_cusDsoEffect(module, effect, time, update, dialog);
+    if (!update)
+        effect->icon = nullptr;
+    return runProgram(module, effect, time, update, dialog, driver);
+}
+
+// ---- From a menu, or by its name
+
+static custom_effect_list_struct *newestInstance(const __VN_CustomStatus *module)
+{
+    custom_effect_list_struct *last = module->sceneEffects;
+    while (last && last->next)
+        last = last->next;
+    return last == module->sceneEffects ? nullptr : last;
+}
+
+// So that the scene file tells which models it works on
+static void relateInputs(const custom_effect_list_struct *instance)
+{
+    std::vector<__VN_Model *> inputs;
+    for (const custom_command_list_struct *command = instance->commands.next; command; command = command->next)
+        if ((command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY) && command->model &&
+            command->model != instance->icon)
+            inputs.push_back(command->model);
+    VN_customSetRelations(instance->icon, instance->name, int(inputs.size()), inputs.data());
+}
+
+static int runNow(__VN_CustomStatus *module, custom_effect_list_struct *effect, int dialog,
+                  custom_effect_list_struct **instance)
+{
+    if (!effect->loaded && VN_cusLoadEffect(module, effect) < 0) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Error loading custom effect %s in %s", effect->name, effect->folder);
+        return -1;
+    }
+    const custom_effect_list_struct *former = newestInstance(module);
+    const int result = VN_cusEffect(module, effect, VN_frameToSec(VN_frameCurrent), 0, dialog, nullptr);
+    custom_effect_list_struct *made = newestInstance(module);
+    if (made == former || result < 0)
+        made = nullptr;
+    if (made && !vn_cusIsDso(made))
+        relateInputs(made);
+    if (instance)
+        *instance = made;
+    return result;
+}
+
+int vn_cusApply(const char *module, const char *effect, const QLN_Elem *picked, int count,
+                custom_effect_list_struct **instance)
+{
+    if (instance)
+        *instance = nullptr;
+    __VN_CustomStatus *status = VN_cusGetStatusByName(module);
+    custom_effect_list_struct *found = VN_cusStatusGetEffectByName(status, effect);
+    if (!found) {
+        vn_printMessage(VN_SEVERITY_ERROR, "There is no custom effect %s", effect ? effect : "");
+        return -1;
+    }
+
+    vn_CusPicks picks = {picked, picked + count};
+    vn_CusPicks *outer = std::exchange(vn_cusPicks, &picks);
+    const int result = runNow(status, found, 0, instance);
+    vn_cusPicks = outer;
+    return result;
+}
+
+static bool runEntry(__VN_CustomStatus *module, int menuId, int entry)
+{
+    for (custom_menu_list_struct *menu = module->menus.next; menu; menu = menu->next)
+        for (custom_effect_list_struct *effect = menu->menu == menuId ? menu->effects.next : nullptr; effect;
+             effect = effect->next)
+            if (effect->menuItem == entry) {
+                if (runNow(module, effect, 1, nullptr) > 0)
+                    VN_displayStatus("Custom effect completed.");
+                return true;
+            }
+    return false;
+}
+
+static void runMenu(__VN_CustomStatus *module, int menuId, int entry)
+{
+    if (!runEntry(module, menuId, entry) && !(module == &VN_cusMotion && runEntry(&VN_cusChns, menuId, entry)))
+        fprintf(stderr, "custom menu %d not found on custom list!\n", menuId);
+}
+
+void VN_cusModelMenu(int menuId, int entry)
+{
+    runMenu(&VN_cusModel, menuId, entry);
+}
+
+void VN_cusMotionMenu(int menuId, int entry)
+{
+    runMenu(&VN_cusMotion, menuId, entry);
+}
+
+void VN_cusMatterMenu(int menuId, int entry)
+{
+    runMenu(&VN_cusMatter, menuId, entry);
+}
+
+void VN_cusToolsMenu(int menuId, int entry)
+{
+    runMenu(&VN_cusTools, menuId, entry);
+}
+
+void VN_cusActorMenu(int menuId, int entry)
+{
+    runMenu(&VN_cusActor, menuId, entry);
+}

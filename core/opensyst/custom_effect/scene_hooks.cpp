@@ -1,0 +1,187 @@
+// Where the rest of the system meets the instances of a scene: when it is evaluated, and when objects go that they use
+
+#include <algorithm>
+#include <utility>
+
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/fcurve_editor.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dso/dso.h"
+#include "core/opensyst/custom_effect/effects.h"
+#include "core/opensyst/custom_effect/value_changes.h"
+#include "core/system/process.h"
+
+// ---- Evaluation
+
+// The whole hierarchy, unless one model of it was picked
+static int withBelow(const custom_command_list_struct *command)
+{
+    return command->nameLink->type != VN_CUS_FIXED_MODEL;
+}
+
+static bool changesPoints(int command)
+{
+    return command == VN_CUS_REPLACE || command == VN_CUS_REPLACE_KEEP_NORMALS ||
+           command == VN_CUS_REPLACE_ORIGINAL || command == VN_CUS_KEY_SHAPE || command == VN_CUS_KEY_ALL_SHAPES;
+}
+
+void VN_cusPreSceneTransfer()
+{
+    vn_cusTellChanges();
+    vn_cusEachInstance([](__VN_CustomStatus *, custom_effect_list_struct *effect) {
+        if (effect->active)
+            for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
+                if (value->type == VN_CUSTOM_FLOAT && value->fcv[0])
+                    value->state = 0; // an expression may hold it again
+        for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
+            if (changesPoints(command->type) && command->nameLink && command->nameLink->model)
+                VN_cusTransferToDefinition(command->nameLink->model, withBelow(command));
+    });
+}
+
+static void updateByElements(custom_effect_list_struct *effect, float time)
+{
+    const VN_CustomDsoData &data = *effect->dsoData;
+    const bool hasResult = std::any_of(data.results, data.results + data.nbResults,
+                                       [](const VN_CustomElem &one) { return one.elemid >= 0; });
+    if (!hasResult)
+        return vn_cusUpdateEffect(effect, time, nullptr);
+
+    for (int i = 0; data.noAutoUpdate && effect->active && i < data.nbResults; ++i) {
+        if (data.results[i].elemid < 0)
+            continue;
+        VN_UpdNode node = {};
+        node.chapter = data.results[i].chapid;
+        node.element = data.results[i].elemid;
+        node.group = data.results[i].groupid;
+        vn_cusUpdateEffect(effect, time, &node);
+    }
+}
+
+void VN_cusSceneUpdate(float time)
+{
+    vn_cusEachInstance([=](__VN_CustomStatus *module, custom_effect_list_struct *effect) {
+        if (!effect->icon || !effect->active)
+            return;
+        if (vn_cusIsDso(effect))
+            updateByElements(effect, time);
+        else if (effect->kind == VN_CUS_WITH_ICON || (effect->kind == VN_CUS_HYBRID && effect == vn_cusDialogEffect))
+            VN_cusEffect(module, effect, time, 1, 0, nullptr);
+    });
+}
+
+// ---- What they use is deleted
+
+static void deleteIconOf(const custom_effect_list_struct *effect)
+{
+    if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), effect->icon, VN_GRAF_MODEL))
+        VN_graflistDeleteNode(vn_currentGrafList(), node, 1);
+}
+
+// Deleting one icon may delete others, so the search begins anew.
+template <class Uses>
+static void deleteIconsOf(Uses uses)
+{
+    for (;;) {
+        const custom_effect_list_struct *user = nullptr;
+        vn_cusEachInstance([&](__VN_CustomStatus *, custom_effect_list_struct *effect) {
+            if (!user && effect->icon && !effect->leaving && uses(*effect)) {
+                effect->leaving = 1;
+                user = effect;
+            }
+        });
+        if (!user)
+            return;
+        deleteIconOf(user);
+    }
+}
+
+void VN_cusDeleteModel(__VN_Model *model)
+{
+    deleteIconsOf([=](const custom_effect_list_struct &effect) {
+        for (const custom_command_list_struct *command = effect.commands.next; command; command = command->next)
+            if (model != effect.icon && command->model == model &&
+                (command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY))
+                return true;
+        return false;
+    });
+}
+
+void VN_cusDeleteElement(__VN_Elem *elem, int chapter, int index)
+{
+    const auto *model = elem && chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    if (!elem || (model && model->role == VN_ALGO_CUS_ICON))
+        return;
+
+    const auto isIt = [=](const VN_CustomElem &one) { return one.chapid == chapter && one.elemid == index; };
+    deleteIconsOf([=](const custom_effect_list_struct &effect) {
+        const VN_CustomDsoData *data = effect.dsoData;
+        return data && (std::any_of(data->args, data->args + data->nbArgs, isIt) ||
+                        std::any_of(data->results, data->results + data->nbResults, isIt));
+    });
+}
+
+// ---- An icon is deleted, and with it the instance
+
+// What its results were made of stays, without the relations.
+static void releaseResults(const custom_effect_list_struct *effect, int icon)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    for (int i = 0; i < effect->dsoData->nbResults; ++i) {
+        const VN_CustomElem &result = effect->dsoData->results[i];
+        __VN_Elem *elem = result.elemid >= 0 ? VN_elemdictGetElem(dict, result.chapid, result.elemid) : nullptr;
+        if (!elem)
+            continue;
+        for (bool removed = true; removed;) {
+            removed = false;
+            for (int group = 0; group < elem->forward.nbGroups && !removed; ++group) {
+                const VN_RelList &list = elem->forward.groups[group];
+                for (int r = 0; r < list.nbRels && !removed; ++r) {
+                    const VN_ARelation *rel = list.rels[r];
+                    const auto *data = static_cast<const VN_CustomRelData *>(rel->data);
+                    if (rel->id == VN_REL_CUSTOM_EFFECT && data && data->iconElem == icon)
+                        removed = VN_elemdictRemoveSerialRelId(dict, &VN_RD, result.chapid, result.elemid, rel->id,
+                                                               rel->serial) != 0;
+                }
+            }
+        }
+        auto *model = result.chapid == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        if (model && model->nbdef > 0 && model->definition != model->data[0] && !VN_isModelDeformed(model)) {
+            VN_modelDeleteDefinition(model, 1);
+            VN_modelTouchDefinition(model);
+        }
+    }
+}
+
+void VN_cusDeleteIcon(__VN_Model *icon)
+{
+    __VN_CustomStatus *module;
+    custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
+    if (!effect)
+        return;
+    custom_effect_list_struct *before = module->sceneEffects;
+    while (before->next != effect)
+        before = before->next;
+    before->next = std::exchange(effect->next, nullptr);
+
+    vn_cusForgetCallbacks(effect);
+    if (vn_cusIsDso(effect)) {
+        vn_cusAddNbPostDefFX(-int(vn_cusIsBehindDeformations(effect)));
+        vn_cusCall(effect, VN_CUS_ENTRY_CLEANUP, VN_CUS_STATE_REMOVE);
+        releaseResults(effect, vn_edModelIndex(icon));
+        vn_cusEffectClose(effect);
+    }
+    VN_cusDeleteEffect(effect);
+    if (!VN_standaloneRenderer)
+        VN_fcvScrollBuild();
+}

@@ -1,0 +1,186 @@
+// Which values of effects have changed since the last evaluation, and who wants to know
+
+#include "core/opensyst/custom_effect/value_changes.h"
+
+#include <stdlib.h>
+
+#include <utility>
+
+#include "core/anim/expression.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/model/current_scene.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dso/dso.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/text.h"
+
+// ---- Callbacks
+
+int VN_customValueCallbackAdd(custom_value_struct *value, int dictIndex, int grafIndex,
+                              custom_effect_list_struct *effect, VN_CustomValueFunc function, void *data)
+{
+    if (!value || !effect || !function)
+        return VN_ERR_BAD_ARGUMENT;
+    auto *callback =
+        static_cast<custom_value_callback_struct *>(VN_calloc(1, sizeof(custom_value_callback_struct)));
+    if (!callback)
+        return VN_ERR_MEMORY;
+
+    *callback = {dictIndex, grafIndex, effect, function, data, value->callbacks};
+    value->callbacks = callback;
+    ++VN_cusValNumCallback;
+    return 0;
+}
+
+// Those for which test(callback) holds
+template <class Test>
+static bool removeCallbacks(custom_value_struct *value, Test test)
+{
+    bool any = false;
+    for (custom_value_callback_struct **link = &value->callbacks; *link;) {
+        if (!test(**link)) {
+            link = &(*link)->next;
+            continue;
+        }
+        custom_value_callback_struct *removed = std::exchange(*link, (*link)->next);
+        if (value->pending == removed)
+            value->pending = removed->next;
+        free(removed);
+        --VN_cusValNumCallback;
+        any = true;
+    }
+    return any;
+}
+
+int VN_customValueCallbackRemove(custom_value_struct *value, int dictIndex, int grafIndex,
+                                 custom_effect_list_struct *effect, VN_CustomValueFunc function, void *data)
+{
+    const bool found = value && removeCallbacks(value, [=](const custom_value_callback_struct &one) {
+                           return one.dictIndex == dictIndex && one.grafIndex == grafIndex && one.effect == effect &&
+                                  one.function == function && one.data == data;
+                       });
+    return found ? 0 : VN_ERR_BAD_ARGUMENT;
+}
+
+void vn_cusForgetCallbacks(custom_effect_list_struct *effect)
+{
+    for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
+        removeCallbacks(value, [](const auto &) { return true; });
+    vn_cusEachInstance([=](__VN_CustomStatus *, custom_effect_list_struct *other) {
+        for (custom_value_struct *value = other->dialog.values.next; value; value = value->next)
+            removeCallbacks(value, [=](const auto &one) { return one.effect == effect; });
+    });
+}
+
+// A callback may remove itself or others, so the next one is kept where the removal finds it.
+static void callBack(custom_value_struct *value)
+{
+    for (value->pending = value->callbacks; value->pending;) {
+        const custom_value_callback_struct callback = *value->pending;
+        value->pending = value->pending->next;
+        if (callback.effect->disabled)
+            continue;
+
+        __VN_CustomContext context;
+        vn_cusContextInit(&context, callback.effect, VN_CUS_ENTRY_VALUE, VN_CUS_STATE_VALUE_CHANGE, -1);
+        context.dictIndex = callback.dictIndex;
+        context.grafIndex = callback.grafIndex;
+        if (vn_cusIsRefusal(callback.function(&context, value->name, callback.data)))
+            vn_cusDisable(callback.effect);
+    }
+}
+
+// ---- Changes
+
+enum { DEEPEST = 17 }; // formulas that read formulas
+
+// What an expression has to do with one end of its relations, which all begin at the element that it drives and share a
+// serial number: with itself the parameter that it sets, with the others those that it reads. index -1: any
+static const VN_ExprRelData *linkData(const __VN_Elem *driven, int serial, int chapter, int index)
+{
+    for (int group = 0; driven && group < driven->forward.nbGroups; ++group)
+        for (int i = 0; i < driven->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = driven->forward.groups[group].rels[i];
+            if (rel->id == VN_REL_EXPRESSION_LINK && rel->serial == serial && rel->chapter == chapter &&
+                (index < 0 || rel->elem == index))
+                return static_cast<const VN_ExprRelData *>(rel->data);
+        }
+    return nullptr;
+}
+
+static bool noteChange(const __VN_Elem *icon, const char *name)
+{
+    custom_value_struct *value = VN_cusFetchCustomValue(static_cast<__VN_Model *>(icon->data), name, nullptr);
+    return value && !std::exchange(value->changed, 1);
+}
+
+// What reads the parameter has changed too.
+static void spread(int chapter, int index, int fcvType, const char *name, int depth)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    for (int group = 0; depth < DEEPEST && elem && group < elem->backward.nbGroups; ++group)
+        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = elem->backward.groups[group].rels[i];
+            if (rel->id != VN_REL_EXPRESSION_LINK)
+                continue;
+            const __VN_Elem *target = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+            const VN_ExprRelData *read = linkData(target, rel->serial, chapter, index);
+            const bool isCustom = fcvType == VN_FCV_CUSTOM_VALUE;
+            if (!read || read->fcvType != fcvType || (isCustom && !vn_textsEqual(read->customName, name)))
+                continue;
+
+            const VN_ExprRelData *driven = linkData(target, rel->serial, VN_cid.id[VN_CHAP_EXPRESSIONS], -1);
+            if (driven && (driven->fcvType != VN_FCV_CUSTOM_VALUE || rel->chapter != VN_cid.id[VN_CHAP_MODELS] ||
+                           noteChange(target, driven->customName)))
+                spread(rel->chapter, rel->elem, driven->fcvType, driven->customName, depth + 1);
+        }
+}
+
+static void spreadCurves()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const VN_ElemList &curves = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
+    for (int i = 0; i < curves.nbElems && VN_fcurveDirty > 0; ++i) {
+        const __VN_Elem *elem = curves.elems[i];
+        auto *curve = elem->deleteState == VN_ELEM_LIVE && elem->hierRoot != i ? static_cast<fcurve *>(elem->data) : nullptr;
+        if (!curve || !curve->changed)
+            continue;
+        curve->changed = 0;
+        --VN_fcurveDirty;
+        for (int group = 0; group < elem->backward.nbGroups; ++group)
+            for (int r = 0; r < elem->backward.groups[group].nbRels; ++r) {
+                const VN_ARelation *rel = elem->backward.groups[group].rels[r];
+                if (rel->chapter != VN_cid.id[VN_CHAP_ANIMATION])
+                    spread(rel->chapter, rel->elem, curve->type, nullptr, 0);
+            }
+    }
+}
+
+void vn_cusTellChanges()
+{
+    if (VN_cusValNumCallback > 0) {
+        spreadCurves();
+        vn_cusEachInstance([](__VN_CustomStatus *, custom_effect_list_struct *effect) {
+            for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
+                if (value->fcv[0] && std::exchange(value->fcv[0]->changed, 0)) {
+                    value->changed = 1;
+                    spread(VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(effect->icon), VN_FCV_CUSTOM_VALUE, value->name, 0);
+                }
+        });
+        vn_cusEachInstance([](__VN_CustomStatus *, custom_effect_list_struct *effect) {
+            for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
+                if (std::exchange(value->changed, 0))
+                    callBack(value);
+        });
+    }
+    VN_fcurveDirty = VN_cusFcurveDirty = 0;
+}

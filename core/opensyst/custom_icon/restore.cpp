@@ -1,0 +1,349 @@
+// The effects of a scene that was loaded. Each icon tells which one it stands for, and with which values; elements come
+// from the relations of shared objects, and from the commands of programs, which are run again.
+
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dso/dso.h"
+#include "core/opensyst/custom_effect/effects.h"
+#include "core/opensyst/custom_effect/exchange.h"
+#include "core/opensyst/custom_icon.h"
+#include "core/opensyst/custom_icon/user_data.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+
+// ---- Which effect it is: the one of that name, or a later version
+
+namespace
+{
+enum Answer { YES, YES_TO_ALL, NO, NO_TO_ALL };
+
+// What was decided while a scene is loaded, by module and name of the effect
+std::map<std::pair<std::string, std::string>, custom_effect_list_struct *> decisions;
+Answer lastAnswer = YES;
+} // namespace
+
+static bool mayUpgrade(const char *name)
+{
+    if (lastAnswer != YES_TO_ALL && lastAnswer != NO_TO_ALL) {
+        const std::string question = "\"" + std::string(name) + "\" custom effect appears outdated";
+        lastAnswer = VN_standaloneRenderer ? NO_TO_ALL
+                                           : Answer(VN_dialogRequest34(question.c_str(),
+                                                                       "Automatically upgrade (if feasible) ?", "", "Yes",
+                                                                       "Yes to All", "No", "No to All"));
+    }
+    return lastAnswer != NO && lastAnswer != NO_TO_ALL;
+}
+
+custom_effect_list_struct *VN_cusPrepareEffect(const char *module, const char *name)
+{
+    if (!name)
+        return nullptr;
+    const std::pair<std::string, std::string> key(module ? module : "", name);
+    if (const auto known = decisions.find(key); known != decisions.end())
+        return known->second;
+
+    custom_effect_list_struct *effect =
+        module && *module ? VN_cusStatusGetEffectByName(VN_cusGetStatusByName(module), name)
+                          : VN_cusGetEffectByName(name, nullptr);
+    bool upgraded = false;
+    if (!effect) {
+        effect = vn_cusEffectGetLatest(name);
+        upgraded = effect != nullptr;
+    } else if (effect->latest != effect) {
+        upgraded = mayUpgrade(name);
+        if (!upgraded)
+            vn_printMessage(VN_SEVERITY_WARNING, "Not upgrading %s custom effect", name);
+        effect = upgraded ? effect->latest : effect;
+    }
+    if (upgraded)
+        vn_printMessage(VN_SEVERITY_WARNING, "Automatically upgrading %s custom effect", name);
+
+    if (!effect) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s isn't installed: the scene goes on without it", name);
+    } else if (!effect->loaded && VN_cusLoadEffect(effect->module, effect) < 0) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Error loading custom effect %s in %s", effect->name, effect->folder);
+        effect = nullptr;
+    }
+    decisions[key] = effect;
+    return effect;
+}
+
+static custom_effect_list_struct *effectOf(const __VN_Model *icon, int *position)
+{
+    const std::optional<vn_IconHeader> header = vn_iconHeader(icon);
+    if (!header) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Error restoring %s custom icon", icon->name);
+        return nullptr;
+    }
+    *position = header->position;
+    return VN_cusPrepareEffect(header->module.c_str(), header->effect.c_str());
+}
+
+static bool hasInstance(__VN_Model *icon)
+{
+    __VN_CustomStatus *module;
+    return VN_cusGetEffectByIcon(icon, &module) != nullptr;
+}
+
+// ---- Effects with a program
+
+// What the icon says of one effect doesn't stay with the registered one.
+static void resetEffect(custom_effect_list_struct *effect)
+{
+    vn_customValueListDispose(effect->dialog.values.next);
+    effect->dialog.values.next = vn_customValueListCopy(effect->dialog.defaults.next);
+    effect->icon = nullptr;
+    for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
+        command->model = nullptr;
+}
+
+namespace
+{
+// Runs the commands again, with the answers that the icon has kept.
+class Replay
+{
+  public:
+    Replay(custom_effect_list_struct *registered, __VN_Model *ownIcon, std::vector<__VN_Model *> picked)
+        : effect(registered), icon(ownIcon), models(std::move(picked)), script(ownIcon)
+    {
+    }
+
+    bool run()
+    {
+        for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
+            if (!repeat(command))
+                return false;
+        return true;
+    }
+
+  private:
+    bool repeat(custom_command_list_struct *command)
+    {
+        switch (command->type) {
+        case VN_CUS_ICON:
+            script.nextModel();
+            effect->icon = command->model = icon;
+            if (command->processLink)
+                vn_cusDropModel(command);
+            return true;
+        case VN_CUS_WRITE_TAGS:
+            script.nextTags(command);
+            return vn_cusSendTags(command) > 0;
+        case VN_CUS_DIALOG:
+        case VN_CUS_MOUSE:
+        case VN_CUS_MESSAGE:
+        case VN_CUS_QUIT:
+        case VN_CUS_CHANNELS:
+        case VN_CUS_WRITE_ANIMATED_SCENE:
+            return true;
+        default:
+            break;
+        }
+        if (vn_cusIsSelect(command->type) || command->type == VN_CUS_READ)
+            return find(command);
+
+        int changed = 0;
+        return VN_cusCmd(effect->module, effect, command, VN_frameToSec(VN_frameCurrent), 0, &changed, nullptr) >= 0;
+    }
+
+    bool find(custom_command_list_struct *command)
+    {
+        const std::string name = script.nextModel();
+        command->model = next < models.size()
+                             ? models[next++]
+                             : static_cast<__VN_Model *>(
+                                   VN_itemGetByName(vn_currentGrafList(), name.c_str(), VN_GRAF_SUBMODEL));
+        if (command->type == VN_CUS_READ && command->processLink)
+            vn_cusDropModel(command);
+        if (!command->model)
+            vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s: model %s does not exist!", effect->name,
+                            name.c_str());
+        return command->model != nullptr;
+    }
+
+    custom_effect_list_struct *effect;
+    __VN_Model *icon;
+    std::vector<__VN_Model *> models;
+    size_t next = 0;
+    vn_IconScript script;
+};
+} // namespace
+
+int VN_cusCreateRelations(__VN_Model *icon, int count, __VN_Model **models)
+{
+    if (!icon || icon->role != VN_ALGO_CUS_ICON)
+        return -1;
+    if (hasInstance(icon))
+        return 2;
+    int position;
+    custom_effect_list_struct *effect = effectOf(icon, &position);
+    if (!effect)
+        return -1;
+    if (vn_cusIsDso(effect))
+        return 1;
+
+    // The values lie between the models, so they are read at once and for all Data commands.
+    vn_iconReadValues(icon, effect);
+    custom_effect_list_struct *instance = nullptr;
+    if (Replay(effect, icon, {models, models + count}).run())
+        instance = vn_cusAddInstance(effect->module, effect, position);
+    VN_cusClosePipes(effect);
+    resetEffect(effect);
+    if (!instance) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Error restoring %s custom icon", icon->name);
+        return -1;
+    }
+    if (!vn_iconReadCurves(icon, instance))
+        vn_printMessage(VN_SEVERITY_WARNING, "Some animation of %s custom icon is damaged", icon->name);
+    return 1;
+}
+
+void VN_cusSceneRead()
+{
+    std::vector<__VN_Model *> icons;
+    for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(vn_currentGrafList(), &node);)
+        if (__VN_Model *model = vn_grafnodeModel(node); model && model->role == VN_ALGO_CUS_ICON)
+            icons.push_back(model);
+    for (__VN_Model *icon : icons)
+        if (!hasInstance(icon))
+            VN_cusCreateRelations(icon, 0, nullptr);
+}
+
+const char *VN_cusGetRelName(__VN_Model *icon)
+{
+    __VN_CustomStatus *module;
+    const custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
+    return effect ? effect->name : nullptr;
+}
+
+// ---- Effects in shared objects
+
+static void restoreInstance(__VN_Model *icon)
+{
+    int position;
+    custom_effect_list_struct *effect = hasInstance(icon) ? nullptr : effectOf(icon, &position);
+    if (!vn_cusIsDso(effect))
+        return;
+
+    effect->icon = icon;
+    custom_effect_list_struct *instance = vn_cusAddInstance(effect->module, effect, position);
+    effect->icon = nullptr;
+    if (!instance || !vn_cusMakeOperatorLines(instance)) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Error restoring %s custom icon", icon->name);
+        return;
+    }
+    if (vn_iconReadValues(icon, instance) > 0)
+        vn_printMessage(VN_SEVERITY_WARNING, "Custom symbol mismatch in %s custom icon", icon->name);
+    if (!vn_iconReadCurves(icon, instance))
+        vn_printMessage(VN_SEVERITY_WARNING, "Some animation of %s custom icon is damaged", icon->name);
+    vn_cusCreateFcurves(instance); // for values that have come with a later version
+}
+
+// An interest and its camera or light stand for one argument: the first one counts.
+static bool putBack(VN_CustomDsoData *data, bool isResult, int line, int occurrence, const VN_CustomElem &elem,
+                    int mostElems)
+{
+    const int lines = isResult ? data->nbResLines : data->nbArgLines;
+    int32_t *occurrences = isResult ? data->resOccurrences : data->argOccurrences;
+    int32_t *count = isResult ? &data->nbResults : &data->nbArgs;
+    VN_CustomElem **elems = isResult ? &data->results : &data->args;
+    if (line < 1 || line > lines || occurrence < 0 || occurrence >= mostElems)
+        return false;
+
+    constexpr VN_CustomElem empty = {-1, -1, -1, -1, 0};
+    while (occurrences[line - 1] <= occurrence)
+        if (!VN_cusParamAdd(&empty, line - 1, lines, occurrences, count, elems))
+            return false;
+    VN_CustomElem &place = (*elems)[vn_cusLineStart(occurrences, line - 1) + occurrence];
+    if (place.elemid < 0)
+        place = elem;
+    return true;
+}
+
+static void restoreElements(VN_ElemDict *dict, int chapter, const __VN_Elem *result, const VN_ARelation *rel, int most)
+{
+    const auto *data = static_cast<const VN_CustomRelData *>(rel->data);
+    const __VN_Elem *icon = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], data->iconElem);
+    __VN_CustomStatus *module;
+    const custom_effect_list_struct *effect =
+        icon ? VN_cusGetEffectByIcon(static_cast<__VN_Model *>(icon->data), &module) : nullptr;
+    if (!effect || !effect->dsoData)
+        return; // told already
+
+    const int scene = VN_procData->dictIndex;
+    if (!putBack(effect->dsoData, false, data->argLine, data->argOccurrence,
+                 {scene, rel->chapter, rel->elem, data->argGroup, 0}, most) ||
+        !putBack(effect->dsoData, true, data->resLine, data->resOccurrence,
+                 {scene, chapter, result->index, data->resGroup, 0}, most))
+        vn_printMessage(VN_SEVERITY_ERROR, "Error restoring %s custom effect", data->effectName);
+}
+
+// Gives work(chapter, element, relation) for those that effects have made
+template <class Work>
+static void eachEffectRelation(VN_ElemDict *dict, Work work)
+{
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+            const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+            for (int group = 0; elem->isNew == VN_ELEM_ENTERED && group < elem->forward.nbGroups; ++group)
+                for (int r = 0; r < elem->forward.groups[group].nbRels; ++r)
+                    if (const VN_ARelation *rel = elem->forward.groups[group].rels[r];
+                        rel->id == VN_REL_CUSTOM_EFFECT && rel->data)
+                        work(chapter, elem, rel);
+        }
+}
+
+// Without its shared object an effect stays in the scene, and can be saved with it.
+static void begin(__VN_Model *icon)
+{
+    __VN_CustomStatus *module;
+    custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
+    if (!vn_cusIsDso(effect))
+        return;
+
+    vn_cusAddNbPostDefFX(vn_cusIsBehindDeformations(effect));
+    if (!vn_cusEffectOpen(effect) || vn_cusIsRefusal(vn_cusInitInstance(effect, VN_CUS_STATE_RESTORE)))
+        vn_cusDisable(effect);
+}
+
+void VN_cusRestoreCustomEffects(VN_ElemDict *dict)
+{
+    std::vector<__VN_Model *> icons;
+    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    for (int i = 0; i < models.nbElems; ++i) {
+        auto *model = static_cast<__VN_Model *>(models.elems[i]->data);
+        if (models.elems[i]->isNew == VN_ELEM_ENTERED && model && model->role == VN_ALGO_CUS_ICON)
+            icons.push_back(model);
+    }
+    for (__VN_Model *icon : icons)
+        restoreInstance(icon);
+
+    int count = 0;
+    eachEffectRelation(dict, [&](int, const __VN_Elem *, const VN_ARelation *) { ++count; });
+    eachEffectRelation(dict, [&](int chapter, const __VN_Elem *elem, const VN_ARelation *rel) {
+        restoreElements(dict, chapter, elem, rel, count);
+    });
+    for (__VN_Model *icon : icons)
+        begin(icon);
+
+    VN_cusSceneRead(); // programs that work on no model have no relations either
+    decisions.clear();
+    lastAnswer = YES;
+}

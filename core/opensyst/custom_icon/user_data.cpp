@@ -1,0 +1,424 @@
+#include "core/opensyst/custom_icon/user_data.h"
+
+#include <arpa/inet.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <charconv>
+#include <memory>
+#include <utility>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/database/elementfile.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_effect/effects.h"
+#include "core/opensyst/custom_icon.h"
+#include "core/system/alloc.h"
+#include "core/system/binary_file.h"
+#include "core/system/text.h"
+#include "core/system/tokens.h"
+#include "core/ui/status.h"
+
+enum { LINE = 40, MODEL_LINE = 160 };
+
+// ---- Blocks
+
+static std::string_view block(const __VN_Model *icon, const char *tag)
+{
+    for (const __VN_UserNode *node = icon->userData; node; node = node->next)
+        if (vn_textsEqual(node->tag, tag))
+            return {static_cast<const char *>(node->data), node->data ? size_t(std::max(node->size, 0)) : 0};
+    return {};
+}
+
+static void dropBlock(__VN_Model *icon, const char *tag)
+{
+    for (__VN_UserNode **node = &icon->userData; *node;) {
+        if (!vn_textsEqual((*node)->tag, tag)) {
+            node = &(*node)->next;
+            continue;
+        }
+        __VN_UserNode *dropped = std::exchange(*node, (*node)->next);
+        dropped->next = nullptr;
+        VN_userDataDispose(&dropped);
+    }
+}
+
+static void setBlock(__VN_Model *icon, const char *tag, std::string_view data)
+{
+    dropBlock(icon, tag);
+    auto *node = data.empty() ? nullptr : static_cast<__VN_UserNode *>(VN_calloc(1, sizeof(__VN_UserNode)));
+    if (!node)
+        return;
+    node->tag = stringCopy(tag);
+    node->data = VN_malloc(data.size());
+    node->size = node->data ? int32_t(data.size()) : 0;
+    std::copy_n(data.data(), node->size, static_cast<char *>(node->data));
+    __VN_UserNode **last = &icon->userData;
+    while (*last)
+        last = &(*last)->next;
+    *last = node;
+}
+
+// ---- Writing
+
+// As short as it can be and still be read as the same number
+static std::string plain(float value)
+{
+    char text[32];
+    return {text, std::to_chars(text, text + sizeof text, value).ptr};
+}
+
+static void addLine(std::string *script, std::string line, size_t size)
+{
+    line.resize(std::min(line.size(), size - 1));
+    line.resize(size);
+    *script += line;
+}
+
+static void addValue(std::string *script, const custom_value_struct &value)
+{
+    const std::string name = value.name ? value.name : "", text = value.text ? value.text : "";
+    switch (value.type) {
+    case VN_CUSTOM_TEXT:
+        if (name.size() + text.size() + 2 <= LINE) {
+            addLine(script, name + " " + text, LINE);
+        } else {
+            const std::string line = " " + name + " " + std::to_string(text.size()) + " " + text;
+            addLine(script, line, line.size() / LINE * LINE + LINE);
+        }
+        break;
+    case VN_CUSTOM_FLOAT:
+        addLine(script, name + " " + plain(value.fvalue), LINE);
+        break;
+    case VN_CUSTOM_INTEGER:
+        addLine(script, name + " " + std::to_string(value.ivalue), LINE);
+        break;
+    case VN_CUSTOM_STATE:
+        addLine(script, name + " " + std::to_string(value.state), LINE);
+        break;
+    default:
+        break;
+    }
+}
+
+static std::string scriptOf(const custom_effect_list_struct &effect)
+{
+    std::string script;
+    const auto addValues = [&] {
+        for (const custom_value_struct *value = effect.dialog.values.next; value; value = value->next)
+            addValue(&script, *value);
+    };
+    if (vn_cusIsDso(&effect))
+        addValues();
+    for (const custom_command_list_struct *command = vn_cusIsDso(&effect) ? nullptr : effect.commands.next; command;
+         command = command->next) {
+        if (command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY)
+            addLine(&script, std::string("Selected ") + (command->model ? command->model->name : ""), MODEL_LINE);
+        if (command->type == VN_CUS_KEPT_TAGS) {
+            addLine(&script, "Tag " + std::to_string(command->nbTags), LINE);
+            script.append(reinterpret_cast<const char *>(command->tags), size_t(command->nbTags));
+        }
+        if (command->type == VN_CUS_DATA)
+            addValues();
+    }
+    return script;
+}
+
+// A text of binary numbers, as write(out) makes them
+template <class Write>
+static std::string binaryText(Write write)
+{
+    char *data = nullptr;
+    size_t size = 0;
+    FILE *stream = open_memstream(&data, &size);
+    if (!stream)
+        return {};
+    write(BinaryWriter{stream, VN_versionOutput});
+    fclose(stream);
+    const std::string text(data, size);
+    free(data);
+    return text;
+}
+
+// For each value with curves its name, their number, and the curves
+static std::string curvesOf(const custom_effect_list_struct &effect)
+{
+    return binaryText([&](BinaryWriter out) {
+        for (const custom_value_struct *value = effect.dialog.values.next; value; value = value->next) {
+            const auto count = int16_t(4 - std::count(value->fcv, value->fcv + 4, nullptr));
+            if (count == 0)
+                continue;
+            VN_stringBinaryWrite(out.file, value->name);
+            out.write<int16_t>(count);
+            for (fcurve *curve : value->fcv)
+                if (curve) {
+                    const int32_t type = std::exchange(curve->type, 0); // the reader knows it
+                    VN_fcurveBinaryWrite(out.file, curve);
+                    curve->type = type;
+                }
+        }
+    });
+}
+
+// All float values of a program are keyed at the same times: these, then the keys of one after the other.
+static std::string keysOf(const custom_effect_list_struct &effect)
+{
+    std::vector<const fcurve *> curves;
+    for (const custom_value_struct *value = effect.dialog.values.next; value; value = value->next)
+        if (value->type == VN_CUSTOM_FLOAT)
+            curves.push_back(value->fcv[0]);
+    const bool isKeyed = !curves.empty() && std::all_of(curves.begin(), curves.end(), [&](const fcurve *curve) {
+        return curve && curve->nbKeys > 0 && curve->nbKeys == curves[0]->nbKeys;
+    });
+    return !isKeyed ? "" : binaryText([&](BinaryWriter out) {
+        for (int i = 0; i < curves[0]->nbKeys; ++i)
+            out.write<float>(curves[0]->keys[i].time);
+        for (const fcurve *curve : curves)
+            for (int i = 0; i < curve->nbKeys; ++i)
+                out.write<float>(curve->keys[i].value);
+    });
+}
+
+static std::string coloursOf(const custom_effect_list_struct &effect)
+{
+    std::string text;
+    for (const custom_value_struct *value = effect.dialog.values.next; value; value = value->next)
+        if (value->type == VN_CUSTOM_COLOUR) {
+            text += value->name;
+            for (const float part : value->color)
+                text += " " + plain(part);
+            text += "\n";
+        }
+    return text;
+}
+
+void VN_cusAddUserData(__VN_Model *icon)
+{
+    __VN_CustomStatus *module;
+    const custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
+    if (!effect) // not installed here: its settings stay as they came
+        return;
+
+    const std::string script = scriptOf(*effect);
+    const bool isDso = vn_cusIsDso(effect);
+    const std::string curves = isDso ? curvesOf(*effect) : keysOf(*effect);
+    VN_CustomHeader header = {};
+    header.version = htonl(2);
+    int position = 0;
+    for (const custom_effect_list_struct *one = module->sceneEffects->next; one != effect; one = one->next)
+        ++position;
+    header.position = int32_t(htonl(uint32_t(position)));
+    header.scriptSize = int32_t(htonl(uint32_t(script.size())));
+    header.dataSize = int32_t(htonl(uint32_t(curves.size())));
+    snprintf(header.effectName, sizeof header.effectName, "%s", effect->name);
+    snprintf(header.moduleName, sizeof header.moduleName, "%s", module->name);
+
+    setBlock(icon, "CUSA", {reinterpret_cast<const char *>(&header), sizeof header});
+    setBlock(icon, "CUSB", script);
+    setBlock(icon, "CUSC", isDso ? "" : curves);
+    setBlock(icon, "CUSD", isDso ? curves : "");
+    setBlock(icon, "CUSE", coloursOf(*effect));
+}
+
+// ---- Reading
+
+// Up to the first 0, or the end
+static std::string textIn(std::string_view field)
+{
+    return std::string(field.substr(0, field.find('\0')));
+}
+
+std::optional<vn_IconHeader> vn_iconHeader(const __VN_Model *icon)
+{
+    const std::string_view data = block(icon, "CUSA");
+    VN_CustomHeader header = {};
+    if (data.size() < offsetof(VN_CustomHeader, scriptSize))
+        return {};
+    memcpy(&header, data.data(), std::min(data.size(), sizeof header));
+    const bool hasModule = ntohl(uint32_t(header.version)) == 2;
+    return vn_IconHeader{hasModule ? textIn({header.moduleName, sizeof header.moduleName}) : "",
+                         textIn({header.effectName, sizeof header.effectName}),
+                         int(ntohl(uint32_t(header.position)))};
+}
+
+vn_IconScript::vn_IconScript(const __VN_Model *icon) : rest(block(icon, "CUSB"))
+{
+}
+
+std::string_view vn_IconScript::take(size_t size)
+{
+    const std::string_view taken = rest.substr(0, size);
+    rest.remove_prefix(taken.size());
+    return taken;
+}
+
+std::string vn_IconScript::nextModel()
+{
+    const std::string line = textIn(take(MODEL_LINE));
+    const size_t blank = line.find(' ');
+    return blank == line.npos ? "" : line.substr(blank + 1);
+}
+
+void vn_IconScript::nextTags(custom_command_list_struct *to)
+{
+    int count = 0;
+    sscanf(textIn(take(LINE)).c_str(), "%*s %d", &count);
+    const std::string_view tags = take(size_t(std::max(count, 0)));
+    free(std::exchange(to->tags, nullptr));
+    to->tags = static_cast<uint8_t *>(VN_malloc(tags.size()));
+    to->nbTags = to->tags ? int32_t(tags.size()) : 0;
+    std::copy_n(tags.data(), to->nbTags, reinterpret_cast<char *>(to->tags));
+}
+
+// Long texts begin with a blank, and tell their length: " name 60 text". The line is as long as they need.
+std::string_view vn_IconScript::nextValue()
+{
+    if (rest.empty() || rest[0] != ' ') {
+        const std::string_view line = take(LINE);
+        return line.substr(0, line.find('\0'));
+    }
+    const size_t nameEnd = rest.find(' ', 1);
+    const size_t lengthEnd = nameEnd == rest.npos ? rest.npos : rest.find(' ', nameEnd + 1);
+    size_t length = 0;
+    if (lengthEnd != rest.npos)
+        std::from_chars(rest.data() + nameEnd + 1, rest.data() + lengthEnd, length);
+    if (lengthEnd == rest.npos || length > rest.size() - lengthEnd - 1) {
+        rest = {};
+        return {};
+    }
+    const size_t whole = lengthEnd + 1 + length;
+    return take(whole / LINE * LINE + LINE).substr(0, whole);
+}
+
+std::vector<std::string_view> vn_IconScript::nextValues(size_t count)
+{
+    std::vector<std::string_view> lines;
+    while (lines.size() < count && !rest.empty())
+        if (const std::string_view line = nextValue(); !line.empty())
+            lines.push_back(line);
+    return lines;
+}
+
+static void setValue(custom_value_struct *value, std::string text)
+{
+    if (value->type == VN_CUSTOM_TEXT)
+        VN_strSet(&value->text, text.c_str());
+    else if (value->type == VN_CUSTOM_FLOAT)
+        value->fvalue = vn_textToFloat(text.c_str());
+    else if (value->type == VN_CUSTOM_INTEGER)
+        value->ivalue = atoi(text.c_str());
+    else if (value->type == VN_CUSTOM_STATE)
+        value->state = int16_t(atoi(text.c_str()));
+}
+
+// "name value" or " name length text"
+static bool setFromLine(custom_value_struct *first, std::string_view line)
+{
+    const bool isLong = line[0] == ' ';
+    line.remove_prefix(isLong);
+    const size_t nameEnd = std::min(line.find(' '), line.size());
+    const std::string_view name = line.substr(0, nameEnd);
+    std::string_view text = line.substr(std::min(nameEnd + 1, line.size()));
+    if (isLong)
+        text.remove_prefix(std::min(text.find(' '), text.size() - 1) + 1);
+    for (custom_value_struct *value = first; value; value = value->next)
+        if (value->name && name == value->name) {
+            setValue(value, std::string(text));
+            return true;
+        }
+    return false;
+}
+
+static void readColours(std::string_view text, custom_value_struct *first)
+{
+    while (!text.empty()) {
+        const size_t end = std::min(text.find('\n'), text.size());
+        char name[256];
+        float c[4];
+        if (sscanf(std::string(text.substr(0, end)).c_str(), "%255s %f %f %f %f", name, &c[0], &c[1], &c[2], &c[3]) == 5)
+            for (custom_value_struct *value = first; value; value = value->next)
+                if (value->type == VN_CUSTOM_COLOUR && vn_textsEqual(value->name, name))
+                    std::copy(c, c + 4, value->color);
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+}
+
+int vn_iconReadValues(const __VN_Model *icon, custom_effect_list_struct *instance)
+{
+    int strangers = 0;
+    for (const std::string_view line : vn_IconScript(icon).nextValues(SIZE_MAX))
+        strangers += !setFromLine(instance->dialog.values.next, line);
+    readColours(block(icon, "CUSE"), instance->dialog.values.next);
+    return strangers;
+}
+
+// Gives work(in, size) for a block of binary numbers
+template <class Work>
+static bool readBlock(std::string_view data, Work work)
+{
+    if (data.empty())
+        return true;
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(fmemopen(const_cast<char *>(data.data()), data.size(), "rb"),
+                                                      fclose);
+    BinaryReader in{file.get(), VN_versionInput};
+    return file && work(in, long(data.size())) && !in.ended;
+}
+
+static bool readKeys(BinaryReader &in, long size, custom_effect_list_struct *instance)
+{
+    std::vector<custom_value_struct *> values;
+    for (custom_value_struct *value = instance->dialog.values.next; value; value = value->next)
+        if (value->type == VN_CUSTOM_FLOAT)
+            values.push_back(value);
+    const size_t row = (values.size() + 1) * sizeof(float);
+    if (values.empty() || size_t(size) % row != 0)
+        return false;
+
+    const std::vector<float> times = in.array<float>(int64_t(size_t(size) / row));
+    for (custom_value_struct *value : values) {
+        if (value->fcv[0])
+            VN_fcurveRemove(&value->fcv[0]);
+        value->fcv[0] = VN_fcurveAllocate(0, value);
+        for (const float time : times)
+            if (VN_Fcvkey *key = VN_fkeyCreate(time, in.next<float>(), 0, 0, VN_INTERP_SPLINE))
+                VN_fcurveAddKey(value->fcv[0], key);
+    }
+    return true;
+}
+
+static bool readCurves(BinaryReader &in, long size, custom_effect_list_struct *instance)
+{
+    while (ftell(in.file) < size && !in.ended) {
+        const std::unique_ptr<char, void (*)(void *)> name(VN_stringBinaryRead(in.file), free);
+        const int count = in.next<int16_t>();
+        if (count < 1 || count > 4)
+            return false;
+        custom_value_struct *value = instance->dialog.values.next;
+        while (value && !vn_textsEqual(value->name, name.get()))
+            value = value->next;
+        for (int i = 0; i < count; ++i) {
+            fcurve *curve = nullptr;
+            VN_fcurveBinaryRead(in.file, &curve, instance);
+            if (value && curve) {
+                curve->type = VN_FCV_CUSTOM_VALUE;
+                std::swap(value->fcv[i], curve);
+            }
+            if (curve)
+                VN_fcurveRemove(&curve);
+        }
+    }
+    return true;
+}
+
+bool vn_iconReadCurves(const __VN_Model *icon, custom_effect_list_struct *instance)
+{
+    const bool isDso = vn_cusIsDso(instance);
+    return readBlock(block(icon, isDso ? "CUSD" : "CUSC"), [=](BinaryReader &in, long size) {
+        return isDso ? readCurves(in, size, instance) : readKeys(in, size, instance);
+    });
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct __VN_Model;
+struct custom_command_list_struct;
+struct custom_effect_list_struct;
+
+// What an icon's model file keeps of its effect, in blocks of user data: CUSA names it, CUSB has the values and, for the
+// commands of a program, models and tags; CUSC the keys of a program's values, CUSD the curves of a shared object's. CUSE
+// has the colours, which no line of CUSB can hold.
+
+struct vn_IconHeader {
+    std::string module; // "" in the first version
+    std::string effect;
+    int position; // among the instances of its module
+};
+
+// nothing: the icon has none, or a damaged one
+std::optional<vn_IconHeader> vn_iconHeader(const __VN_Model *icon);
+
+// One line after the other, as far as the block goes. Lines have fields of fixed size
+class vn_IconScript
+{
+  public:
+    explicit vn_IconScript(const __VN_Model *icon);
+
+    std::string nextModel();                       // "" none
+    void nextTags(custom_command_list_struct *to); // replaces those that it has
+    std::vector<std::string_view> nextValues(size_t count); // as "name value"
+
+  private:
+    std::string_view take(size_t size);
+    std::string_view nextValue();
+
+    std::string_view rest;
+};
+
+// The values that have lines, by their names; the others keep what they have. How many lines fit no value
+int vn_iconReadValues(const __VN_Model *icon, custom_effect_list_struct *instance);
+bool vn_iconReadCurves(const __VN_Model *icon, custom_effect_list_struct *instance); // false: damaged, in part or whole

@@ -1,0 +1,24 @@
+#pragma once
+
+// All that a custom effect in a shared object needs, which is compiled against this header and linked with nothing: it
+// finds the functions in the system that loads it. Its own functions are `extern "C"` and stand in its description,
+// NAME.cus; samples/effects has an effect with both.
+//
+//     extern "C" int update(const __VN_CustomContext *context)
+//     {
+//         ...
+//         return QLN_EFFECT_FINE;
+//     }
+
+#include "core/model/model_types.h"
+#include "core/opensyst/custom_dialog.h"
+#include "sceneapi/context.h"
+#include "sceneapi/element.h"
+#include "sceneapi/model.h"
+#include "sceneapi/model_properties.h"
+#include "sceneapi/scene.h"
+#include "sceneapi/types.h"
+#include "sceneapi/vertices.h"
+
+// What its functions answer. After the others the effect isn't called any more; FATAL also tells the user
+enum QLN_EffectAnswer { QLN_EFFECT_FINE = 0, QLN_EFFECT_FATAL = 95, QLN_EFFECT_STOP = 124 };
