@@ -9,7 +9,8 @@ static const int frames = 48;
 
 static custom_effect_list_struct *apply(const char *effect, __VN_Model *model)
 {
-    const QLN_Elem picked = {VN_procData->dictIndex, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(model), -1, 0};
+    const QLN_Elem picked = {VN_procData->dictIndex, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(model), -1,
+                             0};
     custom_effect_list_struct *instance;
     if (vn_cusApply("Model", effect, &picked, 1, &instance) <= 0 || !instance)
         throw std::runtime_error(std::string("the effect ") + effect + " can't be applied");
@@ -30,8 +31,9 @@ static void addColumn()
         const double angle = -2 * M_PI * round, side = 0.8 / std::max(fabs(cos(angle)), fabs(sin(angle)));
         return vector(side * cos(angle), 6 * up, side * sin(angle));
     };
-    __VN_Model *column = show(newModel("column", VN_MODELTYPE_MESH, meshOver(48, 60, true, square), vector(-2.5, 0, 0)),
-                              newMaterial("marble", vector(0.85, 0.8, 0.7), 0.4f));
+    __VN_Model *column =
+        show(newModel("column", VN_MODELTYPE_MESH, meshOver(48, 60, true, square), vector(-2.5, 0, 0)),
+             newMaterial("marble", vector(0.85, 0.8, 0.7), 0.4f));
     fcurve *angle = valueOf(apply("twist", column), "angle")->fcv[0];
     for (const Key &key : {Key{1, 0}, Key{frames, 75}})
         VN_fcurveAddKey(angle, VN_fkeyFrameCreate(key.frame, key.value, 0, 0, VN_INTERP_LINEAR));
@@ -64,6 +66,7 @@ static void makeScene(int database)
 
 int main(int count, char **arguments)
 {
-    return makeScenes(count, arguments, "custom_effects DATABASE\nMakes a database with a scene of custom effects.",
+    return makeScenes(count, arguments,
+                      "custom_effects DATABASE\nMakes a database with a scene of custom effects.",
                       [](int database, const fs::path &) { makeScene(database); });
 }

@@ -78,8 +78,8 @@ int QLN_customContextGetArgumentOccurrences(const __VN_CustomContext *context, i
                       [=](const auto &effect, const VN_CustomDsoData &data) {
                           const int32_t *next = data.argOccurrences;
                           return fill(count, data.nbArgLines - hidden(effect),
-                                      "QLN_customContextGetArgumentOccurrencess(): Incorrect size given", occurrences,
-                                      [&] { return *next++; });
+                                      "QLN_customContextGetArgumentOccurrencess(): Incorrect size given",
+                                      occurrences, [&] { return *next++; });
                       });
 }
 
@@ -132,8 +132,8 @@ int QLN_customContextGetResultOccurrences(const __VN_CustomContext *context, int
                       [=](const auto &, const VN_CustomDsoData &data) {
                           const int32_t *next = data.resOccurrences;
                           return fill(count, data.nbResLines,
-                                      "QLN_customContextGetResultOccurrencess(): Incorrect size given", occurrences,
-                                      [&] { return *next++; });
+                                      "QLN_customContextGetResultOccurrencess(): Incorrect size given",
+                                      occurrences, [&] { return *next++; });
                       });
 }
 
@@ -150,8 +150,8 @@ int QLN_customContextGetResults(const __VN_CustomContext *context, int count, QL
 {
     return withEffect("QLN_customContextGetResults():", context, {res, "res:"},
                       [=](const auto &, const VN_CustomDsoData &data) {
-                          return fill(count, nbFilled(data.results, data.nbResults), "Incorrect RES count given", res,
-                                      filled(data.results));
+                          return fill(count, nbFilled(data.results, data.nbResults),
+                                      "Incorrect RES count given", res, filled(data.results));
                       });
 }
 
@@ -195,7 +195,8 @@ int QLN_customContextGetCustomValueList(const __VN_CustomContext *context, custo
 
 int QLN_customContextGetIcon(const __VN_CustomContext *context, QLN_Elem *icon)
 {
-    if (const int status = qln_refuseNull("QLN_customContextGetIcon():", {{context, "context:"}, {icon, "icon:"}}))
+    if (const int status =
+            qln_refuseNull("QLN_customContextGetIcon():", {{context, "context:"}, {icon, "icon:"}}))
         return status;
     if (!context->effect)
         return internalError(__LINE__);
@@ -212,23 +213,26 @@ int QLN_customContextGetIcon(const __VN_CustomContext *context, QLN_Elem *icon)
 
 static bool mayDeclare(int entry)
 {
-    return entry == VN_CUS_ENTRY_OLD_INIT || entry == VN_CUS_ENTRY_DIALOG_SETUP || entry == VN_CUS_ENTRY_ITEM_OF_NEW ||
-           entry == VN_CUS_ENTRY_INIT;
+    return entry == VN_CUS_ENTRY_OLD_INIT || entry == VN_CUS_ENTRY_DIALOG_SETUP ||
+           entry == VN_CUS_ENTRY_ITEM_OF_NEW || entry == VN_CUS_ENTRY_INIT;
 }
 
 // The same element goes to all lines of its result, which differ in their relation groups.
-static int addResult(const custom_effect_list_struct &effect, VN_CustomDsoData &data, int line, const QLN_Elem &res)
+static int addResult(const custom_effect_list_struct &effect, VN_CustomDsoData &data, int line,
+                     const QLN_Elem &res)
 {
     const int first = VN_reldictGetRelIndexFromName(&VN_RD, effect.module->name, effect.name);
     if (first < 0)
         return VN_error(VN_ERR_NOT_SUPPORTED, "QLN_customContextSetResult: No operator definition");
     int start = 0;
-    for (int next; (next = start + VN_reldictGetNbResInstances(&VN_RD, first + start)) <= line && next > start;)
+    for (int next;
+         (next = start + VN_reldictGetNbResInstances(&VN_RD, first + start)) <= line && next > start;)
         start = next;
 
     const int rule = first + start;
     if (VN_reldictGetMaxFanout(&VN_RD, rule, 1) <= data.resOccurrences[start])
-        return VN_error(VN_ERR_NOT_SUPPORTED, "QLN_customContextSetResult: Exceeding max allowable occurrences");
+        return VN_error(VN_ERR_NOT_SUPPORTED,
+                        "QLN_customContextSetResult: Exceeding max allowable occurrences");
     if (!VN_reldictIsNewSrc(&VN_RD, rule))
         return VN_error(VN_ERR_NOT_SUPPORTED,
                         "QLN_customContextSetResult: Setting a result not declared as NEWRES");
@@ -238,7 +242,8 @@ static int addResult(const custom_effect_list_struct &effect, VN_CustomDsoData &
     for (int i = 0; i < VN_reldictGetNbResInstances(&VN_RD, rule); ++i) {
         QLN_Elem elem = res;
         elem.groupid = VN_reldictOpParamInstanceGetGrp(&VN_RD, rule, i, 1);
-        if (!VN_cusParamAdd(&elem, start + i, data.nbResLines, data.resOccurrences, &data.nbResults, &data.results))
+        if (!VN_cusParamAdd(&elem, start + i, data.nbResLines, data.resOccurrences, &data.nbResults,
+                            &data.results))
             return internalError(__LINE__);
     }
     return 0;
@@ -249,9 +254,10 @@ int QLN_customContextSetResult(const __VN_CustomContext *context, int line, cons
     return withEffect("QLN_customContextSetResult():", context, {res, "res:"},
                       [=](const custom_effect_list_struct &effect, VN_CustomDsoData &data) {
                           if (!mayDeclare(context->entry))
-                              return VN_error(VN_ERR_NOT_SUPPORTED,
-                                              "QLN_customContextSetResult called from other than the init or dialog "
-                                              "setup functions or a setup callback ");
+                              return VN_error(
+                                  VN_ERR_NOT_SUPPORTED,
+                                  "QLN_customContextSetResult called from other than the init or dialog "
+                                  "setup functions or a setup callback ");
                           if (line < 0 || line >= data.nbResLines)
                               return VN_error(VN_ERR_BAD_ARGUMENT, "Invalid index number.");
                           return addResult(effect, data, line, *res);

@@ -65,7 +65,8 @@ int QLN_cusOperatorGetNbFcurves(const QLN_Scene *scene, const QLN_Elem *icon, in
 int QLN_cusOperatorGetFcurveNameLengths(const QLN_Scene *scene, const QLN_Elem *icon, int nb, int *lengths);
 int QLN_cusOperatorGetFcurveNames(const QLN_Scene *scene, const QLN_Elem *icon, int nb, const int *sizes,
                                   char **names);
-int QLN_cusOperatorFcurveGet(const QLN_Scene *scene, const QLN_Elem *icon, const char *name, QLN_Elem *fcurve);
+int QLN_cusOperatorFcurveGet(const QLN_Scene *scene, const QLN_Elem *icon, const char *name,
+                             QLN_Elem *fcurve);
 
 // Calls `function` when a value changes: of the effect that the icon stands for, or without scene and icon of the
 // context's own

@@ -78,8 +78,8 @@ int QLN_cusOperatorGetInstances(const QLN_Scene *scene, const char *module, cons
         int count = 0;
         const int status = eachInstance(module, effect, [&](const custom_effect_list_struct &one) {
             if (count < nb)
-                QLN_elemInit(&icons[count], scene->dictIndex, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(one.icon),
-                             VN_RELGR_OTHER);
+                QLN_elemInit(&icons[count], scene->dictIndex, VN_cid.id[VN_CHAP_MODELS],
+                             vn_edModelIndex(one.icon), VN_RELGR_OTHER);
             ++count;
         });
         return status || count == nb ? status : VN_error(QLN_ERR_COUNT, "QLN_cusOperatorGetInstances(): ");
@@ -122,18 +122,20 @@ static int withOperator(const char *function, const QLN_Scene *scene, const QLN_
 
 int QLN_cusOperatorGetModuleNameLength(const QLN_Scene *scene, const QLN_Elem *icon, int *length)
 {
-    return withOperator("QLN_cusOperatorGetModuleNameLength():", scene, icon, {length, "len:"}, [=](const auto &effect) {
-        *length = int(strlen(effect.module->name));
-        return 0;
-    });
+    return withOperator("QLN_cusOperatorGetModuleNameLength():", scene, icon, {length, "len:"},
+                        [=](const auto &effect) {
+                            *length = int(strlen(effect.module->name));
+                            return 0;
+                        });
 }
 
 int QLN_cusOperatorGetNameLength(const QLN_Scene *scene, const QLN_Elem *icon, int *length)
 {
-    return withOperator("QLN_cusOperatorGetNameLength():", scene, icon, {length, "len:"}, [=](const auto &effect) {
-        *length = int(strlen(effect.name));
-        return 0;
-    });
+    return withOperator("QLN_cusOperatorGetNameLength():", scene, icon, {length, "len:"},
+                        [=](const auto &effect) {
+                            *length = int(strlen(effect.name));
+                            return 0;
+                        });
 }
 
 static int copyName(const char *name, int size, char *buffer, const char *complaint)
@@ -165,7 +167,8 @@ static std::vector<VN_Attribute *> animatable(const custom_effect_list_struct &e
     __VN_AttribGroup *group = VN_attdictGetAttGrpByPath(&VN_ATD, path.c_str());
     std::vector<VN_Attribute *> found;
     for (int i = 0; group && i < VN_attdictAttGrpGetNbAttributes(group); ++i)
-        if (VN_Attribute *one = VN_attdictAttGrpGetAttribute(&VN_ATD, group, i); VN_attdictAttributeIsAnimatable(one))
+        if (VN_Attribute *one = VN_attdictAttGrpGetAttribute(&VN_ATD, group, i);
+            VN_attdictAttributeIsAnimatable(one))
             found.push_back(one);
     return found;
 }
@@ -205,19 +208,22 @@ int QLN_cusOperatorGetFcurveNames(const QLN_Scene *scene, const QLN_Elem *icon, 
 {
     if (const int status = qln_refuseNull("QLN_cusOperatorGetFcurveNames():", {{sizes, "len:"}}))
         return status;
-    return withOperator("QLN_cusOperatorGetFcurveNames():", scene, icon, {names, "names:"}, [=](const auto &effect) {
-        const std::vector<VN_Attribute *> found = animatable(effect);
-        int status = nb == int(found.size()) ? 0 : VN_error(QLN_ERR_COUNT, "QLN_cusOperatorGetFcurveNames(): nb");
-        for (int i = 0; i < nb && i < int(found.size()); ++i) {
-            int own = qln_refuseNull("QLN_cusOperatorGetFcurveNames():", {{names[i], "names[i]:"}});
-            if (own == 0)
-                own = copyName(found[size_t(i)]->name, sizes[i], names[i], "QLN_cusOperatorGetFcurveNames(): len[i]");
-            if (own && names[i] && sizes[i] > 0)
-                names[i][0] = 0;
-            status = status ? status : own;
-        }
-        return status;
-    });
+    return withOperator(
+        "QLN_cusOperatorGetFcurveNames():", scene, icon, {names, "names:"}, [=](const auto &effect) {
+            const std::vector<VN_Attribute *> found = animatable(effect);
+            int status =
+                nb == int(found.size()) ? 0 : VN_error(QLN_ERR_COUNT, "QLN_cusOperatorGetFcurveNames(): nb");
+            for (int i = 0; i < nb && i < int(found.size()); ++i) {
+                int own = qln_refuseNull("QLN_cusOperatorGetFcurveNames():", {{names[i], "names[i]:"}});
+                if (own == 0)
+                    own = copyName(found[size_t(i)]->name, sizes[i], names[i],
+                                   "QLN_cusOperatorGetFcurveNames(): len[i]");
+                if (own && names[i] && sizes[i] > 0)
+                    names[i][0] = 0;
+                status = status ? status : own;
+            }
+            return status;
+        });
 }
 
 int QLN_cusOperatorFcurveGet(const QLN_Scene *scene, const QLN_Elem *icon, const char *name, QLN_Elem *curve)
@@ -228,7 +234,8 @@ int QLN_cusOperatorFcurveGet(const QLN_Scene *scene, const QLN_Elem *icon, const
                         [=](custom_effect_list_struct &effect) {
                             const VN_Attribute *attribute = animatable(effect, name);
                             if (!attribute)
-                                return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_cusOperatorFcurveGet():localOATname");
+                                return VN_error(VN_ERR_BAD_ARGUMENT,
+                                                "QLN_cusOperatorFcurveGet():localOATname");
                             custom_value_struct *value;
                             fcurve *record;
                             if (const int status = qln_cusEffectFcurveGet(&effect, name, &value, &record))
@@ -242,14 +249,17 @@ int QLN_cusOperatorFcurveGet(const QLN_Scene *scene, const QLN_Elem *icon, const
 
 // ---- Who wants to know when they change
 
-using CallbackChange = int (*)(custom_value_struct *, int, int, custom_effect_list_struct *, VN_CustomValueFunc, void *);
+using CallbackChange = int (*)(custom_value_struct *, int, int, custom_effect_list_struct *,
+                               VN_CustomValueFunc, void *);
 
 // With scene and icon a value of that instance, with neither one of the context's own
-static int changeCallback(const std::string &function, const QLN_Scene *scene, const QLN_Elem *icon, const char *name,
-                          const __VN_CustomContext *context, QLN_FcurveFunc callback, void *data, CallbackChange change)
+static int changeCallback(const std::string &function, const QLN_Scene *scene, const QLN_Elem *icon,
+                          const char *name, const __VN_CustomContext *context, QLN_FcurveFunc callback,
+                          void *data, CallbackChange change)
 {
-    if (const int status = qln_refuseNull((function + "():").c_str(),
-                                          {{context, "context:"}, {name, "OATname:"}, {reinterpret_cast<const void *>(callback), "func:"}}))
+    if (const int status = qln_refuseNull(
+            (function + "():").c_str(),
+            {{context, "context:"}, {name, "OATname:"}, {reinterpret_cast<const void *>(callback), "func:"}}))
         return status;
     if (!scene != !icon)
         return VN_error(VN_ERR_BAD_ARGUMENT, (function + (scene ? "(): icon" : "(): scene")).c_str());
@@ -266,20 +276,24 @@ static int changeCallback(const std::string &function, const QLN_Scene *scene, c
             return VN_error(VN_ERR_BAD_ARGUMENT, (function + "():lCusvalName").c_str());
         return change(value, context->dictIndex, context->grafIndex, context->effect, callback, data);
     };
-    return scene ? withOperator((function + "():").c_str(), scene, icon, {name, "OATname:"}, work) : work(*context->effect);
+    return scene ? withOperator((function + "():").c_str(), scene, icon, {name, "OATname:"}, work)
+                 : work(*context->effect);
 }
 
 int QLN_cusOperatorAddFcurveCallback(const QLN_Scene *scene, const QLN_Elem *icon, const char *name,
                                      const __VN_CustomContext *context, QLN_FcurveFunc function, void *data)
 {
-    if (context && (context->entry == VN_CUS_ENTRY_DIALOG_SETUP || context->entry == VN_CUS_ENTRY_ITEM_OF_NEW))
-        return VN_error(VN_ERR_NOT_SUPPORTED, "QLN_cusOperatorAddFcurveCallback: Callbacks added before init called");
+    if (context &&
+        (context->entry == VN_CUS_ENTRY_DIALOG_SETUP || context->entry == VN_CUS_ENTRY_ITEM_OF_NEW))
+        return VN_error(VN_ERR_NOT_SUPPORTED,
+                        "QLN_cusOperatorAddFcurveCallback: Callbacks added before init called");
     return changeCallback("QLN_cusOperatorAddFcurveCallback", scene, icon, name, context, function, data,
                           VN_customValueCallbackAdd);
 }
 
 int QLN_cusOperatorRemoveFcurveCallback(const QLN_Scene *scene, const QLN_Elem *icon, const char *name,
-                                        const __VN_CustomContext *context, QLN_FcurveFunc function, void *data)
+                                        const __VN_CustomContext *context, QLN_FcurveFunc function,
+                                        void *data)
 {
     return changeCallback("QLN_cusOperatorRemoveFcurveCallback", scene, icon, name, context, function, data,
                           VN_customValueCallbackRemove);

@@ -2,6 +2,7 @@
 // and the undo history keeps what it can bring back.
 
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -277,6 +278,14 @@ static bool canComeBack(const __VN_GrafNode *node, int32_t role)
            node->type == VN_GRAF_INFINITE || node->type == VN_GRAF_SUN;
 }
 
+// Its effect is gone, so it stands for nothing. The node stays, for walks that are under way.
+static void disposeIcon(__VN_GrafNode *node)
+{
+    VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 1);
+    auto *icon = static_cast<__VN_Model *>(std::exchange(node->data, nullptr));
+    VN_modelDispose(&icon, 0);
+}
+
 void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
 {
     if (!list || !node)
@@ -306,6 +315,8 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
         VN_grafnodeSaveHistoryDelete(node);
     else if (!VN_historyActive || !elem || elem->grafNode != node)
         vn_graflistDropGrafnode(list, node);
+    if (role == VN_ALGO_CUS_ICON && !VN_historyActive)
+        disposeIcon(node);
 
     VN_dopeFlagsSet(1, 1, 1, 1);
     if (!vn_schematicNoRefreshFlag)

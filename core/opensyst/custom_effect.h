@@ -30,7 +30,7 @@ struct custom_command_list_struct {
     int32_t type;                // VN_CusCommand
     char *first, *second, *text; // arguments; rest of the line
     EffectProgram *program;      // "Process": while it runs; owned
-    __VN_Model *model;             // picked, read or icon model; not owned
+    __VN_Model *model;           // picked, read or icon model; not owned
     int32_t nbTags;
     uint8_t *tags;                           // one a point
     custom_command_list_struct *nameLink;    // supplies the model

@@ -208,8 +208,7 @@ int VN_reldictCusGetRelAttributes(VN_RelDict *rd, const VN_CustomRelData *data, 
                                   int *fanout)
 {
     // An effect that isn't installed here keeps its relations, for the machine where it is.
-    const int first =
-        data ? VN_reldictGetRelIndexFromName(rd, data->moduleName, data->effectName) : -1;
+    const int first = data ? VN_reldictGetRelIndexFromName(rd, data->moduleName, data->effectName) : -1;
     if (first < 0) {
         *rank = 50;
         *fanout = 32767;

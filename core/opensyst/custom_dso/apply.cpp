@@ -36,7 +36,8 @@ static int operatorOf(const custom_effect_list_struct *effect)
 
 static VN_CustomElem iconElem(const custom_effect_list_struct *effect)
 {
-    return {VN_procData->dictIndex, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(effect->icon), VN_RELGR_OTHER, 0};
+    return {VN_procData->dictIndex, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(effect->icon), VN_RELGR_OTHER,
+            0};
 }
 
 int vn_cusMakeOperatorLines(custom_effect_list_struct *effect)
@@ -69,7 +70,8 @@ struct Parameter {
     int chapter() const { return VN_reldictGetChap(&VN_RD, rule, isResult); }
     int nbInstances() const
     {
-        return isResult ? VN_reldictGetNbResInstances(&VN_RD, rule) : VN_reldictGetNbArgInstances(&VN_RD, rule);
+        return isResult ? VN_reldictGetNbResInstances(&VN_RD, rule)
+                        : VN_reldictGetNbArgInstances(&VN_RD, rule);
     }
 };
 
@@ -136,10 +138,10 @@ class Picker
     {
         for (int i = 0; i < parameter.nbInstances(); ++i) {
             elem.groupid = VN_reldictOpParamInstanceGetGrp(&VN_RD, parameter.rule, i, parameter.isResult);
-            if (!(parameter.isResult
-                      ? VN_cusParamAdd(&elem, parameter.line + i, 0, data->resOccurrences, &data->nbResults,
-                                       &data->results)
-                      : VN_cusParamAdd(&elem, parameter.line + i, 0, data->argOccurrences, &data->nbArgs, &data->args)))
+            if (!(parameter.isResult ? VN_cusParamAdd(&elem, parameter.line + i, 0, data->resOccurrences,
+                                                      &data->nbResults, &data->results)
+                                     : VN_cusParamAdd(&elem, parameter.line + i, 0, data->argOccurrences,
+                                                      &data->nbArgs, &data->args)))
                 return false;
         }
         return true;
@@ -212,8 +214,9 @@ class Picker
         const VN_AttribCond *condition = parameter.isResult ? VN_reldictGetResCond(&VN_RD, parameter.rule)
                                                             : VN_reldictGetArgCond(&VN_RD, parameter.rule);
         const VN_ElemIdentity identity = {elem.chapid, elem.elemid, -1, found};
-        return condition && !VN_attdictEvalCond(condition, &identity) ? "Pick condition not satisfied.  Try again."
-                                                                      : nullptr;
+        return condition && !VN_attdictEvalCond(condition, &identity)
+                   ? "Pick condition not satisfied.  Try again."
+                   : nullptr;
     }
 
     custom_effect_list_struct *effect;
@@ -261,19 +264,19 @@ class Relations
         const VN_CustomElem &result = lineOf(data.results, data.resOccurrences, r).elems[k];
         const VN_CustomElem &argument = lineOf(data.args, data.argOccurrences, a).elems[j];
         // An interest moves with its camera or light, so that is read as well.
-        const int camera = argument.chapid == VN_cid.id[VN_CHAP_CAMERAS] ? VN_edGetCamFromCamInt(argument.elemid)
-                           : argument.chapid == VN_cid.id[VN_CHAP_LIGHTS]
-                               ? VN_edGetLigFromLigInt(argument.elemid)
-                               : argument.elemid;
+        const int camera =
+            argument.chapid == VN_cid.id[VN_CHAP_CAMERAS]  ? VN_edGetCamFromCamInt(argument.elemid)
+            : argument.chapid == VN_cid.id[VN_CHAP_LIGHTS] ? VN_edGetLigFromLigInt(argument.elemid)
+                                                           : argument.elemid;
         bool done = true;
         for (const int index : {argument.elemid, camera}) {
             VN_CustomRelData *record =
-                VN_cusRelDataCreate(effect->icon, r + 1, a + 1, k, j, argument.groupid, result.groupid, effect->name,
-                                    effect->module->name);
-            if (!record || !VN_elemdictAddSerialRelation(
-                               vn_currentDict(), &VN_RD, result.chapid, argument.chapid, result.groupid,
-                               argument.groupid, result.elemid, index, VN_REL_CUSTOM_EFFECT, serial,
-                               a * data.nbResLines + r + 1, 0, record, 1, 1)) {
+                VN_cusRelDataCreate(effect->icon, r + 1, a + 1, k, j, argument.groupid, result.groupid,
+                                    effect->name, effect->module->name);
+            if (!record || !VN_elemdictAddSerialRelation(vn_currentDict(), &VN_RD, result.chapid,
+                                                         argument.chapid, result.groupid, argument.groupid,
+                                                         result.elemid, index, VN_REL_CUSTOM_EFFECT, serial,
+                                                         a * data.nbResLines + r + 1, 0, record, 1, 1)) {
                 VN_cusRelDataDestroy(&record);
                 done = false;
             }
@@ -293,9 +296,11 @@ bool allThere(const VN_CustomElem *elems, const int32_t *occurrences, int lines)
     for (int line = 0; line < lines; ++line) {
         const Line one = lineOf(elems, occurrences, line);
         for (int i = 0; i < one.count; ++i) {
-            const bool isChapter = one.elems[i].chapid >= 0 && one.elems[i].chapid < vn_currentDict()->nbChapters;
+            const bool isChapter =
+                one.elems[i].chapid >= 0 && one.elems[i].chapid < vn_currentDict()->nbChapters;
             const __VN_Elem *elem =
-                isChapter ? VN_elemdictGetElem(vn_currentDict(), one.elems[i].chapid, one.elems[i].elemid) : nullptr;
+                isChapter ? VN_elemdictGetElem(vn_currentDict(), one.elems[i].chapid, one.elems[i].elemid)
+                          : nullptr;
             if (!elem || elem->deleteState != VN_ELEM_LIVE)
                 return false;
         }
@@ -318,21 +323,10 @@ bool areElementsThere(const custom_effect_list_struct *effect)
 
 // ---- Running it
 
-// Without a role the icon is a model like any other: no instance is looked for when it goes.
-static void abandonIcon(custom_effect_list_struct *effect)
-{
-    __VN_Model *icon = std::exchange(effect->icon, nullptr);
-    if (!icon)
-        return;
-    icon->role = VN_ALGO_NONE;
-    if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), icon, VN_GRAF_MODEL))
-        VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
-}
-
 static int abandon(custom_effect_list_struct *effect)
 {
     vn_cusFreeLines(effect->dsoData);
-    abandonIcon(effect);
+    vn_cusAbandonIcon(effect);
     vn_cusEffectClose(effect);
     return -1;
 }
@@ -358,7 +352,8 @@ static int makeInstance(__VN_CustomStatus *module, custom_effect_list_struct *ef
     effect->icon = nullptr;
     vn_cusAddNbPostDefFX(vn_cusIsBehindDeformations(instance));
 
-    const int answer = vn_cusCreateFcurves(instance) ? vn_cusInitInstance(instance, VN_CUS_STATE_CREATE) : VN_CUS_STOP;
+    const int answer =
+        vn_cusCreateFcurves(instance) ? vn_cusInitInstance(instance, VN_CUS_STATE_CREATE) : VN_CUS_STOP;
     if (vn_cusIsRefusal(answer) || !areElementsThere(instance) || !Relations(instance).add()) {
         vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s can't stay in the scene", instance->name);
         if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), instance->icon, VN_GRAF_MODEL))
@@ -374,10 +369,10 @@ static int runOnce(custom_effect_list_struct *effect, int update)
 {
     int answer = vn_cusInitInstance(effect, VN_CUS_STATE_CREATE);
     if (answer == VN_CUS_FINE)
-        answer = areElementsThere(effect)
-                     ? vn_cusCall(effect, VN_CUS_ENTRY_UPDATE,
-                                  VN_cusInteractiveEdit ? VN_CUS_STATE_INTERACTIVE_UPDATE : VN_CUS_STATE_UPDATE)
-                     : VN_CUS_STOP;
+        answer = areElementsThere(effect) ? vn_cusCall(effect, VN_CUS_ENTRY_UPDATE,
+                                                       VN_cusInteractiveEdit ? VN_CUS_STATE_INTERACTIVE_UPDATE
+                                                                             : VN_CUS_STATE_UPDATE)
+                                          : VN_CUS_STOP;
     const int end = vn_cusCall(effect, VN_CUS_ENTRY_CLEANUP, VN_CUS_STATE_REMOVE);
     vn_cusFreeLines(effect->dsoData);
     vn_cusEffectClose(effect);
@@ -386,16 +381,18 @@ static int runOnce(custom_effect_list_struct *effect, int update)
     return answer == VN_CUS_FINE && end == VN_CUS_FINE ? 1 : -1;
 }
 
-int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update, int dialog)
+int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
+                    int dialog)
 {
     int changed = 0;
     effect->icon = nullptr;
     for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
-        if (command->type != VN_CUS_DIALOG && VN_cusCmd(module, effect, command, time, update, &changed, nullptr) < 0)
+        if (command->type != VN_CUS_DIALOG &&
+            VN_cusCmd(module, effect, command, time, update, &changed, nullptr) < 0)
             return -1;
 
     if (!vn_cusEffectOpen(effect)) {
-        abandonIcon(effect);
+        vn_cusAbandonIcon(effect);
         return -1;
     }
     if (!vn_cusMakeOperatorLines(effect))
@@ -407,8 +404,10 @@ int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect
     if (picksFirst && !Picker(effect).pickAll())
         return abandon(effect);
     if (hasDialog) {
-        bool accepted = !vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_DIALOG_SETUP, VN_CUS_STATE_DIALOG_SETUP));
-        for (custom_command_list_struct *command = effect->commands.next; command && accepted; command = command->next)
+        bool accepted =
+            !vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_DIALOG_SETUP, VN_CUS_STATE_DIALOG_SETUP));
+        for (custom_command_list_struct *command = effect->commands.next; command && accepted;
+             command = command->next)
             if (command->type == VN_CUS_DIALOG)
                 accepted = VN_cusCmd(module, effect, command, time, update, &changed, nullptr) >= 0;
         if (!accepted) {

@@ -14,9 +14,10 @@ inline bool vn_cusIsRefusal(int answer)
 
 // ---- Its elements
 
-int vn_cusLineStart(const int32_t *occurrences, int line);                      // place of its first element
+int vn_cusLineStart(const int32_t *occurrences, int line);                   // place of its first element
 int vn_cusMakeLines(VN_CustomDsoData *data, int nbArguments, int nbResults); // empty ones; 0 no memory
-int vn_cusMakeOperatorLines(custom_effect_list_struct *effect); // as many as its operator has, and one for its icon
+int vn_cusMakeOperatorLines(
+    custom_effect_list_struct *effect); // as many as its operator has, and one for its icon
 void vn_cusFreeLines(VN_CustomDsoData *data);
 
 // ---- Its functions
@@ -29,7 +30,8 @@ int vn_cusContextInit(__VN_CustomContext *context, custom_effect_list_struct *ef
                       VN_CusCallState state, int resultIndex); // always 1
 
 // Calls the effect's function for that, whichever form it has. VN_CUS_FINE too when there is none
-int vn_cusCall(custom_effect_list_struct *effect, VN_CusEntry entry, VN_CusCallState state, int resultIndex = -1);
+int vn_cusCall(custom_effect_list_struct *effect, VN_CusEntry entry, VN_CusCallState state,
+               int resultIndex = -1);
 
 // Its init function, with the effect as the running one
 int vn_cusInitInstance(custom_effect_list_struct *effect, VN_CusCallState state);
@@ -40,4 +42,5 @@ bool vn_cusIsBehindDeformations(const custom_effect_list_struct *effect); // of 
 void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_UpdNode *node);
 
 // Applies it to the current scene: a new instance when it has an icon. 1, or -1 and the reason was told
-int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update, int dialog);
+int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
+                    int dialog);

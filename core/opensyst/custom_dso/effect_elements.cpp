@@ -21,7 +21,8 @@ int vn_cusLineStart(const int32_t *occurrences, int line)
     return start;
 }
 
-int VN_cusParamAdd(const VN_CustomElem *elem, int line, int, int *occurrences, int *count, VN_CustomElem **elems)
+int VN_cusParamAdd(const VN_CustomElem *elem, int line, int, int *occurrences, int *count,
+                   VN_CustomElem **elems)
 {
     if (!elem || !occurrences || !count || !elems || line < 0)
         return 0;

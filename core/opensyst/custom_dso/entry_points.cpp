@@ -40,8 +40,8 @@ static bool findFunctions(custom_effect_list_struct *effect)
             return false;
         }
     effect->dsoData->update = reinterpret_cast<ContextFunc>(addressOf(effect, VN_CUS_ENTRY_UPDATE));
-    effect->dsoData->customUpdate = reinterpret_cast<decltype(effect->dsoData->customUpdate)>(
-        addressOf(effect, VN_CUS_ENTRY_OLD_UPDATE));
+    effect->dsoData->customUpdate =
+        reinterpret_cast<decltype(effect->dsoData->customUpdate)>(addressOf(effect, VN_CUS_ENTRY_OLD_UPDATE));
     return true;
 }
 
@@ -52,8 +52,8 @@ int vn_cusEffectOpen(custom_effect_list_struct *effect)
     const bool isBeside = access(beside.c_str(), R_OK) == 0;
     void *handle;
     if (VN_dynalinkLoad(isBeside ? beside.c_str() : link->path, &handle) != 0) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Could not load dynamic/shared library/object for custom effect %s.",
-                        effect->name);
+        vn_printMessage(VN_SEVERITY_ERROR,
+                        "Could not load dynamic/shared library/object for custom effect %s.", effect->name);
         return 0;
     }
     link->handle = handle;

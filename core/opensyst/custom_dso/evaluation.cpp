@@ -16,6 +16,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/move_points.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
@@ -66,7 +67,8 @@ int VN_cusResortUpdList(VN_UpdList *list)
     std::vector<VN_UpdNode> sorted;
     sorted.reserve(size_t(list->count));
     const auto waitingFor = [&](int element) {
-        return std::find_if(waiting.begin(), waiting.end(), [=](const auto &one) { return one.first == element; });
+        return std::find_if(waiting.begin(), waiting.end(),
+                            [=](const auto &one) { return one.first == element; });
     };
     for (int i = 0; i < list->count; ++i) {
         const VN_UpdNode &node = list->nodes[i];
@@ -115,12 +117,24 @@ static void resetGeometry(const VN_UpdNode &node)
 
     const VN_UpdList *list = VN_updListGetCurrent();
     const bool isListed = list && &node >= list->nodes && &node < list->nodes + list->count;
-    if (isListed && std::any_of(static_cast<const VN_UpdNode *>(list->nodes), &node, [&](const VN_UpdNode &before) {
+    if (isListed &&
+        std::any_of(static_cast<const VN_UpdNode *>(list->nodes), &node, [&](const VN_UpdNode &before) {
             return before.chapter == node.chapter && before.element == node.element &&
                    before.group == node.group && changesGeometry(before.relation);
         }))
         return;
     VN_modelDeleteDefinition(model, 1);
+}
+
+// Effects move points. What lies between them is brought up to date here, for all of them.
+static void finishGeometry(const VN_UpdNode &node)
+{
+    const bool isShape = node.chapter == VN_cid.id[VN_CHAP_MODELS] && node.group == VN_RELGR_GEOM;
+    __VN_Model *model = isShape ? modelAt(node.element) : nullptr;
+    if (!model || !model->data || model->definition == model->data[0])
+        return;
+    vn_finishMove(model->type, model->definition);
+    VN_modelTouchDefinition(model);
 }
 
 void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_UpdNode *node)
@@ -135,12 +149,18 @@ void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_
                     value->color[i] = VN_fcurveValue(value->fcv[i], time, 0);
 
     const VN_CustomElem *end = data.results + data.nbResults;
-    const VN_CustomElem *result = std::find_if(static_cast<const VN_CustomElem *>(data.results), end, [=](const VN_CustomElem &one) {
-        return node && one.chapid == node->chapter && one.elemid == node->element && one.groupid == node->group;
-    });
-    const VN_CusCallState state = VN_cusInteractiveEdit ? VN_CUS_STATE_INTERACTIVE_UPDATE : VN_CUS_STATE_UPDATE;
-    if (vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_UPDATE, state, result == end ? -1 : int(result - data.results))))
+    const VN_CustomElem *result =
+        std::find_if(static_cast<const VN_CustomElem *>(data.results), end, [=](const VN_CustomElem &one) {
+            return node && one.chapid == node->chapter && one.elemid == node->element &&
+                   one.groupid == node->group;
+        });
+    const VN_CusCallState state =
+        VN_cusInteractiveEdit ? VN_CUS_STATE_INTERACTIVE_UPDATE : VN_CUS_STATE_UPDATE;
+    if (vn_cusIsRefusal(
+            vn_cusCall(effect, VN_CUS_ENTRY_UPDATE, state, result == end ? -1 : int(result - data.results))))
         vn_cusDisable(effect);
+    if (node)
+        finishGeometry(*node);
 }
 
 void VN_cusUpdateEffect(VN_UpdNode *node, float time)

@@ -35,8 +35,10 @@ static custom_effect_list_struct *selectedEffect()
 // What is seen now stays as the models' own shape.
 static void keepResults(const custom_effect_list_struct *effect)
 {
-    for (const custom_command_list_struct *command = effect->commands.next; command; command = command->next) {
-        const bool deforms = command->type == VN_CUS_REPLACE || command->type == VN_CUS_REPLACE_KEEP_NORMALS ||
+    for (const custom_command_list_struct *command = effect->commands.next; command;
+         command = command->next) {
+        const bool deforms = command->type == VN_CUS_REPLACE ||
+                             command->type == VN_CUS_REPLACE_KEEP_NORMALS ||
                              command->type == VN_CUS_KEY_SHAPE || command->type == VN_CUS_KEY_ALL_SHAPES;
         if (deforms && command->nameLink && command->nameLink->model)
             vn_cusTransferToData(command->nameLink->model, command->nameLink->type != VN_CUS_FIXED_MODEL);
@@ -53,7 +55,8 @@ static void keepResults(const custom_effect_list_struct *effect)
             auto *model = elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
             const int scope = VN_reldictGetScope(&VN_RD, operation + line, 1);
             if (model)
-                vn_cusTransferToData(scope == VN_SCOPE_TREE ? VN_modelRoot(model) : model, scope != VN_SCOPE_NODE);
+                vn_cusTransferToData(scope == VN_SCOPE_TREE ? VN_modelRoot(model) : model,
+                                     scope != VN_SCOPE_NODE);
         }
 }
 
@@ -64,7 +67,8 @@ void VN_cusFreeze()
         return;
 
     keepResults(effect);
-    VN_graflistDeleteGrafnode(vn_currentGrafList(), VN_findGlData(vn_currentGrafList(), effect->icon, VN_GRAF_MODEL));
+    VN_graflistDeleteGrafnode(vn_currentGrafList(),
+                              VN_findGlData(vn_currentGrafList(), effect->icon, VN_GRAF_MODEL));
 }
 
 void VN_cusActivateEffect(int on)

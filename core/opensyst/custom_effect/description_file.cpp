@@ -33,7 +33,16 @@ namespace
 {
 
 // What follows a keyword: words, and the rest of the line
-enum Takes { NOTHING, ONE_WORD, SECOND_WORD, TWO_WORDS, TEXT, WORD_AND_TEXT, WORD_AND_SWITCHES, WORDS_AND_SWITCHES };
+enum Takes {
+    NOTHING,
+    ONE_WORD,
+    SECOND_WORD,
+    TWO_WORDS,
+    TEXT,
+    WORD_AND_TEXT,
+    WORD_AND_SWITCHES,
+    WORDS_AND_SWITCHES
+};
 
 const struct Keyword {
     const char *word;
@@ -209,8 +218,8 @@ class Description
     {
         const auto keyword = std::find_if(std::begin(keywords), std::end(keywords),
                                           [&](const Keyword &one) { return word == one.word; });
-        const bool isKnown = keyword != std::end(keywords) &&
-                             !(keyword->command == VN_CUS_ICON && module == &VN_cusChns);
+        const bool isKnown =
+            keyword != std::end(keywords) && !(keyword->command == VN_CUS_ICON && module == &VN_cusChns);
         if (!isKnown) {
             fprintf(stderr, "Invalid custom command: %s\n", word.c_str());
             return;
@@ -224,7 +233,8 @@ class Description
             readWord(file, &first);
         if (takes == TWO_WORDS || takes == WORDS_AND_SWITCHES)
             readWord(file, &second);
-        if (takes == TEXT || takes == WORD_AND_TEXT || takes == WORD_AND_SWITCHES || takes == WORDS_AND_SWITCHES)
+        if (takes == TEXT || takes == WORD_AND_TEXT || takes == WORD_AND_SWITCHES ||
+            takes == WORDS_AND_SWITCHES)
             text = readRest(file);
         if (takes == ONE_WORD || takes == WORD_AND_SWITCHES)
             second = first;
@@ -312,10 +322,10 @@ class Description
     bool setLinkName(std::string name)
     {
         dynamic_link *link = effect->dsoData->link;
-        const char *reason = link->path                          ? "Second LINKNAME encountered in .cus file"
-                             : name.empty()                      ? "No argument for LINKNAME in .cus file"
+        const char *reason = link->path                    ? "Second LINKNAME encountered in .cus file"
+                             : name.empty()                ? "No argument for LINKNAME in .cus file"
                              : name.find('/') != name.npos ? "Pathname given for LINKNAME in .cus file"
-                                                                 : nullptr;
+                                                           : nullptr;
         if (reason) {
             VN_error(VN_ERR_ERROR, reason);
             return false;
@@ -340,8 +350,8 @@ class Description
             {"UPDATE_FUNCTION", VN_CUS_ENTRY_UPDATE},
             {"CLEANUP_FUNCTION", VN_CUS_ENTRY_CLEANUP},
             {"SAVE_FUNCTION", VN_CUS_ENTRY_SAVE}};
-        const auto entry =
-            std::find_if(std::begin(entries), std::end(entries), [&](const auto &one) { return key == one.first; });
+        const auto entry = std::find_if(std::begin(entries), std::end(entries),
+                                        [&](const auto &one) { return key == one.first; });
         if (entry == std::end(entries))
             return true;
         if (hasSymbol(entry->second))
@@ -383,7 +393,8 @@ class Description
         if ((vn_cusIsDso(effect) || hasOperator) && hasProgramCommands)
             return refuse("Illegal custom command for DSO-based effect");
         if (kind == VN_CUS_WITH_ICON && hasOperator && !relateIcon())
-            return refuse("Cannot establish relations between the icon and the operator results in the .cus file");
+            return refuse(
+                "Cannot establish relations between the icon and the operator results in the .cus file");
 
         if (vn_cusIsDso(effect))
             dropUnsupportedValues();
@@ -408,8 +419,8 @@ class Description
             info.argFanout = 1;
             info.argScope = VN_SCOPE_NODE;
             VN_reldictAddRelation(&VN_RD, effect->name, VN_REL_CUSTOM_EFFECT, result.srcChapter,
-                                  VN_cid.id[VN_CHAP_MODELS], result.srcGroup, VN_RELGR_OTHER, result.rank, 32767, 0,
-                                  0, 0, 1, &info, 0);
+                                  VN_cid.id[VN_CHAP_MODELS], result.srcGroup, VN_RELGR_OTHER, result.rank,
+                                  32767, 0, 0, 0, 1, &info, 0);
         }
         return count > 0;
     }
@@ -438,9 +449,10 @@ class Description
             vn_customValueListDispose(dropped);
         }
         if (isTold)
-            VN_statusDisplayMessage("Ignoring custom dialog symbols which refer to unsupported types.  Check the "
-                                    "_SYMBOLS section of your cus file.",
-                                    VN_SEVERITY_WARNING);
+            VN_statusDisplayMessage(
+                "Ignoring custom dialog symbols which refer to unsupported types.  Check the "
+                "_SYMBOLS section of your cus file.",
+                VN_SEVERITY_WARNING);
     }
 
     __VN_CustomStatus *module;
@@ -474,8 +486,9 @@ int VN_cusLoadEffect(__VN_CustomStatus *module, custom_effect_list_struct *effec
 // "PICK_TIME = POST_POP RANK = POST_DEF"
 static void readOptions(std::string line, VN_CustomDsoData *data, int *rank)
 {
-    static const std::pair<const char *, int> ranks[] = {{"FIRST", 0},    {"PRE_EXP", 96},     {"POST_EXP", 98},
-                                                         {"POST_IK", 100}, {"POST_SHAPE", 102}, {"POST_DEF", 115}};
+    static const std::pair<const char *, int> ranks[] = {{"FIRST", 0},        {"PRE_EXP", 96},
+                                                         {"POST_EXP", 98},    {"POST_IK", 100},
+                                                         {"POST_SHAPE", 102}, {"POST_DEF", 115}};
     const auto complain = [](const char *text) { VN_statusDisplayMessage(text, VN_SEVERITY_ERROR); };
 
     for (size_t at = 0; (at = line.find('=', at)) != line.npos; at += 3)

@@ -35,8 +35,9 @@ custom_effect_list_struct *vn_cusFindRegistered(const __VN_CustomStatus *module,
     return nullptr;
 }
 
-custom_effect_list_struct *vn_cusInstancesOf(int scene, const __VN_CustomStatus *module); // the first, or null
-void vn_cusRetireOperator(const char *module, const char *effect); // another may take its place
+custom_effect_list_struct *vn_cusInstancesOf(int scene,
+                                             const __VN_CustomStatus *module); // the first, or null
+void vn_cusRetireOperator(const char *module, const char *effect);             // another may take its place
 void vn_cusUnload(custom_effect_list_struct *effect); // forgets its description; nothing of it may be in use
 void vn_cusAddNbPostDefFX(int change);                // in the current scene
 bool vn_cusIsDso(const custom_effect_list_struct *effect); // a shared object does its work, no program
@@ -49,6 +50,7 @@ custom_effect_list_struct *vn_cusEffectGetLatest(const char *name); // latest ve
 
 custom_command_list_struct *vn_cusNewCmd(custom_effect_list_struct *effect); // at the end
 void vn_cusFreeCommandList(custom_effect_list_struct *effect);
+void vn_cusForgetModels(custom_effect_list_struct *effect); // of a registered one, whose run has ended
 bool vn_cusIsSelect(int command);
 bool vn_cusTakesModel(int command); // its first argument names the command whose model it works on
 
@@ -60,6 +62,8 @@ void vn_cusResolveNameLinks(custom_effect_list_struct *effect, bool tell);
 // Made from an effect that has its icon; position -1: at the end. Null: no icon, or no memory
 custom_effect_list_struct *vn_cusAddInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect,
                                              int position);
+
+void vn_cusAbandonIcon(custom_effect_list_struct *effect); // of a run that failed: deletes it
 
 // It may run again once it is re-attached; what it did stays until the next frame
 void vn_cusDisable(custom_effect_list_struct *effect);

@@ -25,6 +25,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
+#include "core/deform/move_points.h"
 #include "core/deform/shape.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
@@ -101,11 +102,13 @@ class Outgoing
             EffectProgram *program = command->processLink->program;
             if (program)
                 program->beginExchange();
-            return program && program->send({data, size}) ? 1 : fail("The program of the custom effect doesn't listen.");
+            return program && program->send({data, size})
+                       ? 1
+                       : fail("The program of the custom effect doesn't listen.");
         }
 
-        const std::unique_ptr<FILE, int (*)(FILE *)> target(fopen(exchangePath(command->second, suffix).c_str(), "wbe"),
-                                                            fclose);
+        const std::unique_ptr<FILE, int (*)(FILE *)> target(
+            fopen(exchangePath(command->second, suffix).c_str(), "wbe"), fclose);
         return target && fwrite(data, 1, size, target.get()) == size && fflush(target.get()) == 0
                    ? 1
                    : fail("Cannot write a file for the custom effect.");
@@ -189,8 +192,8 @@ __VN_Model *sourceOf(const Command *command)
 bool isHierarchy(const Command *command)
 {
     const int type = command->nameLink->type;
-    return type == VN_CUS_SELECT_HIERARCHY || type == VN_CUS_SELECT_BRANCH || type == VN_CUS_FIXED_HIERARCHY ||
-           type == VN_CUS_READ;
+    return type == VN_CUS_SELECT_HIERARCHY || type == VN_CUS_SELECT_BRANCH ||
+           type == VN_CUS_FIXED_HIERARCHY || type == VN_CUS_READ;
 }
 
 void replaceUserData(const __VN_Model *from, __VN_Model *to)
@@ -434,8 +437,9 @@ int writeCamera(const Command *command)
     if (!camera)
         return fail("Cannot write camera data file.");
     Outgoing out;
-    fprintf(out.file(), "_CAMERA\n position %f %f %f\n interest %f %f %f\n", camera->position.x, camera->position.y,
-            camera->position.z, camera->interest.x, camera->interest.y, camera->interest.z);
+    fprintf(out.file(), "_CAMERA\n position %f %f %f\n interest %f %f %f\n", camera->position.x,
+            camera->position.y, camera->position.z, camera->interest.x, camera->interest.y,
+            camera->interest.z);
     fprintf(out.file(), " roll %f\n near %f\n far %f\n fov %f\n aspect %f\n_END\n", camera->rotation.z,
             camera->nearPlane, camera->farPlane, camera->fov, camera->aspect);
     return out.deliver(command);
@@ -501,7 +505,8 @@ int writeModelCommand(const Command *command)
     int result = 1;
     if (model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_INSTANCE) {
         vn_printMessage(VN_SEVERITY_WARNING,
-                        "Selected [%s] instance has no geometry needed by custom effect. May not result in desired effect!",
+                        "Selected [%s] instance has no geometry needed by custom effect. May not result in "
+                        "desired effect!",
                         model->name);
         result = 0;
     }
@@ -536,8 +541,11 @@ bool takePoints(const Command *command, __VN_Model *from, __VN_Model *to)
             return false;
         if (!model->nbdef)
             return true;
-        if (!vn_cusTransferPoints(model->type, read->definition, own ? model->data[0] : model->definition))
+        void *geometry = own ? model->data[0] : model->definition;
+        if (!vn_cusTransferPoints(model->type, read->definition, geometry))
             return false;
+        if (command->type != VN_CUS_REPLACE_KEEP_NORMALS)
+            vn_finishMove(model->type, geometry);
         if (own || model->definition == model->data[0])
             VN_modelTouchGeometry(model);
         else
@@ -731,8 +739,10 @@ int vn_cusReadIcon(const vn_CusRun &run, custom_command_list_struct *command)
         read = readModel(Incoming(command).file());
     } else {
         const std::string name = std::string("/") + (command->second ? command->second : "") + ".hrc";
-        for (const char *folder : {static_cast<const char *>(run.effect->folder), static_cast<const char *>(VN_resdir)})
-            if (const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen((folder + name).c_str(), "rbe"), fclose);
+        for (const char *folder :
+             {static_cast<const char *>(run.effect->folder), static_cast<const char *>(VN_resdir)})
+            if (const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen((folder + name).c_str(), "rbe"),
+                                                                  fclose);
                 file && !read)
                 read = readModel(file.get());
     }

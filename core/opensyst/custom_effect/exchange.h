@@ -10,9 +10,9 @@ struct custom_effect_list_struct;
 struct vn_CusRun {
     __VN_CustomStatus *module;
     custom_effect_list_struct *effect;
-    float time; // seconds
-    int update; // 1: an instance, while the scene is evaluated
-    int *changed; // set to 1: the scene must be drawn again
+    float time;         // seconds
+    int update;         // 1: an instance, while the scene is evaluated
+    int *changed;       // set to 1: the scene must be drawn again
     _vn_ChnDrv *driver; // of a channel driver, else null
 };
 
@@ -25,4 +25,5 @@ int vn_cusSendTags(const custom_command_list_struct *command); // those that the
 // Its hierarchy without geometry: with the placements, or with the user data. New
 __VN_Model *vn_cusBareCopy(__VN_Model *model, bool withUserData);
 
-void vn_cusDropModel(const custom_command_list_struct *command); // one that the program sends and nobody needs
+void vn_cusDropModel(
+    const custom_command_list_struct *command); // one that the program sends and nobody needs

@@ -46,7 +46,8 @@ EffectProgram *EffectProgram::start(const std::string &folder, const std::vector
     std::unique_ptr<EffectProgram> program(new EffectProgram);
     program->input = in[0];
     program->output = out[0];
-    const bool started = program->process.start(words.data(), {{in[1], STDIN_FILENO}, {out[1], STDOUT_FILENO}});
+    const bool started =
+        program->process.start(words.data(), {{in[1], STDIN_FILENO}, {out[1], STDOUT_FILENO}});
     close(in[1]);
     close(out[1]);
     if (!started)

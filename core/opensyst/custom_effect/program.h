@@ -26,7 +26,7 @@ class EffectProgram
     FILE *answer() { return stream; } // not buffered: nothing is read before it is asked for
 
     bool failed() const { return isLost; }
-    bool saidMore(); // there is an answer that nobody asked for
+    bool saidMore();           // there is an answer that nobody asked for
     static double timeLimit(); // seconds
 
   private:

@@ -26,8 +26,7 @@ custom_command_list_struct *vn_cusNewCmd(custom_effect_list_struct *effect)
     custom_command_list_struct *last = &effect->commands;
     while (last->next)
         last = last->next;
-    last->next =
-        static_cast<custom_command_list_struct *>(VN_calloc(1, sizeof(custom_command_list_struct)));
+    last->next = static_cast<custom_command_list_struct *>(VN_calloc(1, sizeof(custom_command_list_struct)));
     return last->next;
 }
 
@@ -58,7 +57,8 @@ void vn_cusResolveNameLinks(custom_effect_list_struct *effect, bool tell)
 {
     for (custom_command_list_struct *command = effect->commands.next; command; command = command->next) {
         command->nameLink = command->processLink = nullptr;
-        for (custom_command_list_struct *other = effect->commands.next; other != command; other = other->next) {
+        for (custom_command_list_struct *other = effect->commands.next; other != command;
+             other = other->next) {
             if (!command->nameLink && vn_cusTakesModel(command->type) && holdsModel(other->type) &&
                 vn_textsEqual(other->first, command->first))
                 command->nameLink = other;
@@ -89,6 +89,13 @@ void vn_cusFreeCommandList(custom_effect_list_struct *effect)
         free(command->tags);
         free(std::exchange(command, command->next));
     }
+}
+
+void vn_cusForgetModels(custom_effect_list_struct *effect)
+{
+    effect->icon = nullptr;
+    for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
+        command->model = nullptr;
 }
 
 void VN_cusClosePipes(custom_effect_list_struct *effect)
@@ -166,7 +173,8 @@ static void convertCommand(custom_command_list_struct *from, custom_command_list
 {
     to->model = from->model;
     to->program = std::exchange(from->program, nullptr);
-    if (from->type == VN_CUS_READ || from->type == VN_CUS_SELECT_BRANCH || from->type == VN_CUS_SELECT_HIERARCHY)
+    if (from->type == VN_CUS_READ || from->type == VN_CUS_SELECT_BRANCH ||
+        from->type == VN_CUS_SELECT_HIERARCHY)
         to->type = VN_CUS_FIXED_HIERARCHY;
     else if (holdsModel(from->type))
         to->type = VN_CUS_FIXED_MODEL;
@@ -220,12 +228,15 @@ void VN_cusDeleteEffect(custom_effect_list_struct *effect)
     if (!effect)
         return;
 
-    for (const custom_command_list_struct *command = effect->commands.next; command; command = command->next) {
-        const bool isInput = (command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY) &&
-                             command->model && command->model != effect->icon;
+    for (const custom_command_list_struct *command = effect->commands.next; command;
+         command = command->next) {
+        const bool isInput =
+            (command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY) &&
+            command->model && command->model != effect->icon;
         if (isInput)
             --command->model->cusRefs;
-        __VN_Model *deformed = deformsModel(command->type) && command->nameLink ? command->nameLink->model : nullptr;
+        __VN_Model *deformed =
+            deformsModel(command->type) && command->nameLink ? command->nameLink->model : nullptr;
         if (deformed && deformed->nbCus > 0) {
             --deformed->nbCus;
             VN_modelUpdateDependency(deformed, nullptr);
@@ -285,8 +296,8 @@ static void keepValue(fcurve *curve, float value)
 
 int vn_cusCreateFcurves(custom_effect_list_struct *effect)
 {
-    __VN_AttribGroup *group = VN_attdictGetAttGrpByPath(
-        &VN_ATD, (std::string(effect->module->name) + "/" + effect->name).c_str());
+    __VN_AttribGroup *group =
+        VN_attdictGetAttGrpByPath(&VN_ATD, (std::string(effect->module->name) + "/" + effect->name).c_str());
     for (int i = 0; group && i < VN_attdictAttGrpGetNbAttributes(group); ++i) {
         VN_Attribute *attribute = VN_attdictAttGrpGetAttribute(&VN_ATD, group, i);
         if (!attribute || !VN_attdictAttributeIsAnimatable(attribute))

@@ -31,14 +31,16 @@ enum { SHOWN_NOWHERE = -100, MOST_LETTERS = 39 };
 // The menus of a module in which effects can stand, by the number that their description gives
 static const std::vector<int> &menusOf(const __VN_CustomStatus *module)
 {
-    static const std::vector<int> model = {4,   10,  25,  30,  40,  50,  80,  81,  100,  110,  125,
-                                           140, 150, 160, 193, SHOWN_NOWHERE, 222, 252, 600, 1002, 1765, 2099};
-    static const std::vector<int> motion = {4,   10,  25,  30,  40,  125, 130, 140, 150, 160,  666,  700,  705, 708,
-                                            719, 723, 730, 735, 736, 740, 741, 742, 750, 778, 2049, 2099, 6510};
+    static const std::vector<int> model = {4,   10,  25,  30,   40,   50,  80,  81,
+                                           100, 110, 125, 140,  150,  160, 193, SHOWN_NOWHERE,
+                                           222, 252, 600, 1002, 1765, 2099};
+    static const std::vector<int> motion = {4,   10,  25,  30,  40,  125, 130,  140,  150,
+                                            160, 666, 700, 705, 708, 719, 723,  730,  735,
+                                            736, 740, 741, 742, 750, 778, 2049, 2099, 6510};
     static const std::vector<int> matter = {4,   10,  25,  30,  40,  45,  55,  125, 140, 150,
                                             160, 600, 610, 655, 888, 905, 909, 994, 1002};
     static const std::vector<int> tools = {940, 300, 825, 878, 879, 952, 954, 962, 964, 970, 980};
-    static const std::vector<int> actor = {4,   10,  25,   30,   40,   125,  140,  150,  160, 600,
+    static const std::vector<int> actor = {4,   10,   25,   30,   40,   125,  140,  150,  160, 600,
                                            723, 1002, 6100, 6150, 6151, 6200, 6250, 6300, 6400};
     return module == &VN_cusModel    ? model
            : module == &VN_cusMatter ? matter
@@ -134,15 +136,15 @@ static custom_menu_list_struct *menuOf(__VN_CustomStatus *module, int number)
     custom_menu_list_struct *last = &module->menus;
     while (last->next && last->next->menu != number)
         last = last->next;
-    if (!last->next && (last->next = static_cast<custom_menu_list_struct *>(
-                            VN_calloc(1, sizeof(custom_menu_list_struct)))))
+    if (!last->next &&
+        (last->next = static_cast<custom_menu_list_struct *>(VN_calloc(1, sizeof(custom_menu_list_struct)))))
         last->next->menu = number;
     return last->next;
 }
 
 // Whoever knew the old latest version knows this one now, which stands in `menu`.
-static void makeLatest(__VN_CustomStatus *module, custom_menu_list_struct *menu, custom_effect_list_struct *old,
-                       custom_effect_list_struct *latest)
+static void makeLatest(__VN_CustomStatus *module, custom_menu_list_struct *menu,
+                       custom_effect_list_struct *old, custom_effect_list_struct *latest)
 {
     ++menu->shown;
     for (custom_menu_list_struct *each = old ? module->menus.next : nullptr; each; each = each->next)
@@ -157,14 +159,15 @@ static void registerEffect(__VN_CustomStatus *module, const fs::path &path, int 
 {
     const std::string fileName = path.stem(), name = fileName.substr(0, MOST_LETTERS);
     if (const custom_effect_list_struct *known = VN_cusStatusGetEffectByName(module, name.c_str())) {
-        vn_printMessage(VN_SEVERITY_WARNING, "Ignoring %s which conflicts with %s/%s.cus", path.c_str(),
-                        known->folder, known->fileName);
+        if (path.parent_path() != known->folder || fileName != known->fileName)
+            vn_printMessage(VN_SEVERITY_WARNING, "Ignoring %s which conflicts with %s/%s.cus", path.c_str(),
+                            known->folder, known->fileName);
         return;
     }
     const std::vector<int> &menus = menusOf(module);
     if (slot != SHOWN_NOWHERE && (slot < 0 || slot >= int(menus.size()))) {
-        vn_printMessage(VN_SEVERITY_WARNING, "Custom effect %s asks for menu %d, which there is not", name.c_str(),
-                        slot);
+        vn_printMessage(VN_SEVERITY_WARNING, "Custom effect %s asks for menu %d, which there is not",
+                        name.c_str(), slot);
         slot = SHOWN_NOWHERE;
     }
 

@@ -10,6 +10,8 @@
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/playbox.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/opensyst/custom_dso/dso.h"
@@ -31,7 +33,8 @@ vn_CusPicks *vn_cusPicks = nullptr;
 static int showDialog(custom_effect_list_struct *effect)
 {
     vn_cusDialogEffect = effect;
-    const int answer = vn_cusDialogHandle(&effect->dialog, effect->kind == VN_CUS_DRIVER, nullptr, effect->description);
+    const int answer =
+        vn_cusDialogHandle(&effect->dialog, effect->kind == VN_CUS_DRIVER, nullptr, effect->description);
     vn_cusDialogEffect = nullptr;
     if (answer == -1)
         VN_displayStatus("Dialog canceled!");
@@ -74,8 +77,8 @@ static bool isDue(const vn_CusRun &run, int command)
     }
 }
 
-int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect, custom_command_list_struct *command,
-              float time, int update, int *changed, _vn_ChnDrv *driver)
+int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect,
+              custom_command_list_struct *command, float time, int update, int *changed, _vn_ChnDrv *driver)
 {
     const vn_CusRun run = {module, effect, time, update, changed, driver};
     if (!isDue(run, command->type))
@@ -102,6 +105,13 @@ int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect, cust
     default:
         return vn_cusExchange(run, command);
     }
+}
+
+void vn_cusAbandonIcon(custom_effect_list_struct *effect)
+{
+    __VN_Model *icon = std::exchange(effect->icon, nullptr);
+    if (__VN_GrafNode *node = icon ? VN_findGlData(vn_currentGrafList(), icon, VN_GRAF_MODEL) : nullptr)
+        VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
 }
 
 // ---- Effects with a program
@@ -132,8 +142,8 @@ static int runCommands(__VN_CustomStatus *module, custom_effect_list_struct *eff
     return worst;
 }
 
-static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update, int dialog,
-                      _vn_ChnDrv *driver)
+static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
+                      int dialog, _vn_ChnDrv *driver)
 {
     if (effect->kind == VN_CUS_DRIVER && driver)
         VN_chnDrvDialogUpd(driver);
@@ -145,7 +155,8 @@ static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effe
 
     if (update) {
         if (result < 0) {
-            vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s: its program doesn't work as it should. Detached.",
+            vn_printMessage(VN_SEVERITY_ERROR,
+                            "Custom effect %s: its program doesn't work as it should. Detached.",
                             effect->name);
             vn_cusDisable(effect);
             VN_cusClosePipes(effect);
@@ -153,8 +164,10 @@ static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effe
         return result;
     }
 
-    if (result < 0)
+    if (result < 0) {
         VN_displayStatusError("Unable to complete custom effect");
+        vn_cusAbandonIcon(effect);
+    }
     if (result < 0 || !effect->icon || !vn_cusAddInstance(module, effect, -1))
         VN_cusClosePipes(effect);
     if (effect->kind == VN_CUS_DRIVER && driver && result >= 0)
@@ -164,8 +177,8 @@ static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effe
     return result;
 }
 
-int VN_cusEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update, int dialog,
-                 _vn_ChnDrv *driver)
+int VN_cusEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
+                 int dialog, _vn_ChnDrv *driver)
 {
     if (update && !effect->active)
         return 1;
@@ -190,9 +203,10 @@ static custom_effect_list_struct *newestInstance(const __VN_CustomStatus *module
 static void relateInputs(const custom_effect_list_struct *instance)
 {
     std::vector<__VN_Model *> inputs;
-    for (const custom_command_list_struct *command = instance->commands.next; command; command = command->next)
-        if ((command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY) && command->model &&
-            command->model != instance->icon)
+    for (const custom_command_list_struct *command = instance->commands.next; command;
+         command = command->next)
+        if ((command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY) &&
+            command->model && command->model != instance->icon)
             inputs.push_back(command->model);
     VN_customSetRelations(instance->icon, instance->name, int(inputs.size()), inputs.data());
 }
@@ -201,11 +215,13 @@ static int runNow(__VN_CustomStatus *module, custom_effect_list_struct *effect, 
                   custom_effect_list_struct **instance)
 {
     if (!effect->loaded && VN_cusLoadEffect(module, effect) < 0) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Error loading custom effect %s in %s", effect->name, effect->folder);
+        vn_printMessage(VN_SEVERITY_ERROR, "Error loading custom effect %s in %s", effect->name,
+                        effect->folder);
         return -1;
     }
     const custom_effect_list_struct *former = newestInstance(module);
     const int result = VN_cusEffect(module, effect, VN_frameToSec(VN_frameCurrent), 0, dialog, nullptr);
+    vn_cusForgetModels(effect);
     custom_effect_list_struct *made = newestInstance(module);
     if (made == former || result < 0)
         made = nullptr;
@@ -250,7 +266,8 @@ static bool runEntry(__VN_CustomStatus *module, int menuId, int entry)
 
 static void runMenu(__VN_CustomStatus *module, int menuId, int entry)
 {
-    if (!runEntry(module, menuId, entry) && !(module == &VN_cusMotion && runEntry(&VN_cusChns, menuId, entry)))
+    if (!runEntry(module, menuId, entry) &&
+        !(module == &VN_cusMotion && runEntry(&VN_cusChns, menuId, entry)))
         fprintf(stderr, "custom menu %d not found on custom list!\n", menuId);
 }
 

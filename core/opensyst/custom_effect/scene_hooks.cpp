@@ -32,7 +32,8 @@ static int withBelow(const custom_command_list_struct *command)
 static bool changesPoints(int command)
 {
     return command == VN_CUS_REPLACE || command == VN_CUS_REPLACE_KEEP_NORMALS ||
-           command == VN_CUS_REPLACE_ORIGINAL || command == VN_CUS_KEY_SHAPE || command == VN_CUS_KEY_ALL_SHAPES;
+           command == VN_CUS_REPLACE_ORIGINAL || command == VN_CUS_KEY_SHAPE ||
+           command == VN_CUS_KEY_ALL_SHAPES;
 }
 
 void VN_cusPreSceneTransfer()
@@ -75,7 +76,8 @@ void VN_cusSceneUpdate(float time)
             return;
         if (vn_cusIsDso(effect))
             updateByElements(effect, time);
-        else if (effect->kind == VN_CUS_WITH_ICON || (effect->kind == VN_CUS_HYBRID && effect == vn_cusDialogEffect))
+        else if (effect->kind == VN_CUS_WITH_ICON ||
+                 (effect->kind == VN_CUS_HYBRID && effect == vn_cusDialogEffect))
             VN_cusEffect(module, effect, time, 1, 0, nullptr);
     });
 }
@@ -109,7 +111,8 @@ static void deleteIconsOf(Uses uses)
 void VN_cusDeleteModel(__VN_Model *model)
 {
     deleteIconsOf([=](const custom_effect_list_struct &effect) {
-        for (const custom_command_list_struct *command = effect.commands.next; command; command = command->next)
+        for (const custom_command_list_struct *command = effect.commands.next; command;
+             command = command->next)
             if (model != effect.icon && command->model == model &&
                 (command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY))
                 return true;
@@ -119,7 +122,8 @@ void VN_cusDeleteModel(__VN_Model *model)
 
 void VN_cusDeleteElement(__VN_Elem *elem, int chapter, int index)
 {
-    const auto *model = elem && chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    const auto *model =
+        elem && chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(elem->data) : nullptr;
     if (!elem || (model && model->role == VN_ALGO_CUS_ICON))
         return;
 
@@ -139,7 +143,8 @@ static void releaseResults(const custom_effect_list_struct *effect, int icon)
     VN_ElemDict *dict = vn_currentDict();
     for (int i = 0; i < effect->dsoData->nbResults; ++i) {
         const VN_CustomElem &result = effect->dsoData->results[i];
-        __VN_Elem *elem = result.elemid >= 0 ? VN_elemdictGetElem(dict, result.chapid, result.elemid) : nullptr;
+        __VN_Elem *elem =
+            result.elemid >= 0 ? VN_elemdictGetElem(dict, result.chapid, result.elemid) : nullptr;
         if (!elem)
             continue;
         for (bool removed = true; removed;) {
@@ -150,12 +155,13 @@ static void releaseResults(const custom_effect_list_struct *effect, int icon)
                     const VN_ARelation *rel = list.rels[r];
                     const auto *data = static_cast<const VN_CustomRelData *>(rel->data);
                     if (rel->id == VN_REL_CUSTOM_EFFECT && data && data->iconElem == icon)
-                        removed = VN_elemdictRemoveSerialRelId(dict, &VN_RD, result.chapid, result.elemid, rel->id,
-                                                               rel->serial) != 0;
+                        removed = VN_elemdictRemoveSerialRelId(dict, &VN_RD, result.chapid, result.elemid,
+                                                               rel->id, rel->serial) != 0;
                 }
             }
         }
-        auto *model = result.chapid == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        auto *model =
+            result.chapid == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(elem->data) : nullptr;
         if (model && model->nbdef > 0 && model->definition != model->data[0] && !VN_isModelDeformed(model)) {
             VN_modelDeleteDefinition(model, 1);
             VN_modelTouchDefinition(model);

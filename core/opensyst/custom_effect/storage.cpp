@@ -5,8 +5,8 @@
 #include <iterator>
 #include <memory>
 #include <stdlib.h>
-#include <string>
 #include <string.h>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -31,15 +31,30 @@ const struct Module {
     const char *folders;
     const char *built; // where those that come with the system are
 } modules[] = {
-    {&VN_cusModel, "Model", {"VN_CUSTOM_MODEL", "CUSTOM_MODEL"}, "/usr/vantor/custom/model",
+    {&VN_cusModel,
+     "Model",
+     {"VN_CUSTOM_MODEL", "CUSTOM_MODEL"},
+     "/usr/vantor/custom/model",
      "/3D/custom/model"},
-    {&VN_cusMotion, "Motion", {"VN_CUSTOM_MOTION", "CUSTOM_MOTION"}, "/usr/vantor/custom/motion",
+    {&VN_cusMotion,
+     "Motion",
+     {"VN_CUSTOM_MOTION", "CUSTOM_MOTION"},
+     "/usr/vantor/custom/motion",
      "/3D/custom/motion"},
-    {&VN_cusMatter, "Matter", {"VN_CUSTOM_MATTER", "CUSTOM_MATTER"}, "/usr/vantor/custom/matter",
+    {&VN_cusMatter,
+     "Matter",
+     {"VN_CUSTOM_MATTER", "CUSTOM_MATTER"},
+     "/usr/vantor/custom/matter",
      "/3D/custom/matter"},
-    {&VN_cusTools, "Tools", {"VN_CUSTOM_TOOLS", "CUSTOM_TOOLS"}, "/usr/vantor/custom/tools",
+    {&VN_cusTools,
+     "Tools",
+     {"VN_CUSTOM_TOOLS", "CUSTOM_TOOLS"},
+     "/usr/vantor/custom/tools",
      "/3D/custom/tools"},
-    {&VN_cusActor, "Actor", {"VN_CUSTOM_ACTOR", "CUSTOM_ACTOR"}, "/usr/vantor/custom/actor",
+    {&VN_cusActor,
+     "Actor",
+     {"VN_CUSTOM_ACTOR", "CUSTOM_ACTOR"},
+     "/usr/vantor/custom/actor",
      "/3D/custom/actor"},
     {&VN_cusChns, "Channels", {"VN_CHNLDRIVER", nullptr}, "/usr/vantor/chnlDriver/bin", nullptr},
 };

@@ -64,8 +64,8 @@ int VN_customValueCallbackRemove(custom_value_struct *value, int dictIndex, int 
                                  custom_effect_list_struct *effect, VN_CustomValueFunc function, void *data)
 {
     const bool found = value && removeCallbacks(value, [=](const custom_value_callback_struct &one) {
-                           return one.dictIndex == dictIndex && one.grafIndex == grafIndex && one.effect == effect &&
-                                  one.function == function && one.data == data;
+                           return one.dictIndex == dictIndex && one.grafIndex == grafIndex &&
+                                  one.effect == effect && one.function == function && one.data == data;
                        });
     return found ? 0 : VN_ERR_BAD_ARGUMENT;
 }
@@ -139,8 +139,9 @@ static void spread(int chapter, int index, int fcvType, const char *name, int de
                 continue;
 
             const VN_ExprRelData *driven = linkData(target, rel->serial, VN_cid.id[VN_CHAP_EXPRESSIONS], -1);
-            if (driven && (driven->fcvType != VN_FCV_CUSTOM_VALUE || rel->chapter != VN_cid.id[VN_CHAP_MODELS] ||
-                           noteChange(target, driven->customName)))
+            if (driven &&
+                (driven->fcvType != VN_FCV_CUSTOM_VALUE || rel->chapter != VN_cid.id[VN_CHAP_MODELS] ||
+                 noteChange(target, driven->customName)))
                 spread(rel->chapter, rel->elem, driven->fcvType, driven->customName, depth + 1);
         }
 }
@@ -151,7 +152,9 @@ static void spreadCurves()
     const VN_ElemList &curves = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
     for (int i = 0; i < curves.nbElems && VN_fcurveDirty > 0; ++i) {
         const __VN_Elem *elem = curves.elems[i];
-        auto *curve = elem->deleteState == VN_ELEM_LIVE && elem->hierRoot != i ? static_cast<fcurve *>(elem->data) : nullptr;
+        auto *curve = elem->deleteState == VN_ELEM_LIVE && elem->hierRoot != i
+                          ? static_cast<fcurve *>(elem->data)
+                          : nullptr;
         if (!curve || !curve->changed)
             continue;
         curve->changed = 0;
@@ -173,7 +176,8 @@ void vn_cusTellChanges()
             for (custom_value_struct *value = effect->dialog.values.next; value; value = value->next)
                 if (value->fcv[0] && std::exchange(value->fcv[0]->changed, 0)) {
                     value->changed = 1;
-                    spread(VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(effect->icon), VN_FCV_CUSTOM_VALUE, value->name, 0);
+                    spread(VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(effect->icon), VN_FCV_CUSTOM_VALUE,
+                           value->name, 0);
                 }
         });
         vn_cusEachInstance([](__VN_CustomStatus *, custom_effect_list_struct *effect) {

@@ -43,10 +43,11 @@ static bool mayUpgrade(const char *name)
 {
     if (lastAnswer != YES_TO_ALL && lastAnswer != NO_TO_ALL) {
         const std::string question = "\"" + std::string(name) + "\" custom effect appears outdated";
-        lastAnswer = VN_standaloneRenderer ? NO_TO_ALL
-                                           : Answer(VN_dialogRequest34(question.c_str(),
-                                                                       "Automatically upgrade (if feasible) ?", "", "Yes",
-                                                                       "Yes to All", "No", "No to All"));
+        lastAnswer =
+            VN_standaloneRenderer
+                ? NO_TO_ALL
+                : Answer(VN_dialogRequest34(question.c_str(), "Automatically upgrade (if feasible) ?", "",
+                                            "Yes", "Yes to All", "No", "No to All"));
     }
     return lastAnswer != NO && lastAnswer != NO_TO_ALL;
 }
@@ -59,9 +60,9 @@ custom_effect_list_struct *VN_cusPrepareEffect(const char *module, const char *n
     if (const auto known = decisions.find(key); known != decisions.end())
         return known->second;
 
-    custom_effect_list_struct *effect =
-        module && *module ? VN_cusStatusGetEffectByName(VN_cusGetStatusByName(module), name)
-                          : VN_cusGetEffectByName(name, nullptr);
+    custom_effect_list_struct *effect = module && *module
+                                            ? VN_cusStatusGetEffectByName(VN_cusGetStatusByName(module), name)
+                                            : VN_cusGetEffectByName(name, nullptr);
     bool upgraded = false;
     if (!effect) {
         effect = vn_cusEffectGetLatest(name);
@@ -76,9 +77,11 @@ custom_effect_list_struct *VN_cusPrepareEffect(const char *module, const char *n
         vn_printMessage(VN_SEVERITY_WARNING, "Automatically upgrading %s custom effect", name);
 
     if (!effect) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s isn't installed: the scene goes on without it", name);
+        vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s isn't installed: the scene goes on without it",
+                        name);
     } else if (!effect->loaded && VN_cusLoadEffect(effect->module, effect) < 0) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Error loading custom effect %s in %s", effect->name, effect->folder);
+        vn_printMessage(VN_SEVERITY_ERROR, "Error loading custom effect %s in %s", effect->name,
+                        effect->folder);
         effect = nullptr;
     }
     decisions[key] = effect;
@@ -109,9 +112,7 @@ static void resetEffect(custom_effect_list_struct *effect)
 {
     vn_customValueListDispose(effect->dialog.values.next);
     effect->dialog.values.next = vn_customValueListCopy(effect->dialog.defaults.next);
-    effect->icon = nullptr;
-    for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
-        command->model = nullptr;
+    vn_cusForgetModels(effect);
 }
 
 namespace
@@ -160,16 +161,16 @@ class Replay
             return find(command);
 
         int changed = 0;
-        return VN_cusCmd(effect->module, effect, command, VN_frameToSec(VN_frameCurrent), 0, &changed, nullptr) >= 0;
+        return VN_cusCmd(effect->module, effect, command, VN_frameToSec(VN_frameCurrent), 0, &changed,
+                         nullptr) >= 0;
     }
 
     bool find(custom_command_list_struct *command)
     {
         const std::string name = script.nextModel();
-        command->model = next < models.size()
-                             ? models[next++]
-                             : static_cast<__VN_Model *>(
-                                   VN_itemGetByName(vn_currentGrafList(), name.c_str(), VN_GRAF_SUBMODEL));
+        command->model = next < models.size() ? models[next++]
+                                              : static_cast<__VN_Model *>(VN_itemGetByName(
+                                                    vn_currentGrafList(), name.c_str(), VN_GRAF_SUBMODEL));
         if (command->type == VN_CUS_READ && command->processLink)
             vn_cusDropModel(command);
         if (!command->model)
@@ -257,8 +258,8 @@ static void restoreInstance(__VN_Model *icon)
 }
 
 // An interest and its camera or light stand for one argument: the first one counts.
-static bool putBack(VN_CustomDsoData *data, bool isResult, int line, int occurrence, const VN_CustomElem &elem,
-                    int mostElems)
+static bool putBack(VN_CustomDsoData *data, bool isResult, int line, int occurrence,
+                    const VN_CustomElem &elem, int mostElems)
 {
     const int lines = isResult ? data->nbResLines : data->nbArgLines;
     int32_t *occurrences = isResult ? data->resOccurrences : data->argOccurrences;
@@ -277,7 +278,8 @@ static bool putBack(VN_CustomDsoData *data, bool isResult, int line, int occurre
     return true;
 }
 
-static void restoreElements(VN_ElemDict *dict, int chapter, const __VN_Elem *result, const VN_ARelation *rel, int most)
+static void restoreElements(VN_ElemDict *dict, int chapter, const __VN_Elem *result, const VN_ARelation *rel,
+                            int most)
 {
     const auto *data = static_cast<const VN_CustomRelData *>(rel->data);
     const __VN_Elem *icon = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], data->iconElem);

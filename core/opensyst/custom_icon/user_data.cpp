@@ -115,10 +115,11 @@ static std::string scriptOf(const custom_effect_list_struct &effect)
     };
     if (vn_cusIsDso(&effect))
         addValues();
-    for (const custom_command_list_struct *command = vn_cusIsDso(&effect) ? nullptr : effect.commands.next; command;
-         command = command->next) {
+    for (const custom_command_list_struct *command = vn_cusIsDso(&effect) ? nullptr : effect.commands.next;
+         command; command = command->next) {
         if (command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY)
-            addLine(&script, std::string("Selected ") + (command->model ? command->model->name : ""), MODEL_LINE);
+            addLine(&script, std::string("Selected ") + (command->model ? command->model->name : ""),
+                    MODEL_LINE);
         if (command->type == VN_CUS_KEPT_TAGS) {
             addLine(&script, "Tag " + std::to_string(command->nbTags), LINE);
             script.append(reinterpret_cast<const char *>(command->tags), size_t(command->nbTags));
@@ -172,9 +173,10 @@ static std::string keysOf(const custom_effect_list_struct &effect)
     for (const custom_value_struct *value = effect.dialog.values.next; value; value = value->next)
         if (value->type == VN_CUSTOM_FLOAT)
             curves.push_back(value->fcv[0]);
-    const bool isKeyed = !curves.empty() && std::all_of(curves.begin(), curves.end(), [&](const fcurve *curve) {
-        return curve && curve->nbKeys > 0 && curve->nbKeys == curves[0]->nbKeys;
-    });
+    const bool isKeyed =
+        !curves.empty() && std::all_of(curves.begin(), curves.end(), [&](const fcurve *curve) {
+            return curve && curve->nbKeys > 0 && curve->nbKeys == curves[0]->nbKeys;
+        });
     return !isKeyed ? "" : binaryText([&](BinaryWriter out) {
         for (int i = 0; i < curves[0]->nbKeys; ++i)
             out.write<float>(curves[0]->keys[i].time);
@@ -246,9 +248,7 @@ std::optional<vn_IconHeader> vn_iconHeader(const __VN_Model *icon)
                          int(ntohl(uint32_t(header.position)))};
 }
 
-vn_IconScript::vn_IconScript(const __VN_Model *icon) : rest(block(icon, "CUSB"))
-{
-}
+vn_IconScript::vn_IconScript(const __VN_Model *icon) : rest(block(icon, "CUSB")) {}
 
 std::string_view vn_IconScript::take(size_t size)
 {
@@ -340,7 +340,8 @@ static void readColours(std::string_view text, custom_value_struct *first)
         const size_t end = std::min(text.find('\n'), text.size());
         char name[256];
         float c[4];
-        if (sscanf(std::string(text.substr(0, end)).c_str(), "%255s %f %f %f %f", name, &c[0], &c[1], &c[2], &c[3]) == 5)
+        if (sscanf(std::string(text.substr(0, end)).c_str(), "%255s %f %f %f %f", name, &c[0], &c[1], &c[2],
+                   &c[3]) == 5)
             for (custom_value_struct *value = first; value; value = value->next)
                 if (value->type == VN_CUSTOM_COLOUR && vn_textsEqual(value->name, name))
                     std::copy(c, c + 4, value->color);
@@ -363,8 +364,8 @@ static bool readBlock(std::string_view data, Work work)
 {
     if (data.empty())
         return true;
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(fmemopen(const_cast<char *>(data.data()), data.size(), "rb"),
-                                                      fclose);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(
+        fmemopen(const_cast<char *>(data.data()), data.size(), "rb"), fclose);
     BinaryReader in{file.get(), VN_versionInput};
     return file && work(in, long(data.size())) && !in.ended;
 }

@@ -28,8 +28,8 @@ class vn_IconScript
   public:
     explicit vn_IconScript(const __VN_Model *icon);
 
-    std::string nextModel();                       // "" none
-    void nextTags(custom_command_list_struct *to); // replaces those that it has
+    std::string nextModel();                                // "" none
+    void nextTags(custom_command_list_struct *to);          // replaces those that it has
     std::vector<std::string_view> nextValues(size_t count); // as "name value"
 
   private:
@@ -41,4 +41,5 @@ class vn_IconScript
 
 // The values that have lines, by their names; the others keep what they have. How many lines fit no value
 int vn_iconReadValues(const __VN_Model *icon, custom_effect_list_struct *instance);
-bool vn_iconReadCurves(const __VN_Model *icon, custom_effect_list_struct *instance); // false: damaged, in part or whole
+bool vn_iconReadCurves(const __VN_Model *icon,
+                       custom_effect_list_struct *instance); // false: damaged, in part or whole

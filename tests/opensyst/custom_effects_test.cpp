@@ -1,0 +1,161 @@
+// A saved scene with both sample effects: loaded by another process, they go on.
+
+#include <cmath>
+
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/opensyst/custom_effect.h"
+#include "sceneapi/context.h"
+#include "tests/sceneapi/saved_sample.h"
+
+class CustomEffects : public SavedSample
+{
+  protected:
+    CustomEffects() : SavedSample("custom_effects") {}
+
+    // Of the corner at its top, against the one at its foot
+    static double twistOf(const Points &column)
+    {
+        const size_t top = column.size() - 3 * 48;
+        const double turn = std::atan2(column[2], column[0]) - std::atan2(column[top + 2], column[top]);
+        return std::remainder(turn * 180 / M_PI, 360);
+    }
+
+    static __VN_Model *find(const char *name)
+    {
+        return static_cast<__VN_Model *>(VN_itemGetByName(vn_currentGrafList(), name, VN_GRAF_SUBMODEL));
+    }
+
+    static void remove(const char *name)
+    {
+        VN_graflistDeleteGrafnode(vn_currentGrafList(),
+                                  VN_findGlData(vn_currentGrafList(), find(name), VN_GRAF_MODEL));
+    }
+};
+
+TEST_F(CustomEffects, GoOnAfterALoad)
+{
+    for (const int frame : {48, 1, 24}) {
+        const double angle = 6 * 75 * (frame - 1) / 47.0;
+        EXPECT_NEAR(0, std::remainder(twistOf(at(frame)["column"]) - angle, 360), 0.01) << frame;
+        qln_inScene(&scene, [=] {
+            EXPECT_NEAR(35 * M_PI / 180 * std::cos(M_PI * frame / 24.0), find("bob")->vrot.z, 1e-4) << frame;
+            return 0;
+        });
+    }
+
+    const int database = makeDatabase("again");
+    const auto former = at(30);
+    ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
+    ASSERT_EQ(0, QLN_sceneClear(&scene));
+    ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+    EXPECT_EQ(former, at(30));
+}
+
+// A machine without the effect shows the scene, and can save it for one that has it.
+TEST_F(CustomEffects, AreKeptWhereTheyAreMissing)
+{
+    const int database = makeDatabase("travelling");
+    const auto there = at(30);
+    ASSERT_EQ(0, QLN_sceneSave(&database, &scene));
+    ASSERT_EQ(0, QLN_sceneClear(&scene));
+    {
+        const Meanwhile noEffects(VN_cusModel.menus.next, static_cast<custom_menu_list_struct *>(nullptr));
+        ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+        EXPECT_EQ(0, twistOf(at(30)["column"]));
+        ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
+        ASSERT_EQ(0, QLN_sceneClear(&scene));
+    }
+    ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+    EXPECT_EQ(there, at(30));
+}
+
+TEST_F(CustomEffects, LeaveWithTheirIconsAndModels)
+{
+    const auto shown = after([] {
+        VN_sceneFrameUpdate(48);
+        remove("twister");
+        VN_sceneFrameUpdate(48);
+    });
+    EXPECT_EQ(0, twistOf(shown.at("column")));
+    after([] {
+        remove("bob");
+        EXPECT_EQ(nullptr, find("pivot"));
+        EXPECT_FALSE(vn_cusHasInstances());
+    });
+}
+
+TEST_F(CustomEffects, OfRankPostDefFollowTheDeformationsOfTheirModel)
+{
+    qln_inScene(&scene, [] {
+        const int models = VN_cid.id[VN_CHAP_MODELS];
+        VN_UpdElem icon = {};
+        icon.chapter = models;
+        icon.element = vn_edModelIndex(find("twister"));
+        const auto node = [&](int element, int relation) {
+            VN_UpdNode made = {};
+            made.chapter = models;
+            made.group = VN_RELGR_GEOM;
+            made.element = element;
+            made.relation = relation;
+            made.nbInputs = relation == VN_REL_CUSTOM_EFFECT;
+            made.inputs = &icon;
+            return made;
+        };
+        const int effect = VN_REL_CUSTOM_EFFECT, end = VN_UPD_END_OF_GEOMETRY, wave = VN_REL_NODE_WAVE;
+        // The one of 1 waits until its model is done, though that of 2 lies between; nothing ends 3.
+        VN_UpdNode nodes[] = {node(3, effect), node(1, effect), node(2, effect), node(1, wave),
+                              node(1, end),    node(2, end),    node(4, wave)};
+        VN_UpdList list = {};
+        list.count = 7;
+        list.nodes = nodes;
+        EXPECT_EQ(1, VN_cusResortUpdList(&list));
+        std::vector<std::pair<int, int>> order;
+        for (const VN_UpdNode &one : nodes)
+            order.push_back({one.element, one.relation});
+        EXPECT_EQ((std::vector<std::pair<int, int>>{
+                      {1, wave}, {1, end}, {1, effect}, {2, end}, {2, effect}, {4, wave}, {3, effect}}),
+                  order);
+        return 0;
+    });
+}
+
+// The icon is an argument of the operator, but not one that the effect is told.
+TEST_F(CustomEffects, LearnFromTheirContext)
+{
+    qln_inScene(&scene, [] {
+        __VN_CustomStatus *module;
+        __VN_CustomContext context = {};
+        context.effect = VN_cusGetEffectByIcon(find("twister"), &module);
+        int lines, count, occurrences[3] = {-1, -1, -1};
+        QLN_Elem elems[3];
+        EXPECT_EQ(0, QLN_customContextGetNbArgumentLines(&context, &lines));
+        EXPECT_EQ(0, QLN_customContextGetNbArguments(&context, &count));
+        EXPECT_EQ(1, lines);
+        EXPECT_EQ(1, count);
+        EXPECT_EQ(75, QLN_customContextGetArgumentOccurrences(&context, 3, occurrences));
+        EXPECT_EQ(1, occurrences[0]);
+        EXPECT_EQ(-1, occurrences[1]);
+        EXPECT_EQ(0, QLN_customContextGetArguments(&context, 1, elems));
+        EXPECT_EQ(vn_edModelIndex(find("column")), elems[0].elemid);
+        EXPECT_EQ(8, QLN_customContextSetResult(&context, 0, elems)) << "only while it begins";
+        return 0;
+    });
+
+    int nb = 0, length = 0;
+    QLN_Elem icon, curve;
+    char angle[6];
+    char *names[] = {angle};
+    EXPECT_EQ(0, QLN_cusOperatorGetNbInstances(&scene, "Model", "twist", &nb));
+    EXPECT_EQ(1, nb);
+    ASSERT_EQ(0, QLN_cusOperatorGetInstances(&scene, "Model", "twist", 1, &icon));
+    ASSERT_EQ(0, QLN_cusOperatorGetFcurveNameLengths(&scene, &icon, 1, &length));
+    EXPECT_EQ(75, QLN_cusOperatorGetFcurveNames(&scene, &icon, 1, &length, names)) << "no room for its end";
+    ++length;
+    ASSERT_EQ(0, QLN_cusOperatorGetFcurveNames(&scene, &icon, 1, &length, names));
+    EXPECT_STREQ("angle", angle);
+    ASSERT_EQ(0, QLN_cusOperatorFcurveGet(&scene, &icon, angle, &curve));
+    EXPECT_EQ(icon.elemid, curve.elemid);
+}

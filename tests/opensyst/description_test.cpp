@@ -1,0 +1,78 @@
+// Which effects are installed, and what their descriptions make of them
+
+#include "tests/opensyst/installed_effects.h"
+
+class Descriptions : public InstalledEffects
+{
+  protected:
+    static std::vector<int> commandsOf(const custom_effect_list_struct *effect)
+    {
+        std::vector<int> types;
+        for (const auto *command = effect->commands.next; command; command = command->next)
+            types.push_back(command->type);
+        return types;
+    }
+};
+
+TEST_F(Descriptions, TheLatestVersionStandsInTheMenu)
+{
+    put("blur.cus", "Menu 2");
+    put("blur.v3.cus", "Menu 2");
+    put("blur.v12.cus", "Menu 5");
+    put("blur.v.cus", "Menu 2"); // no version: an effect of its own
+    put("nowhere.cus", "Icon a b");
+    scan();
+
+    const auto find = [](const char *name) { return VN_cusStatusGetEffectByName(&VN_cusModel, name); };
+    ASSERT_NE(nullptr, find("blur.v12"));
+    for (const char *name : {"blur", "blur.v3", "blur.v12"})
+        EXPECT_EQ(find("blur.v12"), find(name)->latest) << name;
+    EXPECT_EQ(find("blur.v"), find("blur.v")->latest);
+    EXPECT_EQ(nullptr, find("nowhere"));
+
+    scan();
+    EXPECT_EQ(nullptr, find("blur")->latest->next) << "registered twice";
+}
+
+TEST_F(Descriptions, SwitchesChooseTheCommand)
+{
+    custom_effect_list_struct *effect =
+        install("switches", "Select hrc a\n"
+                            "Write a f -matrix -g\nWrite a f -matrix\nWrite a f\n"
+                            "Replace a f -all -n\nReplace a f -geometry\n"
+                            "Savekey a f -hrc_t -s\n"
+                            "# Write a f -tag\n"
+                            "Message several words\nQuit\n");
+    ASSERT_EQ(1, VN_cusLoadEffect(&VN_cusModel, effect));
+    EXPECT_EQ((std::vector<int>{VN_CUS_SELECT_HIERARCHY, VN_CUS_WRITE_MATRIX_GLOBAL, VN_CUS_WRITE_MATRIX,
+                                VN_CUS_WRITE, VN_CUS_REPLACE_ALL_NORMALS, VN_CUS_REPLACE_GEOMETRY,
+                                VN_CUS_KEY_ALL_TRANSLATION, VN_CUS_MESSAGE, VN_CUS_QUIT}),
+              commandsOf(effect));
+    EXPECT_EQ(effect->commands.next, effect->commands.next->next->nameLink);
+}
+
+TEST_F(Descriptions, WhatIsRefusedCanBeMendedAndReadAgain)
+{
+    const struct {
+        const char *name, *text;
+    } cases[] = {
+        {"two_links", "_DYNAMIC_LINK\nLINKNAME a\nLINKNAME b\n_END\n"},
+        {"path", "_DYNAMIC_LINK\nLINKNAME ../a\n_END\n"},
+        {"open_end", "_DYNAMIC_LINK\nLINKNAME a\n"},
+        {"both_forms", "_DYNAMIC_LINK\nLINKNAME a\nINIT_FUNCTION f\nCUSTOM_INIT_FUNCTION g\n_END\n"},
+        {"program_too", "_DYNAMIC_LINK\nLINKNAME a\n_END\nProcess p program\n"},
+        {"no_link", "_OPERATOR\nRES a MODELS GEOM N - -\nARG a MODELS GEOM 0 N - -\n_END\n"},
+        {"text_twice", "_DESCRIPTION\na\n_END\n_DESCRIPTION\nb\n_END\n"},
+    };
+    for (const auto &[name, text] : cases) {
+        custom_effect_list_struct *effect = install(name, text);
+        EXPECT_EQ(-1, VN_cusLoadEffect(&VN_cusModel, effect)) << name;
+        put(std::string(name) + ".cus", "Menu 0\n_DYNAMIC_LINK\nLINKNAME a\n_END\n"
+                                        "_OPERATOR\nOPTIONS: RANK=POST_IK PICK_TIME = PRE_POP\n"
+                                        "RES a MODELS GEOM N - -\nARG a MODELS GEOM 0 N - -\n_END\n");
+        ASSERT_EQ(1, VN_cusLoadEffect(&VN_cusModel, effect)) << name;
+        EXPECT_EQ(100, effect->dsoData->rank) << name;
+        EXPECT_EQ(0, effect->dsoData->pickTime) << name;
+        EXPECT_EQ(nullptr, effect->commands.next) << name;
+    }
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <sys/stat.h>
+
+#include "core/database/chapters.h"
+#include "core/database/sceneelem.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/opensyst/custom_effect.h"
+#include "tests/sceneapi/databases.h"
+
+// Scenes, and effects that are installed for a test. They stay registered, so their names are all different.
+class InstalledEffects : public Databases
+{
+  protected:
+    static void SetUpTestSuite()
+    {
+        Databases::SetUpTestSuite();
+        std::string name = std::filesystem::temp_directory_path() / "effectsXXXXXX";
+        effects() = mkdtemp(name.data());
+    }
+    static void TearDownTestSuite() { std::filesystem::remove_all(effects()); }
+
+    static std::filesystem::path &effects()
+    {
+        static std::filesystem::path folder;
+        return folder;
+    }
+
+    // A file of the effects' folder; programs may be run
+    static void put(const std::string &name, const std::string &text)
+    {
+        const std::filesystem::path file = effects() / name;
+        std::ofstream(file) << text;
+        chmod(file.c_str(), 0755);
+    }
+
+    static void scan()
+    {
+        const std::string folder = effects();
+        const Meanwhile here(VN_cusModel.folders, folder.c_str());
+        VN_cusScan(&VN_cusModel);
+    }
+
+    static custom_effect_list_struct *install(const std::string &name, const std::string &description)
+    {
+        put(name + ".cus", "Menu 0\n" + description);
+        scan();
+        return VN_cusStatusGetEffectByName(&VN_cusModel, name.c_str());
+    }
+
+    static QLN_Elem handleOf(__VN_Model *model)
+    {
+        return {VN_procData->dictIndex, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(model), -1, 0};
+    }
+
+    static custom_value_struct *valueOf(custom_effect_list_struct *effect, const char *name)
+    {
+        custom_value_struct *value = effect->dialog.values.next;
+        while (value && !vn_textsEqual(value->name, name))
+            value = value->next;
+        return value;
+    }
+
+    static custom_effect_list_struct *firstInstance() { return VN_cusModel.sceneEffects->next; }
+};

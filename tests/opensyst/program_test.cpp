@@ -1,0 +1,130 @@
+// Effects with a program: it may do what it likes, the scene goes on.
+
+#include <chrono>
+
+#include "core/anim/updlist.h"
+#include "core/model/transform.h"
+#include "tests/opensyst/installed_effects.h"
+
+class Programs : public InstalledEffects
+{
+  protected:
+    void SetUp() override
+    {
+        InstalledEffects::SetUp();
+        ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
+        model = VN_modelAllocate("stone");
+        add(other, model);
+        setenv("VN_EFFECT_TIMEOUT", "0.3", 1);
+    }
+    void TearDown() override
+    {
+        unsetenv("VN_EFFECT_TIMEOUT");
+        InstalledEffects::TearDown();
+    }
+
+    // An effect that asks its program where the model shall be
+    custom_effect_list_struct *place(const std::string &name, const std::string &program)
+    {
+        put(name + "_program", "#!/bin/sh\n" + program);
+        install(name, "Icon sign EFFECT_ICON\nSelect model stone\nProcess p " + name +
+                          "_program with 'words'\nFrame p\nWrite stone p -srt\nReplace stone p -srt\n");
+        const QLN_Elem picked = handleOf(model);
+        custom_effect_list_struct *effect = nullptr;
+        vn_cusApply("Model", name.c_str(), &picked, 1, &effect);
+        return effect;
+    }
+
+    __VN_Model *model = nullptr;
+};
+
+static const std::string answer =
+    "read frame; read s; read r; read t; echo 1 1 1; echo 0 0 0; echo $frame 0 0\n";
+
+TEST_F(Programs, IsAskedInEachFrame)
+{
+    const custom_effect_list_struct *effect = place("steps", "while true; do " + answer + "done");
+    ASSERT_NE(nullptr, effect);
+    for (const int frame : {7, 3}) {
+        VN_sceneFrameUpdate(frame);
+        EXPECT_EQ(float(frame), model->trans.x);
+    }
+    VN_graflistDeleteGrafnode(vn_currentGrafList(),
+                              VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL));
+    EXPECT_EQ(nullptr, firstInstance()) << "without its model";
+}
+
+TEST_F(Programs, ThatFailsIsDetached)
+{
+    const struct {
+        const char *name, *then;
+    } cases[] = {
+        {"hangs", "sleep 30"},
+        {"dies", "exit 1"},
+        {"says_little", "read frame; read s; read r; read t; echo 5 5 5; sleep 30"},
+        {"says_much", "read frame; read s; read r; read t; yes 5"},
+        {"talks_nonsense",
+         "read frame; read s; read r; read t; echo nan 5 none; echo 5 5 5; echo 5 5 5; sleep 30"},
+    };
+    for (const auto &[name, then] : cases) {
+        custom_effect_list_struct *effect = place(name, answer + then);
+        ASSERT_NE(nullptr, effect) << name;
+        const VN_Vector former = model->trans;
+
+        const auto start = std::chrono::steady_clock::now();
+        for (const int frame : {2, 3, 4, 5})
+            VN_sceneFrameUpdate(frame);
+        EXPECT_GT(3, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count()) << name;
+        EXPECT_EQ(0, effect->active) << name;
+        if (name != std::string("says_much"))
+            EXPECT_EQ(former.x, model->trans.x) << name;
+    }
+}
+
+TEST_F(Programs, NoShellReadsTheirLines)
+{
+    install("shell", "Shell touch $(echo no) ;no\n");
+    EXPECT_EQ(1, vn_cusApply("Model", "shell", nullptr, 0, nullptr));
+    install("missing", "Process p no_such_program\n");
+    EXPECT_EQ(-1, vn_cusApply("Model", "missing", nullptr, 0, nullptr));
+    EXPECT_EQ(-1, vn_cusApply("Model", "/bin/sh", nullptr, 0, nullptr)) << "not installed";
+}
+
+// Each field of the icon's script has its length: what comes next must be found whatever a text is like.
+TEST_F(Programs, SettingsComeBackWithTheScene)
+{
+    const std::string texts[] = {std::string(60, 'x'), std::string(34, 'y'), std::string(35, 'z'), "a b  c",
+                                 std::string(80 - 9, 'w')};
+    std::string items, symbols;
+    for (int i = 1; i <= 5; ++i) {
+        items += std::to_string(i) + ", 5, \"\", 0, 0, 80, 20, 0, 0, 0, 0\n";
+        symbols += "txt" + std::to_string(i) + " " + std::to_string(i) + "\n";
+    }
+    install("settings", "Dialog\n1, \"S\", 7, 0, 0, 0, 0, 300, 200\n" + items +
+                            "6, 5, \"0\", 0, 0, 80, 20, 1, MIN, MAX, 0\n"
+                            "7, 13, \"tint\", 10, 130, 80, 160, 0, 0, 0, 1, 0, 1, 0.5, 0.25, 0\n"
+                            "_SYMBOLS\n" +
+                            symbols +
+                            "size 6\ntint 7\n_END\n_EXCLUSIVE\n_END\n"
+                            "Icon sign EFFECT_ICON\nData values\n");
+    custom_effect_list_struct *effect;
+    ASSERT_EQ(1, vn_cusApply("Model", "settings", nullptr, 0, &effect));
+    for (int i = 0; i < 5; ++i)
+        VN_strSet(&valueOf(effect, ("txt" + std::to_string(i + 1)).c_str())->text, texts[i].c_str());
+    valueOf(effect, "size")->fvalue = 0.1f + 1e-7f;
+    valueOf(effect, "tint")->color[1] = 0.1f;
+
+    const int database = makeDatabase("db");
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "kept"));
+    ASSERT_EQ(0, QLN_sceneSave(&database, &other)) << said();
+    ASSERT_EQ(0, QLN_sceneClear(&other));
+    EXPECT_EQ(nullptr, firstInstance());
+    ASSERT_EQ(0, QLN_sceneLoad(&database, "kept", &other)) << said();
+
+    effect = firstInstance();
+    ASSERT_NE(nullptr, effect);
+    for (int i = 0; i < 5; ++i)
+        EXPECT_EQ(texts[i], valueOf(effect, ("txt" + std::to_string(i + 1)).c_str())->text);
+    EXPECT_EQ(0.1f + 1e-7f, valueOf(effect, "size")->fvalue);
+    EXPECT_EQ(0.1f, valueOf(effect, "tint")->color[1]);
+}
