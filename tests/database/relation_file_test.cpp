@@ -9,15 +9,10 @@
 #include "core/database/attdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict/relation_words.h"
+#include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/tokens.h"
-
-// Effects have options of their own, read by those who load them. This one has none.
-int VN_cusParseOperatorOptions(FILE *file, custom_effect_list_struct *, int *)
-{
-    return VN_fileTokenRead(file);
-}
 
 class RelationFile : public SceneTest
 {
@@ -54,6 +49,10 @@ class RelationFile : public SceneTest
         strcpy(module.name, "Model");
         effect.name = name;
         effect.module = &module;
+        dynamic_link link = {}; // operators are for shared objects
+        VN_CustomDsoData data = {};
+        data.link = &link;
+        effect.dsoData = &data;
         const int read = VN_reldictReadOneOperator(&dict, &rules, &VN_ATD, file, 1, &effect);
         fclose(file);
         return read;
