@@ -66,6 +66,23 @@ TEST_F(ForeignModels, ReadPolygonsHoweverTheyAreNumbered)
     EXPECT_FALSE(read("# nothing\nvt 0 0\n"));
 }
 
+// Edits have a limit, what others have made hasn't.
+TEST_F(ForeignModels, MayBeLarge)
+{
+    const int side = 250;
+    std::string text;
+    for (int i = 0; i < side * side; ++i)
+        text += "v " + std::to_string(i % side) + " " + std::to_string(i / side) + " 0\n";
+    for (int i = 1; i < side * (side - 1); ++i)
+        if (i % side) {
+            const auto corner = [](int number) { return " " + std::to_string(number); };
+            text += "f" + corner(i) + corner(i + 1) + corner(i + side) + "\n";
+        }
+    ASSERT_TRUE(read(text));
+    EXPECT_EQ((side - 1) * (side - 1), mesh(model)->nbPolygons);
+    EXPECT_GT(mesh(model)->nbPolygons, VN_nbPolMax);
+}
+
 TEST_F(ForeignModels, TakeMaterialsFromLibraries)
 {
     write("some.mtl", "newmtl red\nKd 1 0 0\nNs 7\nillum 1\n\nnewmtl blue\nKd 0 0 1\n");

@@ -3,12 +3,12 @@
 
 #include <stdlib.h>
 
-#include <utility>
 #include "core/graphic/graflist.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include <utility>
 
 __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root)
 {

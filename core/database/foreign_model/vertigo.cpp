@@ -1,7 +1,7 @@
 #include <stdio.h>
 
+#include <filesystem>
 #include <fstream>
-#include <iterator>
 #include <vector>
 
 #include "core/database/foreign_model.h"
@@ -20,11 +20,17 @@ constexpr size_t mostVertices = 32767, mostCorners = 255;
 
 bool readText(const std::string &path, std::string *text)
 {
-    std::ifstream file(path, std::ios::binary);
-    if (!file)
+    std::ifstream file(path, std::ios::binary | std::ios::ate);
+    const std::streamoff size = file ? std::streamoff(file.tellg()) : -1;
+    if (size < 0 || std::filesystem::is_directory(path))
         return false;
-    text->assign(std::istreambuf_iterator<char>(file), {});
-    return !file.bad();
+
+    text->resize(size_t(size));
+    file.seekg(0);
+    file.read(text->data(), size);
+    text->resize(size_t(file.gcount()));
+
+    return true;
 }
 
 static VN_Mesh *refuse(const char *reason)

@@ -59,15 +59,10 @@ static void hardenEdges(VN_Mesh *mesh, const std::vector<WavefrontFace> &faces)
     VN_meshComputesVertexNormal(mesh, -1);
 }
 
-// Null: a corner has no vertex, or there are too many polygons. Both have been told.
+// Null: a corner has no vertex, which has been told.
 static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &element,
                              std::vector<int> *materials)
 {
-    if (element.faces.size() > size_t(VN_nbPolMax)) {
-        VN_maxNbPolWarning();
-        return nullptr;
-    }
-
     // Only vertices that are used come along, in the order of their first use.
     std::vector<int> number(file.vertices.size() + 1, -1), lastFace(number), used;
     for (const WavefrontCorner &corner : element.corners) {
