@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <map>
 #include <numeric>
+#include <string.h>
 #include <unordered_set>
 
 #include "core/channel/tablet.h"
-#include "core/database/sceneelem.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics/mesh_surface.h"
 #include "core/system/parallel.h"
@@ -324,22 +324,17 @@ int vn_simulationStopped()
 
 int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration)
 {
-    // Of two that push each other the first one meets the other as its obstacle. So their order counts, and is that of the
-    // scene: a saved one is evaluated in another.
-    std::vector<std::pair<int, __VN_Model *>> inOrder;
-    for (__VN_Model *model : models)
-        if (vn_firstBody(model)) {
-            int index = 0;
-            VN_edGetElemFromModel(model, &index);
-            inOrder.emplace_back(index, model);
-        }
-    if (inOrder.empty())
-        return 1;
-    std::stable_sort(inOrder.begin(), inOrder.end(),
-                     [](const auto &a, const auto &b) { return a.first < b.first; });
     std::vector<__VN_Model *> chains;
-    for (const auto &[index, model] : inOrder)
-        chains.push_back(model);
+    for (__VN_Model *model : models)
+        if (vn_firstBody(model))
+            chains.push_back(model);
+    if (chains.empty())
+        return 1;
+
+    // Of two that push each other the first one meets the other as its obstacle, so their order counts. Of a scene that
+    // was saved only the names keep theirs.
+    std::stable_sort(chains.begin(), chains.end(),
+                     [](const __VN_Model *a, const __VN_Model *b) { return strcmp(a->name, b->name) < 0; });
 
     const __VN_DynaChnVars &vars = *chains[0]->chnVars; // the steps follow from the frame rate alone
     Frame frame(chains, duration);
