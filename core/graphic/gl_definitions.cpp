@@ -262,7 +262,8 @@ int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props)
     texture->glUpdate &= ~READ;
     if (texture->glUpdate & DEFINE) {
         texture->glUpdate &= ~DEFINE;
-        const float wrap = texture->glFlagA ? TX_REPEAT : TX_CLAMP;
+        const bool repeats = texture->glFlagA || texture->uRepeat > 1 || texture->vRepeat > 1;
+        const float wrap = repeats ? TX_REPEAT : TX_CLAMP;
         const float properties[] = {TX_MINFILTER, TX_BILINEAR, TX_MAGFILTER, TX_BILINEAR, TX_WRAP, wrap, 0};
         texdef2d(texture->glTexId + FIRST_NUMBER, decal ? 4 : 3, picture->width, picture->height,
                  picture->pixels, 0, properties);

@@ -8,7 +8,6 @@
 #include "core/graphic/gprops.h"
 #include "core/model/model.h"
 #include "core/render/rencontrol.h"
-#include "core/system/hardware.h"
 #include "platform/gl/gl.h"
 
 using namespace gl;
@@ -61,7 +60,7 @@ void VN_glMmodeMviewing()
 void VN_glDefineLighting()
 {
     const VN_RenControl &control = VN_defaultControl;
-    const float twoSided = VN_twoSide && !control.dobkcull ? 1 : 0;
+    const float twoSided = getgdesc(GD_LIGHTING_TWOSIDE) && !control.dobkcull ? 1 : 0;
     const float model[] = {
         LOCALVIEWER, 1,        AMBIENT, control.ambiencr, control.ambiencg, control.ambiencb,
         TWOSIDE,     twoSided, LMNULL};

@@ -1,0 +1,163 @@
+#include <algorithm>
+#include <vector>
+
+#include "core/deform/metaball.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/graphic/graflist.h"
+#include "core/graphic/scene_parts.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/system/matrix.h"
+#include "core/system/settings.h"
+#include "core/system/thread.h"
+#include "platform/gl/gl.h"
+
+// Models as lines, and the places where models and instances are drawn.
+
+static VN_GrafList &currentList()
+{
+    return VN_grafLists[VN_procData->grafIndex];
+}
+
+static bool isHidden(__VN_Model *model)
+{
+    const __VN_GrafNode *node = VN_findGlData(&currentList(), model, VN_GRAF_MODEL);
+    return node && node->display == VN_SHOW_HIDDEN;
+}
+
+// ---- Places ----
+
+// A scene may hold an instance inside its own master. The masters on the way down end that.
+static std::vector<const __VN_Model *> mastersOnTheWay;
+
+static void drawShown(__VN_Model *model, const std::function<void(__VN_Model *)> &draw)
+{
+    if (isHidden(model))
+        return;
+    vn_drawInPlace(model, draw);
+    for (__VN_Model *son = model->son; son; son = son->brother)
+        drawShown(son, draw);
+}
+
+static void drawInstance(const __VN_Model *instance, __VN_Model *master,
+                         const std::function<void(__VN_Model *)> &draw)
+{
+    float fromMaster[4][4], move[4][4];
+    if (std::ranges::count(mastersOnTheWay, master) || !VN_matrixInverse(master->gmat, fromMaster))
+        return;
+
+    mastersOnTheWay.push_back(master);
+    VN_matrixMultiply(fromMaster, instance->gmat, move);
+    gl::pushmatrix();
+    gl::multmatrix(move);
+    drawShown(master, draw);
+    gl::popmatrix();
+    mastersOnTheWay.pop_back();
+}
+
+void vn_drawInPlace(__VN_Model *model, const std::function<void(__VN_Model *)> &draw)
+{
+    if (model->role == VN_ALGO_INSTANCE)
+        if (__VN_Model *master = VN_modelMasterFromInstance(model))
+            return drawInstance(model, master, draw);
+
+    // Deformed geometry stands where its deformer does.
+    const bool hasGeometry = model->type != VN_MODELTYPE_NULL && model->type != VN_MODELTYPE_JOINT;
+    const __VN_Model *place = hasGeometry && model->latdep ? model->latdep : model;
+    gl::pushmatrix();
+    gl::multmatrix(place->gmat);
+    draw(model);
+    gl::popmatrix();
+}
+
+// ---- Lines ----
+
+static void drawClosed(std::initializer_list<VN_Vector> points)
+{
+    gl::bgnclosedline();
+    for (const VN_Vector &point : points)
+        gl::v3f(&point.x);
+    gl::endclosedline();
+}
+
+void vn_drawUnitCross()
+{
+    for (const VN_Vector &tip : {VN_Vector{1, 0, 0}, VN_Vector{0, 1, 0}, VN_Vector{0, 0, 1}}) {
+        const VN_Vector other = {-tip.x, -tip.y, -tip.z};
+        gl::bgnline();
+        gl::v3f(&other.x);
+        gl::v3f(&tip.x);
+        gl::endline();
+    }
+}
+
+// A long diamond from the joint to the next one
+static void drawBone(const __VN_Model *joint)
+{
+    const VN_Vector tip = {joint->son ? joint->son->trans.x : 0, 0, 0},
+                    rear = {joint->gscl.x > 0 ? -0.25f : 0.25f, 0, 0}, top = {0, 0.25f, 0},
+                    bottom = {0, -0.25f, 0}, front = {0, 0, 0.125f}, back = {0, 0, -0.125f};
+    drawClosed({tip, top, rear, bottom});
+    drawClosed({tip, back, rear, front});
+    drawClosed({top, front, bottom, back});
+}
+
+int vn_modelHasSurface(const __VN_Model *model)
+{
+    switch (model->type) {
+    case VN_MODELTYPE_PATCH:
+    case VN_MODELTYPE_FACE:
+    case VN_MODELTYPE_MESH:
+    case VN_MODELTYPE_META_SYSTEM:
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return 1;
+    default:
+        return 0;
+    }
+}
+
+void vn_modelDrawLines(__VN_Model *model, int surfaces)
+{
+    if (model->type == VN_MODELTYPE_NULL) {
+        const bool isSkeleton = model->role >= VN_ALGO_CHAIN && model->role <= VN_ALGO_DYN_EFFECTOR;
+        if (isSkeleton ? VN_shwSke : model->role == VN_ALGO_NONE && currentList().nullDisplay)
+            vn_drawUnitCross();
+        return;
+    }
+    if (model->type == VN_MODELTYPE_JOINT) {
+        if (VN_shwSke)
+            drawBone(model);
+        return;
+    }
+    if (!model->definition || (!surfaces && vn_modelHasSurface(model)))
+        return;
+
+    void *shape = model->definition;
+    switch (model->type) {
+    case VN_MODELTYPE_PATCH:
+        return (VN_shwSrf ? VN_patchDraw : VN_patchDrawControlMesh)(static_cast<VN_Patch *>(shape));
+    case VN_MODELTYPE_FACE:
+        return VN_faceDraw(static_cast<VN_Face *>(shape));
+    case VN_MODELTYPE_MESH:
+        return VN_meshDraw(static_cast<VN_Mesh *>(shape));
+    case VN_MODELTYPE_SPLINE:
+        return VN_splineDraw(static_cast<VN_Spline *>(shape));
+    case VN_MODELTYPE_META_SYSTEM:
+        return VN_metaballDrawContour(static_cast<VN_MetaSystem *>(shape));
+    case VN_MODELTYPE_METABALL:
+        return VN_metaballDraw(static_cast<VN_Metaball *>(shape));
+    case VN_MODELTYPE_NURBS_CURVE:
+        return VN_nurbsCrvDraw(static_cast<__VN_NurbsCrv *>(shape));
+    case VN_MODELTYPE_NURBS_SURFACE:
+        if (VN_shwSrf)
+            return VN_nurbsSrfDraw(static_cast<VN_NurbsSrf *>(shape), 0);
+        return VN_nurbsSrfDrawControlMesh(static_cast<VN_NurbsSrf *>(shape));
+    default:
+        return;
+    }
+}

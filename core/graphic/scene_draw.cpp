@@ -1,0 +1,297 @@
+#include <algorithm>
+
+#include "core/database/elemdict.h"
+#include "core/deform/wave.h"
+#include "core/graphic/colour.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/gl_definitions.h"
+#include "core/graphic/gprops.h"
+#include "core/graphic/graflist.h"
+#include "core/graphic/scene_parts.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/model.h"
+#include "core/render/shading/shadow_map.h"
+#include "core/system/settings.h"
+#include "core/system/thread.h"
+#include "core/ui/status.h"
+#include "platform/gl/gl.h"
+
+// A scene in the current window: held-out objects first, then surfaces and lines, then what is selected once more, and
+// at last the lines of lights, waves and cameras.
+
+static constexpr int WIRE = 4, SHADED = 8, TEXTURED = 0x10, MATTE = 0x80;
+
+static constexpr float white[4] = {1, 1, 1, 1}, grey[4] = {0.5f, 0.5f, 0.5f, 1}, black[4] = {0, 0, 0, 1},
+                       lightColour[4] = {0.7f, 0.2f, 0, 1}, waveColour[4] = {0, 0.3f, 0, 1},
+                       instanceColour[4] = {0.1f, 0, 0.5f, 1};
+
+static int typeFromSettings(const VN_GraphicProps &props)
+{
+    if (!props.material.shade)
+        return WIRE;
+    const int type = props.material.matte   ? SHADED | MATTE
+                     : props.texture.active ? SHADED | TEXTURED
+                                            : SHADED;
+    return props.icons ? type | WIRE : type;
+}
+
+static bool isDrawn(const __VN_Elem *elem)
+{
+    return elem->deleteState == VN_ELEM_LIVE && elem->data && elem->grafNode &&
+           elem->grafNode->display != VN_SHOW_HIDDEN;
+}
+
+// draw(elem, object) for what the chapter shows, until it answers something else than 0
+template <class T, class Draw>
+static int eachDrawn(const VN_ElemDict *dict, VN_ChapKind kind, const Draw &draw)
+{
+    const VN_ElemList &chapter = dict->chapters[VN_cid.id[kind]];
+    int answer = 0;
+    for (int i = 0; i < chapter.nbElems && !answer; ++i)
+        if (const __VN_Elem *elem = chapter.elems[i]; isDrawn(elem))
+            answer = draw(*elem, static_cast<T *>(elem->data));
+    return answer;
+}
+
+// ---- Models ----
+
+// Lights that only some models take are off for the others.
+static void switchSelectiveLights(const __VN_Model *model, bool back)
+{
+    for (int i = 0; i < VN_selLights.count; ++i) {
+        const auto &[source, slot] = VN_selLights.entries[i];
+        if (back || !vn_lightReaches(source, model->elem))
+            VN_glLight(slot, back ? slot + 1 : 0);
+    }
+}
+
+static void setLineColour(const __VN_Model *model, const __VN_GrafNode &node, const VN_GraphicProps &props)
+{
+    static constexpr int SELECTED = 0x80;
+    if (node.selected)
+        return VN_glColor4fv(white);
+
+    const int16_t(*palette)[3] = props.glbVar->palette;
+    if (props.icons && palette && !props.inViewer && !node.keyColour) {
+        const int index = node.colour & VN_unselectWM;
+        const int16_t *entry = index == SELECTED ? VN_selectCol[1] : palette[index];
+        const float colour[4] = {float(entry[0]) / 255, float(entry[1]) / 255, float(entry[2]) / 255, 1};
+        return VN_glColor4fv(colour);
+    }
+    VN_glColor4fv(model->role == VN_ALGO_INSTANCE ? instanceColour : props.icons ? black : grey);
+}
+
+static void drawLines(__VN_Model *model, const __VN_GrafNode &node, const VN_GraphicProps &props)
+{
+    const bool overSurfaces = props.dispType & SHADED, isGhost = node.display == VN_SHOW_GHOSTED;
+    const bool surfaces = !overSurfaces || isGhost || model->role == VN_ALGO_CUS_ICON;
+    const bool isDotted = isGhost && !node.selected;
+
+    VN_glLighting(0);
+    setLineColour(model, node, props);
+    if (isDotted)
+        VN_glLineStipple(1, 0xaaaa, 1);
+    vn_drawInPlace(model, [&](__VN_Model *shown) { vn_modelDrawLines(shown, surfaces); });
+    if (isDotted)
+        VN_glLineStipple(1, 0xaaaa, 0);
+    VN_glLighting(1);
+}
+
+static int drawModel(VN_ElemDict *dict, __VN_Model *model, const __VN_GrafNode &node, VN_GraphicProps *props)
+{
+    const bool isControl = model->role >= VN_ALGO_OLD_BOX && model->role < VN_ALGO_RESTORING;
+    if (isControl && !VN_shwCtl)
+        return VN_DRAW_DONE;
+    if (vn_drawStopped(props))
+        return VN_DRAW_STOPPED;
+
+    const bool isGhost = node.display == VN_SHOW_GHOSTED;
+    if (props->dispType & SHADED && !isGhost && model->role != VN_ALGO_CUS_ICON) {
+        const int type = props->dispType;
+        if (props->texture.selected && !node.selected)
+            props->dispType &= ~TEXTURED;
+        switchSelectiveLights(model, false);
+        vn_drawInPlace(model, [&](__VN_Model *shown) { vn_modelDrawSurface(dict, shown, props); });
+        switchSelectiveLights(model, true);
+        props->dispType = type;
+    }
+    if (props->dispType & WIRE || isGhost)
+        drawLines(model, node, *props);
+    return VN_DRAW_DONE;
+}
+
+// Objects that hold out what lies behind them: where they are, the scene stays.
+static bool drawMattes(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    bool inUse = false;
+    eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
+        if (model->matteMode != 1)
+            return 0;
+        if (!inUse && !VN_glEnableGMatte(props))
+            return 1; // this window has none
+        inUse = true;
+        return drawModel(dict, model, *elem.grafNode, props);
+    });
+    if (inUse)
+        VN_glDisableGMatte(props);
+    return inUse;
+}
+
+// The lines of selected surfaces, over their shading
+static void drawSelection(VN_ElemDict *dict, const VN_GraphicProps &props)
+{
+    const int width = int(props.highlightWidth), before = gl::getlwidth();
+    if (width < 1)
+        return;
+
+    VN_glLighting(0);
+    VN_glColor4fv(white);
+    gl::linewidth(width);
+    eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [](const __VN_Elem &elem, __VN_Model *model) {
+        if (elem.grafNode->selected && elem.grafNode->display == VN_SHOW_VISIBLE)
+            vn_drawInPlace(model, [](__VN_Model *shown) {
+                if (vn_modelHasSurface(shown))
+                    vn_modelDrawLines(shown, 1);
+            });
+        return 0;
+    });
+    gl::linewidth(before);
+    VN_glLighting(1);
+}
+
+// ---- What isn't a model ----
+
+static void drawCross(const VN_Vector &at)
+{
+    gl::pushmatrix();
+    gl::translate(at.x, at.y, at.z);
+    vn_drawUnitCross();
+    gl::popmatrix();
+}
+
+static void drawIcon(__VN_Model *icon)
+{
+    vn_drawInPlace(icon, [](__VN_Model *shown) { vn_modelDrawLines(shown, 1); });
+}
+
+void VN_lightDrawWire(light *source, int interest)
+{
+    if (interest && source->type == VN_LIGHT_SPOT)
+        return drawCross(source->interest);
+
+    __VN_Model *icon = source->type == VN_LIGHT_SPOT ? VN_lightIcon : VN_bulbIcon;
+    switch (source->type) {
+    case VN_LIGHT_INFINITE:
+        return VN_drawInfLight(source);
+    case VN_LIGHT_SUN:
+        return VN_drawSun(source);
+    default:
+        if (!icon)
+            return drawCross(source->position);
+        (source->type == VN_LIGHT_SPOT ? VN_setLigModel : VN_setBlbModel)(source);
+        drawIcon(icon);
+    }
+}
+
+static void drawWave(wave_list_struct *wave)
+{
+    __VN_Model *icon = VN_waveGetIconModel(wave);
+    if (!icon)
+        return;
+
+    const __VN_Model *attached = VN_waveGetNextAttachedModel(wave, nullptr);
+    gl::pushmatrix();
+    if (attached)
+        gl::multmatrix(attached->gmat);
+    drawIcon(icon);
+    gl::popmatrix();
+}
+
+// The scene's camera, when it is seen from outside
+static void drawCamera(VN_Camera *camera)
+{
+    const __VN_GrafNode *interest =
+        VN_findGlData(&VN_grafLists[VN_procData->grafIndex], camera, VN_GRAF_CAMERA_INTEREST);
+    if (!interest)
+        return;
+
+    if (interest->display != VN_SHOW_HIDDEN) {
+        VN_glColor4fv(interest->selected ? white : black);
+        drawCross(camera->interest);
+    }
+    const __VN_GrafNode *body = interest->next;
+    if (body && body->display != VN_SHOW_HIDDEN && VN_cameraIcon) {
+        VN_glColor4fv(body->selected ? white : black);
+        VN_camMat(camera, VN_cameraIcon->gmat);
+        drawIcon(VN_cameraIcon);
+    }
+}
+
+static void drawOthers(VN_ElemDict *dict, const VN_GraphicProps &props)
+{
+    VN_glLighting(0);
+    eachDrawn<light>(dict, VN_CHAP_LIGHTS, [](const __VN_Elem &elem, light *source) {
+        VN_glColor4fv(elem.grafNode->selected ? white : lightColour);
+        VN_lightDrawWire(source, 0);
+        if (source->type == VN_LIGHT_SPOT)
+            VN_lightDrawWire(source, 1);
+        return 0;
+    });
+    eachDrawn<wave_list_struct>(dict, VN_CHAP_WAVES, [](const __VN_Elem &elem, wave_list_struct *wave) {
+        VN_glColor4fv(elem.grafNode->selected ? white : waveColour);
+        drawWave(wave);
+        return 0;
+    });
+    if (VN_procData->camera && VN_procData->camera != props.camera)
+        drawCamera(VN_procData->camera);
+    VN_glLighting(1);
+}
+
+// ---- The scene ----
+
+static void startFog(const VN_GraphicProps &props)
+{
+    const bool grows = props.fogStart < props.fogEnd;
+    VN_fogEnable();
+    VN_fogLinear(props.fogStart, grows ? props.fogEnd : props.fogStart * 1.00001f, props.fogColor);
+}
+
+int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
+{
+    const __VN_Elem *camera = setCamera ? VN_camGetActive(dict) : nullptr;
+    if (camera)
+        vn_cameraProject(static_cast<VN_Camera *>(camera->data), props);
+
+    props->dispType = typeFromSettings(*props);
+    if (const int failed = VN_initGraphic(dict, props))
+        return failed;
+
+    const int depthBefore = VN_glGetZbuffers();
+    const bool wireOnly = props->dispType == WIRE, hasFog = props->fog && !props->icons;
+    if (hasFog)
+        startFog(*props);
+    VN_zbuffers(!wireOnly);
+    VN_glLighting(1);
+
+    const bool hasMattes = !wireOnly && drawMattes(dict, props);
+    const int answer =
+        eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
+            return !wireOnly && model->matteMode == 1 ? 0 : drawModel(dict, model, *elem.grafNode, props);
+        });
+    if (props->dispType & WIRE) {
+        if (!wireOnly && !props->inViewer)
+            drawSelection(dict, *props);
+        drawOthers(dict, *props);
+    }
+    if (hasMattes)
+        VN_glSetOutOfGMatteToFgnd(props);
+
+    if (hasFog)
+        VN_fogDisable();
+    VN_zbuffers(depthBefore);
+    props->glbVar->curMatId = props->glbVar->curTxtId = -1;
+    VN_stopActivity();
+    return answer;
+}

@@ -1,0 +1,225 @@
+#include "core/database/sceneelem.h"
+#include "core/geometry/mesh.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/gl_definitions.h"
+#include "core/graphic/gl_layer.h"
+#include "core/graphic/gprops.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/model/instance.h"
+#include "core/model/transform.h"
+#include "core/picture/picture.h"
+#include "platform/gl/gl_test.h"
+#include "tests/database/current_scene.h"
+
+namespace
+{
+
+constexpr uint32_t RED = 0xff0000ff, GREEN = 0xff00ff00, BLUE = 0xffff0000, NOTHING = 0;
+
+// Seen along Z, ten pixels a unit, the origin in the middle
+struct SceneDraw : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        gl::resetAll();
+        gl::canvas(40, 40);
+        gl::RGBmode();
+        gl::gconfig();
+        VN_glMmodeMviewing();
+        VN_resetCamera(&camera, VN_CAMERA_ORTHOGRAPHIC);
+        camera.fov = 4;
+        props.glbVar = &shared;
+        props.material.shade = 1;
+        for (__VN_Material *material : {&red, &green}) {
+            material->shadingModel = VN_SHADING_CONSTANT;
+            material->alpha = 1;
+        }
+        red.diffuse = {1, 0, 0, 0};
+        green.diffuse = {0, 1, 0, 0};
+    }
+    void TearDown() override
+    {
+        for (__VN_Model *model : models) {
+            model->mtrl = nullptr;
+            model->nbMtrl = 0;
+            model->txt = nullptr;
+        }
+        gl::resetAll();
+        CurrentScene::TearDown();
+    }
+
+    // From -1 to 1 in X and Y
+    __VN_Model *square(const char *name, __VN_Material **material, float x = 0, float z = 0)
+    {
+        VN_Mesh *mesh = VN_meshAllocate();
+        mesh->vertices = VN_vertexAllocate(4);
+        mesh->nbVertices = 4;
+        const VN_Vector corners[] = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}};
+        for (int i = 0; i < 4; ++i)
+            mesh->vertices[i].position = corners[i];
+        mesh->polygons = VN_polygonAllocate(1);
+        mesh->nbPolygons = 1;
+        VN_polygonInitialize(&mesh->polygons[0], 4, 0, 1, 2, 3);
+        VN_meshUpdate(mesh);
+        return place(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, name), material, x, z);
+    }
+
+    __VN_Model *place(__VN_Model *model, __VN_Material **material, float x, float z = 0)
+    {
+        models.push_back(model);
+        model->mtrl = material;
+        model->nbMtrl = material ? 1 : 0;
+        model->trans = {x, 0, z};
+        VN_modelUpdateSonState(nullptr, model, 1);
+        nodeOf(model);
+        return model;
+    }
+
+    __VN_GrafNode *nodeOf(__VN_Model *model)
+    {
+        __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
+        return node ? node : VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    }
+
+    int draw()
+    {
+        VN_glClear(&props);
+        return VN_sceneDrawAntialias(dict, &camera, &props);
+    }
+
+    static uint32_t at(float x, float y)
+    {
+        uint32_t pixel = 1;
+        const int column = int(20 + 10 * x), row = int(20 + 10 * y);
+        gl::lrectread(column, row, column, row, &pixel);
+        return pixel;
+    }
+
+    VN_GpropsGbl shared = VN_gpropsGblDef;
+    VN_GraphicProps props = {};
+    VN_Camera camera = {};
+    __VN_Material red = VN_defaultMaterial, green = VN_defaultMaterial, *reds[1] = {&red},
+                  *greens[1] = {&green};
+};
+
+} // namespace
+
+TEST_F(SceneDraw, ShowsWhatIsInFrontAndNotHidden)
+{
+    __VN_Model *front = square("front", reds, 0, 1);
+    square("back", greens, 1, 0);
+    EXPECT_EQ(0, draw());
+    EXPECT_EQ(RED, at(0.5f, 0));
+    EXPECT_EQ(GREEN, at(1.5f, 0));
+    EXPECT_EQ(NOTHING, at(-1.5f, 0));
+
+    nodeOf(front)->display = VN_SHOW_GHOSTED; // dotted lines are left of it
+    draw();
+    EXPECT_EQ(GREEN, at(0.5f, 0));
+    EXPECT_EQ(NOTHING, at(-0.5f, 0));
+    int dots = 0;
+    for (float y = -0.9f; y < 0.9f; y += 0.1f)
+        dots += at(-1, y) != NOTHING;
+    EXPECT_GT(dots, 3);
+    EXPECT_LT(dots, 15);
+
+    nodeOf(front)->display = VN_SHOW_HIDDEN;
+    draw();
+    EXPECT_EQ(NOTHING, at(-1, 0));
+}
+
+// The master stands inside itself too: that one isn't drawn, for it would never end.
+TEST_F(SceneDraw, InstancesShowTheirMasterWhereTheyStand)
+{
+    __VN_Model *master = square("master", reds, -1);
+    __VN_Model *inside = newModel("inside", master),
+               *instance = place(VN_modelAllocate("instance"), nullptr, 1);
+    VN_graflistAddData(list, inside, VN_GRAF_SUBMODEL, 0);
+    for (__VN_Model *model : {inside, instance}) {
+        model->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(model, master);
+    }
+
+    EXPECT_EQ(0, draw());
+    EXPECT_EQ(RED, at(-1, 0));
+    EXPECT_EQ(RED, at(1, 0));
+    EXPECT_EQ(RED, at(1.8f, 0.8f));
+}
+
+TEST_F(SceneDraw, TheSceneStaysWhereMatteObjectsAre)
+{
+    square("held out", reds, -1)->matteMode = 1;
+    square("scene", greens, 0, -1);
+    props.showGmatte = 1; // what is held out is tinted
+    draw();
+    EXPECT_EQ(GREEN & 0xffffff, at(-0.5f, 0) & 0xffffff);
+    EXPECT_NE(GREEN & 0xffffff, at(0.5f, 0) & 0xffffff);
+}
+
+TEST_F(SceneDraw, EdgesAreSmoothInSeveralPasses)
+{
+    square("tilted", reds)->vrot = {0, 0, 0.3f};
+    VN_modelUpdateSonState(nullptr, models[0], 1);
+
+    const auto halfTones = [&] {
+        draw();
+        int found = 0;
+        for (float x = -1.9f; x < 1.9f; x += 0.1f) {
+            const uint32_t level = at(x, 0.9f) & 0xff;
+            found += level > 20 && level < 235;
+        }
+        return found;
+    };
+    camera.mode = VN_CAMERA_PERSPECTIVE;
+    camera.fov = 0.04f;
+    props.anti_lev = 5;
+    EXPECT_EQ(0, halfTones());
+    props.antialias = 1;
+    EXPECT_GT(halfTones(), 0);
+}
+
+TEST_F(SceneDraw, EndsWhenItIsStoppedAndWithoutCamera)
+{
+    square("square", reds);
+    props.stopFct = [] { return 1; };
+    VN_glClear(&props);
+    EXPECT_EQ(VN_DRAW_STOPPED, draw());
+    EXPECT_EQ(NOTHING, at(0, 0));
+
+    props.stopFct = nullptr;
+    EXPECT_EQ(99, VN_sceneDrawAntialias(dict, nullptr, &props));
+}
+
+// A picture stands upright, and as often as it is to be repeated.
+TEST_F(SceneDraw, TexturesLieAsTheyAreSet)
+{
+    std::vector<uint32_t> pixels(64, BLUE);
+    std::fill_n(pixels.begin(), 32, RED); // the lower half
+    VN_PictureRGBA picture = {8, 8, 1, 3, 1, pixels.data()};
+    std::string file = testing::TempDir() + "halves";
+    ASSERT_EQ(1, VN_pictureRGBAWrite(file.c_str(), &picture, nullptr));
+
+    __VN_LclMap texture = VN_defaultMap;
+    texture.picName = file.data();
+    texture.method = VN_T2D_XY;
+    texture.uRepeat = texture.vRepeat = 1;
+    texture.glTexId = add(VN_CHAP_TEXTURES2D, "cloth", &texture);
+    red.diffuse = {1, 1, 1, 0};
+    square("square", reds)->txt = &texture;
+    props.texture.active = 1;
+    VN_txtReset(dict, &props);
+
+    draw();
+    EXPECT_EQ(RED, at(0, -0.8f));
+    EXPECT_EQ(BLUE, at(0, 0.8f));
+
+    texture.vRepeat = 2;
+    VN_txtReset(dict, &props);
+    draw();
+    EXPECT_EQ(RED, at(0, -0.8f));
+    EXPECT_EQ(BLUE, at(0, -0.2f));
+    EXPECT_EQ(RED, at(0, 0.2f));
+}
