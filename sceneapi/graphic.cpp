@@ -1,0 +1,200 @@
+// A scene drawn into the client's window
+
+#include "sceneapi/graphic.h"
+
+#include <stdlib.h>
+
+#include <iterator>
+
+#include "core/database/elemdict.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/gl_layer.h"
+#include "core/graphic/gprops.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/system/thread.h"
+#include "sceneapi/accessor.h"
+#include "sceneapi/element.h"
+#include "sceneapi/in_scene.h"
+
+// ---- How it is drawn
+
+int QLN_gpropsAlloc(VN_GraphicProps **props)
+{
+    if (const int status = qln_refuseNull("QLN_gpropsAlloc():", {{props, "gprops:"}}))
+        return status;
+
+    *props = static_cast<VN_GraphicProps *>(calloc(1, sizeof(VN_GraphicProps)));
+    if (!*props)
+        return VN_error(VN_ERR_MEMORY, "QLN_gpropsAlloc(): Can't allocate a graphic properties structure");
+    return QLN_gpropsReset(*props);
+}
+
+int QLN_gpropsDispose(VN_GraphicProps **props)
+{
+    if (const int status = qln_refuseNull("QLN_gpropsDispose():", {{props, "gprops:"}}))
+        return status;
+
+    free(*props);
+    *props = nullptr;
+    return 0;
+}
+
+int QLN_gpropsReset(VN_GraphicProps *props)
+{
+    if (const int status = qln_refuseNull("QLN_gpropsReset():", {{props, "gprops:"}}))
+        return status;
+
+    VN_GpropsInit(props);
+    props->stopFct = nullptr; // a client has no keys that could stop it
+    return 0;
+}
+
+int QLN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode)
+{
+    if (const int status = qln_refuseNull("QLN_gpropsSetDisplayMode():", {{props, "gprops:"}}))
+        return status;
+
+    static constexpr int modes[] = {0x4, 0x8, 0x10, 0x88};
+    const bool isKnown = mode >= 0 && mode < int(std::size(modes));
+    const int status = VN_gpropsSetDisplayMode(props, isKnown ? modes[mode] : 0);
+    if (status)
+        VN_error(VN_ERR_ERROR, "QLN_gpropsSetDisplayMode(): can't set the display mode properly");
+    return status;
+}
+
+static int store(const char *function, VN_GraphicProps *props, int32_t VN_GraphicProps::*field, int value)
+{
+    if (const int status = qln_refuseNull(function, {{props, "gprops:"}}))
+        return status;
+    props->*field = value;
+    return 0;
+}
+
+int QLN_gpropsSetAntialias(VN_GraphicProps *props, int on)
+{
+    return store("QLN_gpropsSetAntialias():", props, &VN_GraphicProps::antialias, on);
+}
+
+int QLN_gpropsSetAntialiasLevel(VN_GraphicProps *props, int level)
+{
+    return store("QLN_gpropsSetAntialiasLevel():", props, &VN_GraphicProps::anti_lev, level);
+}
+
+int QLN_gpropsSetShowIcon(VN_GraphicProps *props, int on)
+{
+    return store("QLN_gpropsSetShowIcon():", props, &VN_GraphicProps::icons, on);
+}
+
+int QLN_gpropsSetShowGmatte(VN_GraphicProps *props, int on)
+{
+    return store("QLN_gpropsSetShowGmatte():", props, &VN_GraphicProps::showGmatte, on);
+}
+
+int QLN_gpropsSetTextureModel(VN_GraphicProps *props, int selected)
+{
+    if (const int status = qln_refuseNull("QLN_gpropsSetTextureModel():", {{props, "gprops:"}}))
+        return status;
+    props->texture.selected = selected;
+    return 0;
+}
+
+int QLN_gpropsSetTextureBlending(VN_GraphicProps *props, int type)
+{
+    if (const int status = qln_refuseNull("QLN_gpropsSetTextureBlending():", {{props, "gprops:"}}))
+        return status;
+    props->glbVar->blending = type;
+    return 0;
+}
+
+int QLN_gpropsSetSurfacePrecision(VN_GraphicProps *props, int precision)
+{
+    if (const int status = qln_refuseNull("QLN_gpropsSetSurfacePrecision():", {{props, "gprops:"}}))
+        return status;
+    VN_setPatchLod(precision, props->glbVar);
+    return 0;
+}
+
+// ---- Drawing
+
+// work(dictionary) in the scene; complaint null: its status alone says what happened
+template <class Work>
+static int inDictionary(const char *function, const QLN_Scene *scene, VN_GraphicProps *props,
+                        const char *complaint, const Work &work)
+{
+    if (const int status = qln_refuseNull(function, {{scene, "scene:"}, {props, "gprops:"}}))
+        return status;
+
+    return qln_inScene(scene, [&] {
+        const int status = work(VN_elemDicts[VN_procData->dictIndex]);
+        if (status && complaint)
+            VN_error(VN_ERR_ERROR, complaint);
+        return status;
+    });
+}
+
+int QLN_grStateInit(const QLN_Scene *scene, VN_GraphicProps *props)
+{
+    return inDictionary("QLN_grStateInit():", scene, props,
+                        "QLN_grStateInit(): can't init the graphics state properly",
+                        [&](VN_ElemDict *dict) { return VN_glStateInit(dict, props); });
+}
+
+int QLN_grStateReset(const QLN_Scene *scene, VN_GraphicProps *props)
+{
+    return inDictionary("QLN_grStateReset():", scene, props, nullptr, [&](VN_ElemDict *dict) {
+        VN_resetGL(dict, props);
+        return 0;
+    });
+}
+
+int QLN_grClear(VN_GraphicProps *props)
+{
+    if (const int status = qln_refuseNull("QLN_grClear():", {{props, "gprops:"}}))
+        return status;
+    VN_glClear(props);
+    return 0;
+}
+
+int QLN_grGetDrawingMethod(int *method)
+{
+    if (const int status = qln_refuseNull("QLN_grGetDrawingMethod():", {{method, "method:"}}))
+        return status;
+    *method = VN_glIsGL() ? 0 : 1;
+    return 0;
+}
+
+int QLN_preprocessALL(const QLN_Scene *scene, VN_GraphicProps *props)
+{
+    return inDictionary("QLN_preprocessALL():", scene, props, nullptr, [&](VN_ElemDict *dict) {
+        VN_preprocessALL(dict, props);
+        return 0;
+    });
+}
+
+int QLN_sceneDraw(const QLN_Scene *scene, const QLN_Elem *camera, VN_GraphicProps *props)
+{
+    return inDictionary("QLN_sceneDraw():", scene, props, nullptr, [&](VN_ElemDict *dict) {
+        if (!camera)
+            return VN_sceneDraw(dict, 0, props);
+        const __VN_Elem *elem = VN_elemdictGetElem(dict, camera->chapid, camera->elemid);
+        return VN_sceneDrawAntialias(dict, elem ? static_cast<VN_Camera *>(elem->data) : nullptr, props);
+    });
+}
+
+int QLN_sceneDrawDirect(const QLN_Scene *scene, int project, VN_GraphicProps *props)
+{
+    return inDictionary("QLN_sceneDrawDirect():", scene, props, nullptr,
+                        [&](VN_ElemDict *dict) { return VN_sceneDraw(dict, project, props); });
+}
+
+int QLN_modelTouch(const QLN_Elem *el)
+{
+    if (const int status = qln_refuseNull("QLN_modelTouch():", {{el, "elem:"}}))
+        return status;
+
+    const __VN_Elem *elem = VN_elemdictGetElem(VN_elemDicts[el->ed], el->chapid, el->elemid);
+    if (elem && elem->data)
+        VN_removeTriangle(static_cast<__VN_Model *>(elem->data), 0);
+    return 0;
+}

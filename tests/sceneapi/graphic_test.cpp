@@ -1,0 +1,72 @@
+#include "sceneapi/graphic.h"
+
+#include <algorithm>
+
+#include "core/database/chapters.h"
+#include "core/graphic/gprops.h"
+#include "core/model/transform.h"
+#include "platform/gl/gl_test.h"
+#include "tests/sceneapi/models.h"
+
+class SceneGraphic : public Models
+{
+  protected:
+    void SetUp() override
+    {
+        Models::SetUp();
+        gl::resetAll();
+        gl::canvas(40, 40);
+        gl::RGBmode();
+        gl::gconfig();
+        ASSERT_EQ(0, QLN_gpropsAlloc(&props));
+    }
+    void TearDown() override
+    {
+        QLN_gpropsDispose(&props);
+        EXPECT_EQ(nullptr, props);
+        EXPECT_EQ(0, QLN_gpropsDispose(&props));
+        gl::resetAll();
+        Models::TearDown();
+    }
+
+    // Pixels that show something
+    int drawn(int mode)
+    {
+        EXPECT_EQ(0, QLN_gpropsSetDisplayMode(props, mode));
+        EXPECT_EQ(0, QLN_grStateInit(&other, props));
+        EXPECT_EQ(0, QLN_grClear(props));
+        const QLN_Elem camera = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
+        EXPECT_EQ(0, QLN_sceneDraw(&other, &camera, props)) << said();
+
+        uint32_t pixels[1600];
+        gl::lrectread(0, 0, 39, 39, pixels);
+        return int(std::count_if(pixels, pixels + 1600, [](uint32_t pixel) { return pixel != 0; }));
+    }
+
+    VN_GraphicProps *props = nullptr;
+};
+
+TEST_F(SceneGraphic, DrawsASceneThroughItsCamera)
+{
+    EXPECT_EQ(0, drawn(1));
+
+    const QLN_Elem box = cube();
+    qln_inScene(&other, [&] {
+        record(box)->scal = {20, 20, 20};
+        VN_modelUpdateSonState(nullptr, record(box), 1);
+        return 0;
+    });
+    const int lines = drawn(0), surface = drawn(1);
+    EXPECT_GT(lines, 20);
+    EXPECT_GT(surface, 2 * lines);
+}
+
+TEST_F(SceneGraphic, RefusesModesThatThereAreNot)
+{
+    EXPECT_EQ(0, QLN_gpropsSetDisplayMode(props, 2));
+    EXPECT_EQ(16, QLN_gpropsSetDisplayMode(props, 7));
+    EXPECT_NE(std::string::npos, said().find("can't set the display mode properly"));
+    EXPECT_EQ(0, QLN_gpropsSetDisplayMode(props, 3));
+    EXPECT_EQ(1, props->texture.active);
+    EXPECT_EQ(1, props->material.matte);
+}
