@@ -99,7 +99,11 @@ static void drawLines(__VN_Model *model, const __VN_GrafNode &node, const VN_Gra
     VN_glLighting(1);
 }
 
-static int drawModel(VN_ElemDict *dict, __VN_Model *model, const __VN_GrafNode &node, VN_GraphicProps *props)
+// Surfaces are filled on all cores, and each line has to wait for them: so a scene's lines come after all its surfaces.
+enum Parts { SURFACES = 1, LINES = 2, ALL = SURFACES | LINES };
+
+static int drawModel(VN_ElemDict *dict, __VN_Model *model, const __VN_GrafNode &node, VN_GraphicProps *props,
+                     Parts parts = ALL)
 {
     const bool isControl = model->role >= VN_ALGO_OLD_BOX && model->role < VN_ALGO_RESTORING;
     if (isControl && !VN_shwCtl)
@@ -108,7 +112,7 @@ static int drawModel(VN_ElemDict *dict, __VN_Model *model, const __VN_GrafNode &
         return VN_DRAW_STOPPED;
 
     const bool isGhost = node.display == VN_SHOW_GHOSTED;
-    if (props->dispType & SHADED && !isGhost && model->role != VN_ALGO_CUS_ICON) {
+    if (parts & SURFACES && props->dispType & SHADED && !isGhost && model->role != VN_ALGO_CUS_ICON) {
         const int type = props->dispType;
         if (props->texture.selected && !node.selected)
             props->dispType &= ~TEXTURED;
@@ -117,7 +121,7 @@ static int drawModel(VN_ElemDict *dict, __VN_Model *model, const __VN_GrafNode &
         switchSelectiveLights(model, true);
         props->dispType = type;
     }
-    if (props->dispType & WIRE || isGhost)
+    if (parts & LINES && (props->dispType & WIRE || isGhost))
         drawLines(model, node, *props);
     return VN_DRAW_DONE;
 }
@@ -275,11 +279,17 @@ int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
     VN_zbuffers(!wireOnly);
     VN_glLighting(1);
 
+    if (props->icons && props->showGrid)
+        vn_drawSceneGrid(*props);
     const bool hasMattes = !wireOnly && drawMattes(dict, props);
-    const int answer =
-        eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
-            return !wireOnly && model->matteMode == 1 ? 0 : drawModel(dict, model, *elem.grafNode, props);
-        });
+    int answer = 0;
+    for (const Parts parts : {SURFACES, LINES})
+        if (!answer)
+            answer =
+                eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
+                    const bool isMatte = !wireOnly && model->matteMode == 1;
+                    return isMatte ? 0 : drawModel(dict, model, *elem.grafNode, props, parts);
+                });
     if (props->dispType & WIRE) {
         if (!wireOnly && !props->inViewer)
             drawSelection(dict, *props);
@@ -287,6 +297,8 @@ int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
     }
     if (hasMattes)
         VN_glSetOutOfGMatteToFgnd(props);
+    if (props->icons && props->showAxis)
+        vn_drawSceneAxes(*props);
 
     if (hasFog)
         VN_fogDisable();
@@ -294,4 +306,41 @@ int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
     props->glbVar->curMatId = props->glbVar->curTxtId = -1;
     VN_stopActivity();
     return answer;
+}
+
+static int drawBranch(VN_ElemDict *dict, const __VN_Elem &elem, int recurse, VN_GraphicProps *props)
+{
+    auto *model = static_cast<__VN_Model *>(elem.data);
+    int answer = drawModel(dict, model, *elem.grafNode, props);
+    for (const __VN_Model *son = recurse ? model->son : nullptr; son && !answer; son = son->brother) {
+        const __VN_Elem *below = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], son->elem);
+        if (below && isDrawn(below))
+            answer = drawBranch(dict, *below, 1, props);
+    }
+    return answer;
+}
+
+int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, int recurse,
+                VN_GraphicProps *props)
+{
+    const __VN_Elem *camera = setCamera ? VN_camGetActive(dict) : nullptr;
+    if (camera)
+        vn_cameraProject(static_cast<VN_Camera *>(camera->data), props);
+
+    props->dispType = typeFromSettings(*props);
+    if (!elem || !isDrawn(elem))
+        return VN_DRAW_DONE;
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        return drawBranch(dict, *elem, recurse, props);
+    if (!(props->dispType & WIRE))
+        return VN_DRAW_DONE;
+
+    VN_glLighting(0);
+    VN_glColor4fv(white);
+    if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
+        VN_lightDrawWire(static_cast<light *>(elem->data), 0);
+    else if (chapter == VN_cid.id[VN_CHAP_WAVES])
+        drawWave(static_cast<wave_list_struct *>(elem->data));
+    VN_glLighting(1);
+    return VN_DRAW_DONE;
 }

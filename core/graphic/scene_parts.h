@@ -24,3 +24,7 @@ int vn_modelHasSurface(const __VN_Model *model);
 // Its lines, in the current colour. surfaces 0: only what has no surface
 void vn_modelDrawLines(__VN_Model *model, int surfaces);
 void vn_drawUnitCross(); // one unit to each side
+
+// Lines that the camera looks at: whole steps on the plane that it shows best, and the axes in the lower left corner
+void vn_drawSceneGrid(const VN_GraphicProps &props);
+void vn_drawSceneAxes(const VN_GraphicProps &props);

@@ -193,6 +193,28 @@ TEST_F(SceneDraw, EndsWhenItIsStoppedAndWithoutCamera)
     EXPECT_EQ(99, VN_sceneDrawAntialias(dict, nullptr, &props));
 }
 
+// A line at each whole step, hidden by what stands before it; and the scene's view is as it was after the axes.
+TEST_F(SceneDraw, GridAndAxesAreThereForWhoWorksOnIt)
+{
+    square("square", reds, 1, 1);
+    camera.viewType = VN_VIEW_FRONT;
+    props.icons = props.showGrid = props.showAxis = 1;
+    props.gridStepU = props.gridStepV = 1;
+    props.clearColor = {0, 0, 1, 0};
+    VN_glClear(&props);
+    EXPECT_EQ(0, VN_sceneDrawAntialias(dict, &camera, &props));
+    EXPECT_EQ(0xff000000, at(-1.5f, 0));
+    EXPECT_EQ(RED, at(1.5f, 0.1f));
+    EXPECT_EQ(BLUE & 0xffffff, at(-1.5f, 0.5f) & 0xffffff);
+
+    props.gridStepU = -1; // from a damaged file
+    props.showAxis = 0;
+    VN_glClear(&props);
+    EXPECT_EQ(0, VN_sceneDraw(dict, 0, &props));
+    EXPECT_EQ(BLUE & 0xffffff, at(-1.5f, 0) & 0xffffff);
+    EXPECT_EQ(RED, at(1.5f, 0.1f));
+}
+
 // A picture stands upright, and as often as it is to be repeated.
 TEST_F(SceneDraw, TexturesLieAsTheyAreSet)
 {

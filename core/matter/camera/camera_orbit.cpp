@@ -1,0 +1,154 @@
+#include <algorithm>
+#include <cmath>
+
+#include "core/database/elemdict.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/camera.h"
+#include "core/model/model.h"
+#include "core/system/vector_operators.h"
+
+// Moves as a viewer offers them, by small steps of the mouse.
+
+static constexpr float NEAR_ENOUGH = 0.0001f;
+
+// Orthographic cameras stay: what they see hangs on the view.
+static VN_Camera *movable(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    if (!elem)
+        elem = VN_camGetActive(dict);
+    VN_Camera *camera = elem ? static_cast<VN_Camera *>(elem->data) : nullptr;
+    return camera && camera->mode != VN_CAMERA_ORTHOGRAPHIC ? camera : nullptr;
+}
+
+void VN_camOrbit(VN_ElemDict *dict, __VN_Elem *elem, float azimuth, float elevation)
+{
+    static constexpr float POLE = 0.01f; // as near as it gets: beyond the pole the picture would turn over
+
+    VN_Camera *camera = movable(dict, elem);
+    if (!camera || (azimuth == 0 && elevation == 0))
+        return;
+    const VN_Vector d = camera->position - camera->interest;
+    const float distance = length(d);
+    if (distance < NEAR_ENOUGH)
+        return;
+
+    const float around = std::atan2(d.x, d.z) - azimuth;
+    float down = std::acos(std::clamp(d.y / distance, -1.0f, 1.0f));
+    if (elevation != 0)
+        down = std::clamp(down + elevation, POLE, float(M_PI) - POLE);
+    const VN_Vector direction = {std::sin(down) * std::sin(around), std::cos(down),
+                                 std::sin(down) * std::cos(around)};
+    camera->position = camera->interest + distance * direction;
+}
+
+void VN_camPan(VN_ElemDict *dict, __VN_Elem *elem, float dx, float dy)
+{
+    VN_Camera *camera = movable(dict, elem);
+    if (!camera)
+        return;
+    const VN_Vector sight = camera->interest - camera->position;
+    const float distance = length(sight), across = std::hypot(sight.x, sight.z);
+    if (distance < NEAR_ENOUGH || across < NEAR_ENOUGH)
+        return;
+
+    // The scene follows the mouse, so the camera goes the other way.
+    const float height = 2 * distance * std::tan(camera->fov / 2);
+    const VN_Vector right = {-sight.z / across, 0, sight.x / across};
+    const VN_Vector down = (1 / distance) * cross(sight, right);
+    const VN_Vector move = (-height * camera->aspect * dx) * right + (height * dy) * down;
+    camera->position += move;
+    camera->interest += move;
+}
+
+void VN_camZoom(VN_ElemDict *dict, __VN_Elem *elem, int in)
+{
+    static constexpr float STEP = 1.05f, NARROWEST = 0.05f, WIDEST = 3.1f;
+
+    VN_Camera *camera = movable(dict, elem);
+    if (!camera)
+        return;
+    camera->fov = in ? std::max(camera->fov / STEP, NARROWEST) : std::min(camera->fov * STEP, WIDEST);
+    camera->projPlaneDistance = camera->projPlaneHeight / 2 / std::tan(camera->fov / 2);
+}
+
+void VN_camDolly(VN_ElemDict *dict, __VN_Elem *elem, float distance)
+{
+    VN_Camera *camera = movable(dict, elem);
+    if (!camera)
+        return;
+    const VN_Vector sight = camera->interest - camera->position;
+    const float left = length(sight);
+    if (left < NEAR_ENOUGH || -distance >= left) // never through the interest
+        return;
+    camera->position -= (distance / left) * sight;
+}
+
+// ---- Fit
+
+static bool isFramed(const __VN_Elem *elem, int selectedOnly)
+{
+    const __VN_GrafNode *node = elem->grafNode;
+    return elem->deleteState == VN_ELEM_LIVE && elem->data && node && vn_graftypeIsModel(node->type) &&
+           node->display != VN_SHOW_HIDDEN && (!selectedOnly || node->selected);
+}
+
+namespace
+{
+struct Box {
+    VN_Vector min = {1e10f, 1e10f, 1e10f}, max = {-1e10f, -1e10f, -1e10f};
+
+    void add(__VN_Model *model)
+    {
+        static constexpr float identity[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+        VN_Vector low, high;
+        const bool hasSurface = model->type == VN_MODELTYPE_MESH || model->type == VN_MODELTYPE_PATCH ||
+                                model->type == VN_MODELTYPE_FACE || model->type == VN_MODELTYPE_META_SYSTEM ||
+                                model->type == VN_MODELTYPE_NURBS_SURFACE;
+        if (!hasSurface || VN_modelComputeBoundingEL(model, &low, &high, identity) != 0)
+            return;
+        min = {std::min(min.x, low.x), std::min(min.y, low.y), std::min(min.z, low.z)};
+        max = {std::max(max.x, high.x), std::max(max.y, high.y), std::max(max.z, high.z)};
+    }
+    bool isEmpty() const { return min.x > max.x; }
+    VN_Vector corner(int i) const
+    {
+        return {i & 1 ? max.x : min.x, i & 2 ? max.y : min.y, i & 4 ? max.z : min.z};
+    }
+};
+} // namespace
+
+void VN_camFit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *framed, int chapter, int selectedOnly)
+{
+    static constexpr float AIR = 1.1f;
+
+    VN_Camera *camera = movable(dict, elem);
+    if (!camera)
+        return;
+    Box box;
+    if (framed && isFramed(framed, selectedOnly))
+        box.add(static_cast<__VN_Model *>(framed->data));
+    for (int i = 0; !framed && i < dict->chapters[chapter].nbElems; ++i)
+        if (const __VN_Elem *one = dict->chapters[chapter].elems[i]; isFramed(one, selectedOnly))
+            box.add(static_cast<__VN_Model *>(one->data));
+    if (box.isEmpty())
+        return;
+
+    // As near as all corners are in sight, in the direction that it has
+    float axes[4][4];
+    VN_camMat(camera, axes);
+    const VN_Vector right = {axes[0][0], axes[0][1], axes[0][2]}, up = {axes[1][0], axes[1][1], axes[1][2]},
+                    backward = {axes[2][0], axes[2][1], axes[2][2]};
+    const VN_Vector centre = 0.5f * (box.min + box.max);
+    const float height = std::tan(camera->fov / 2), width = height * camera->aspect;
+    float distance = 0;
+    for (int i = 0; i < 8; ++i) {
+        const VN_Vector d = box.corner(i) - centre;
+        const float aside = std::max(std::abs(dot(d, right)) / width, std::abs(dot(d, up)) / height);
+        distance = std::max(distance, dot(d, backward) + aside);
+    }
+    camera->interest = centre;
+    camera->position = centre + (AIR * std::max(distance, camera->nearPlane)) * backward;
+    camera->pictureFit = 0;
+    camera->pan[0] = camera->pan[1] = 0;
+    camera->zoom = 1;
+}

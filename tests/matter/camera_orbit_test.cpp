@@ -1,0 +1,89 @@
+#include <cmath>
+
+#include "core/geometry/mesh.h"
+#include "core/matter/camera.h"
+#include "tests/database/current_scene.h"
+
+namespace
+{
+
+struct CameraMoves : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        VN_resetCamera(&camera, VN_CAMERA_PERSPECTIVE);
+        camera.position = {0, 0, 10};
+        camera.interest = {0, 0, 0};
+        add(VN_CHAP_CAMERAS, "camera", &camera);
+    }
+
+    void expectAt(float x, float y, float z) const
+    {
+        EXPECT_NEAR(x, camera.position.x, 1e-4f);
+        EXPECT_NEAR(y, camera.position.y, 1e-4f);
+        EXPECT_NEAR(z, camera.position.z, 1e-4f);
+    }
+
+    VN_Camera camera = {};
+};
+
+} // namespace
+
+TEST_F(CameraMoves, OrbitsUpToThePoles)
+{
+    VN_camOrbit(dict, nullptr, float(-M_PI / 2), 0);
+    expectAt(10, 0, 0);
+    VN_camOrbit(dict, nullptr, 0, 100);
+    expectAt(10 * std::sin(0.01f), -10 * std::cos(0.01f), 0);
+
+    camera.mode = VN_CAMERA_ORTHOGRAPHIC;
+    camera.position = {0, 0, 10};
+    VN_camOrbit(dict, nullptr, 1, 1);
+    expectAt(0, 0, 10);
+}
+
+TEST_F(CameraMoves, PansWithTheSceneUnderTheMouse)
+{
+    camera.fov = float(M_PI / 2);
+    camera.aspect = 2;
+    VN_camPan(dict, nullptr, 0.5f, 0.25f);
+    expectAt(-20, -5, 10);
+    EXPECT_NEAR(-20, camera.interest.x, 1e-4f);
+}
+
+TEST_F(CameraMoves, NeverGoesThroughItsInterest)
+{
+    VN_camDolly(dict, nullptr, -4);
+    expectAt(0, 0, 6);
+    VN_camDolly(dict, nullptr, -6);
+    expectAt(0, 0, 6);
+    VN_camDolly(dict, nullptr, 14);
+    expectAt(0, 0, 20);
+
+    camera.fov = 0.051f;
+    VN_camZoom(dict, nullptr, 1);
+    EXPECT_EQ(0.05f, camera.fov);
+}
+
+// All corners come into sight, and one of them nearly touches the edge.
+TEST_F(CameraMoves, FitsTheSceneFromWhereItLooks)
+{
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->vertices = VN_vertexAllocate(3);
+    mesh->nbVertices = 3;
+    mesh->vertices[0].position = {100, 0, 0};
+    mesh->vertices[1].position = {102, 0, 0};
+    mesh->vertices[2].position = {100, 4, 0};
+    mesh->polygons = VN_polygonAllocate(1);
+    mesh->nbPolygons = 1;
+    VN_polygonInitialize(&mesh->polygons[0], 3, 0, 1, 2);
+    VN_meshUpdate(mesh);
+    models.push_back(VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "far away"));
+    VN_graflistAddData(list, models[0], VN_GRAF_MODEL, 0);
+
+    camera.fov = float(M_PI / 2);
+    VN_camFit(dict, nullptr, nullptr, chapter(VN_CHAP_MODELS), 1);
+    expectAt(0, 0, 10); // nothing is selected
+    VN_camFit(dict, nullptr, nullptr, chapter(VN_CHAP_MODELS), 0);
+    expectAt(101, 2, 2.2f);
+}
