@@ -117,7 +117,8 @@ class Filler
             return;
 
         Edge whole(a, c, from);
-        Edge half(a, b, from);
+        // Beyond its end a level edge would lead out of all numbers.
+        Edge half = middle > from ? Edge(a, b, from) : Edge();
         for (int y = from; y < end; y++) {
             if (y == middle)
                 half = Edge(b, c, y);
