@@ -368,7 +368,7 @@ static void defineLight(int number, const light &source, const VN_Vector &at, fl
         LCOLOR, source.colour.red, source.colour.green, source.colour.blue, POSITION, at.x, at.y, at.z, w};
     float spread = 180;
     if (spot) {
-        spread = float(spot->cone * 180 / M_PI);
+        spread = float(spot->cone * 90 / M_PI); // from its axis to its border
         properties.insert(properties.end(), {SPOTDIRECTION, spot->interest.x - at.x, spot->interest.y - at.y,
                                              spot->interest.z - at.z});
     }

@@ -37,7 +37,6 @@ struct __VN_UserNode;
 struct envsrt;
 struct kluster;
 struct tn;
-struct vn_MotionBlur;
 
 // One object of a scene: a node of a model hierarchy with its placement, its geometry and its looks.
 // VN_modelAllocate makes it, VN_modelDispose frees it with its subtree. It owns what it points to
@@ -165,8 +164,7 @@ struct __VN_Model {
     tn *renTri;
     __VN_Tcoord *tcoord;
     int32_t nbTcoord; // pairs used
-    uint64_t
-        renSource; // what the render arrays were made from: the next frame keeps them with it. 0: it doesn't
+    uint64_t renSource; // what the render arrays were made from; 0: the next frame doesn't keep them
     // taken over from father or master for one render, undone by VN_renExit: 1 materials, 4 2D
     // texture, 8 3D texture
     int32_t renFlags;
@@ -176,8 +174,6 @@ struct __VN_Model {
     // link into the frame's arena: the model at shutter opening or in the last frame, a copy with
     // render arrays of its own and its centre in camera space, here in gtrs.
     __VN_Model *motionVec;
-    // the tracer translation's remembered positions, freed with the translation
-    vn_MotionBlur *motionBlur;
     int32_t blurred;
     float blurMove;   // moves enough to be blurred; largest screen movement
     int32_t dispList; // GL object

@@ -59,9 +59,10 @@ const struct Module {
     {&VN_cusChns, "Channels", {"VN_CHNLDRIVER", nullptr}, "/usr/vantor/chnlDriver/bin", nullptr},
 };
 
-// For each scene, by the index of its dictionary, the heads of its instances in each module; null once it is gone
+// For each scene, by the index of its dictionary, the heads of its instances in each module; null once it is gone. The
+// process may end with scenes in it.
 using Heads = std::array<custom_effect_list_struct, std::size(modules)>;
-std::vector<std::unique_ptr<Heads>> scenes;
+std::vector<std::unique_ptr<Heads>> &scenes = *new std::vector<std::unique_ptr<Heads>>;
 
 std::string foldersOf(const Module &module)
 {

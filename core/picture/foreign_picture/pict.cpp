@@ -60,7 +60,7 @@ static Pixmap readPixmap(ByteReader &in)
     map.rowBytes = rowBytes & 0x7FFF;
     const int top = int16_t(in.big16()), left = int16_t(in.big16());
     map.height = int16_t(in.big16()) - top;
-    map.width = int16_t(in.big16()) - left;
+    map.width = std::max(int16_t(in.big16()) - left, 0);
     in.skip(2);
     map.packing = in.big16();
     in.skip(14); // size, resolution, kind of pixels
@@ -88,7 +88,7 @@ static std::vector<uint8_t> readColours(ByteReader &in)
 template <class Use>
 static void readRows(ByteReader &in, const Pixmap &map, int planes, Use use)
 {
-    std::vector<uint8_t> row(size_t(std::max(map.width, 0)) * planes);
+    std::vector<uint8_t> row(size_t(map.width) * planes);
     for (int y = 0; y < map.height && !in.ended; ++y) {
         const size_t length = map.rowBytes < 251 ? in.byte() : in.big16();
         if (const uint8_t *packed = in.take(length)) {
@@ -152,7 +152,7 @@ static bool readDirect(ByteReader &in, VN_Picture *picture)
         const VN_Picture row = VN_pictureFromRow(*picture, y);
         for (uint8_t *plane : {alpha ? row.alpha : nullptr, row.red, row.green, row.blue})
             if (plane) {
-                std::copy_n(from, std::max(width, 0), plane);
+                std::copy_n(from, width, plane);
                 from += map.width;
             }
     });
