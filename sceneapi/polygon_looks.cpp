@@ -9,6 +9,7 @@
 #include "core/matter/texture2d.h"
 #include "sceneapi/material.h"
 #include "sceneapi/mesh_parts.h"
+#include "sceneapi/texture.h"
 #include "sceneapi/types.h"
 #include "sceneapi/worn.h"
 
@@ -190,7 +191,8 @@ static void putFirst(__VN_Material *material, const __VN_LclMap *texture)
     }
 }
 
-static int addTexture(const QLN_Scene *scene, __VN_Material *material, const QLN_Elem *texture, bool atHead)
+static int addTexture(const QLN_Scene *scene, const QLN_Elem *model, __VN_Material *material,
+                      const QLN_Elem *texture, bool atHead)
 {
     QLN_Elem owner;
     int index = -1;
@@ -202,8 +204,14 @@ static int addTexture(const QLN_Scene *scene, __VN_Material *material, const QLN
         call, qln_elemGetMaterial, "el1:", qln_wornTexture2D,
         [&](__VN_Elem *, __VN_Material *, __VN_LclMap *record) {
             if (!vn_textureChainHolds(material->texture2D, record)) {
+                __VN_LclMap *current = material->lastTexture2D;
                 if (const int status = QLN_materialRelationCreateT2DLoc(scene, &owner, texture))
                     return status;
+                if (const int status = qln_textureValidate(scene, texture, model)) {
+                    VN_texture2Dldisassociate(material, record, 0);
+                    material->lastTexture2D = current;
+                    return status;
+                }
                 if (atHead)
                     putFirst(material, record);
             }
@@ -224,7 +232,7 @@ static int setTextures(const QLN_Scene *scene, const QLN_Elem *el1, int nb, QLN_
                                return VN_error(QLN_ERR_NO_TEXTURE, "Polygon has bad material");
                            int status = 0;
                            for (size_t k = starts[size_t(i)]; k < starts[size_t(i) + 1] && status == 0; ++k)
-                               status = addTexture(scene, material, &el2[k], atHead);
+                               status = addTexture(scene, el1, material, &el2[k], atHead);
                            return status;
                        });
 }

@@ -17,6 +17,10 @@ int QLN_texture2DGetPicName(const QLN_Scene *scene, const QLN_Elem *element, int
 // The whole picture is shown then, whatever part of the former one was
 int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, const char *name);
 
+// Readies a texture that polygons of a model show from now on: the whole picture, with the amounts that a texture for colours
+// has. 98 the picture can't be read; the texture is as it was then
+int qln_textureValidate(const QLN_Scene *scene, const QLN_Elem *texture, const QLN_Elem *model);
+
 // --- Others
 
 // A new one, named t2d1 and so on, that shows the picture for textures without a picture

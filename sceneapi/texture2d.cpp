@@ -6,15 +6,19 @@
 #include <string>
 
 #include "core/anim/fcurve_types.h"
+#include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
+#include "core/graphic/draw_state.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
+#include "core/model/model.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "sceneapi/accessor.h"
+#include "sceneapi/model/with_model.h"
 #include "sceneapi/new_element.h"
 #include "sceneapi/texture.h"
 #include "sceneapi/types.h"
@@ -105,6 +109,48 @@ int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, con
         resetCrop(texture);
 
         return 0;
+    });
+}
+
+// --- on polygons
+
+// It colours the surface and does nothing else.
+static void resetAmounts(__VN_LclMap *texture)
+{
+    texture->ambient = VN_defaultMap.ambient;
+    texture->diffuse = VN_defaultMap.diffuse;
+    texture->specular = texture->reflection = texture->transparency = 0;
+    texture->roughness = texture->refMap = 0;
+    VN_updTxt2dEffects(texture);
+}
+
+int qln_textureValidate(const QLN_Scene *scene, const QLN_Elem *texture, const QLN_Elem *model)
+{
+    const char *function = "qln_textureValidate:";
+    if (const int status =
+            qln_refuseNull(function, {{scene, "scene:"}, {texture, "texture:"}, {model, "model:"}}))
+        return status;
+
+    return withTexture(function, scene, texture, [&](__VN_Elem *elem, __VN_LclMap *record) {
+        return qln_withModel(scene, model, [&](__VN_Elem *, __VN_Model *wearer) {
+            // The search for a moved picture would put another one in the place of one that is missing.
+            int width, height;
+            if (vn_txt2dPictureSize(record, &width, &height) != 0 ||
+                !VN_texture2DVerifyTexturePath(&VN_dbdir, vn_currentDict(), record))
+                return VN_error(QLN_ERR_PICTURE, "Invalid Pic name");
+
+            resetCrop(record); // first, as pictures are shared by name and crop
+            if (!vn_global2dMapUpdate(record, VN_frameCurrent))
+                return VN_error(QLN_ERR_PICTURE, "Invalid Pic name");
+            resetAmounts(record);
+            VN_txt2dSetWrap(wearer, record);
+            setDirty(elem, record);
+
+            VN_textureSetLocal();
+            VN_removeTriangle(wearer, 0);
+            wearer->changedHw |= VN_CHANGED_TEXTURES | VN_CHANGED_GEOMETRY;
+            return 0;
+        });
     });
 }
 

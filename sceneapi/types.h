@@ -39,6 +39,7 @@ enum QLN_Error : int32_t {
     QLN_ERR_NO_TRIANGLES, // they were never made, or cleared
     QLN_ERR_NO_GEOMETRY = 82,
     QLN_ERR_NO_MATERIAL,
+    QLN_ERR_PICTURE = 98,   // a texture's can't be read
     QLN_ERR_OLD_CORE = 114, // the core is older than the scene API,
     QLN_ERR_OLD_API,        // newer than it,
     QLN_ERR_NEW_CLIENT      // the client was built with a newer one

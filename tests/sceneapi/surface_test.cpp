@@ -190,4 +190,44 @@ TEST_F(Surfaces, PolygonsHaveLooksOfTheirOwn)
         << "another material has it";
 }
 
+TEST_F(Surfaces, PolygonsShowTheWholePictureOfANewTextureOrRefuseIt)
+{
+    const QLN_Elem box = cube(), material = looks(box);
+    QLN_Elem textures[2], found;
+    __VN_LclMap *records[2];
+    for (int i = 0; i < 2; ++i) {
+        __VN_Elem *elem;
+        ASSERT_EQ(0, QLN_texture2DCreate(&other, &textures[i]));
+        ASSERT_EQ(0, QLN_elemQLN2VANT(&textures[i], &elem));
+        records[i] = static_cast<__VN_LclMap *>(elem->data);
+        records[i]->diffuse = 0.25f;
+        records[i]->specular = records[i]->roughness = 0.5f;
+        records[i]->cropOn = records[i]->cropU[0] = 1;
+        VN_updTxt2dEffects(records[i]);
+    }
+    QLN_SubElem polygons[6];
+    ASSERT_EQ(0, QLN_meshGetPolygons(&other, &box, QLN_GEOM_ORIGINAL, 0, 6, polygons));
+    QLN_SubElem &polygon = polygons[0];
+    const int one = 1;
+
+    ASSERT_EQ(0, QLN_polygonSetTexture2D_UV(&other, &box, 1, &polygon, &textures[0])) << said();
+    EXPECT_EQ(1, records[0]->diffuse);
+    EXPECT_EQ(0, records[0]->specular);
+    EXPECT_EQ(0, records[0]->effectOn[7]) << "no bumps are left";
+    EXPECT_EQ(0, records[0]->cropOn);
+    EXPECT_EQ(0, records[0]->cropU[0]);
+
+    // A picture that isn't there: the polygon keeps what it shows, the texture its settings and its freedom.
+    ASSERT_EQ(0, QLN_texture2DSetPicName(&other, &textures[1], "nowhere/lost"));
+    said().clear();
+    EXPECT_EQ(113, QLN_polygonSetTexture2D_UV(&other, &box, 1, &polygon, &textures[1]));
+    EXPECT_NE(std::string::npos, said().find("98 Invalid Pic name")) << said();
+    EXPECT_EQ(98, polygon.status);
+    EXPECT_EQ(0.5f, records[1]->specular);
+    ASSERT_EQ(0, QLN_materialRelationGetT2DLocElements(&other, &material, 1, &found)) << said();
+    EXPECT_EQ(textures[0].elemid, found.elemid);
+    ASSERT_EQ(0, QLN_texture2DSetPicName(&other, &textures[1], "rsrc/noIcon"));
+    EXPECT_EQ(0, QLN_polygonSetTexture2D(&other, &box, 1, &polygon, &one, &textures[1])) << said();
+}
+
 } // namespace

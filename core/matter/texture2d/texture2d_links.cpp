@@ -12,6 +12,13 @@
 #include "core/model/scene_valid.h"
 #include "core/ui/status.h"
 
+int32_t VN_globalTextures = 1;
+
+void VN_textureSetLocal()
+{
+    VN_globalTextures = 0;
+}
+
 void vn_mdlTxtSetDirtyHW(__VN_Model *model, int recursive)
 {
     model->changedHw |= VN_CHANGED_TEXTURES;
