@@ -250,11 +250,6 @@ TEST_F(Reconnect, AChainTakesItsSettingsFromTheEffector)
 
 TEST_F(Reconnect, FittingsTakeTheStoredValues)
 {
-    VN_PtchFitting *sample = VN_pfittingAllocate();
-    if (!sample)
-        GTEST_SKIP() << "there are no fittings yet";
-    free(sample);
-
     __VN_Model *box = newModel("box"), *curve = newModel("curve"), *surface = newModel("surface");
     for (__VN_Model *model : {box, curve, surface})
         load(model);

@@ -59,8 +59,6 @@ TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
     dict->db = db;
     car->changed = road->changed = VN_CHANGED_GEOMETRY;
     VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
-    if (!VN_graflistTypeCount(list, VN_GRAF_MODEL, VN_GRAF_ANY, nullptr))
-        GTEST_SKIP() << "nobody counts the selection yet";
     confirm(1);
     VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
