@@ -242,8 +242,7 @@ void vn_jntRotlimClampPrefRot(__VN_Model *joint)
 
 int VN_ikValidConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType)
 {
-    auto isModel = [](VN_GrafType one) { return one == VN_GRAF_MODEL || one == VN_GRAF_SUBMODEL; };
     auto *model = static_cast<__VN_Model *>(item);
-    return !(model && isModel(type) && isModel(referenceType) && vn_modelIsSkeletonPart(model) &&
-             VN_skeChainRoot(model) == reference);
+    return !(model && vn_graftypeIsModel(type) && vn_graftypeIsModel(referenceType) &&
+             vn_modelIsSkeletonPart(model) && VN_skeChainRoot(model) == reference);
 }

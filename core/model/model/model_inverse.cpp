@@ -13,6 +13,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/geometry/surface_of_curves.h"
+#include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
@@ -115,7 +116,7 @@ void vn_inverseSelection()
 
     VN_historyOpenCluster();
     for (__VN_GrafNode *node = list->first; node; node = node->next) {
-        if (!node->selected || (node->type != VN_GRAF_MODEL && node->type != VN_GRAF_SUBMODEL))
+        if (!node->selected || !vn_graftypeIsModel(node->type))
             continue;
         auto *model = static_cast<__VN_Model *>(node->data);
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
