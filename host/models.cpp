@@ -1,6 +1,7 @@
 #include "host/models.h"
 
-#include <strings.h>
+#include <stdio.h>
+#include <stdlib.h>
 
 #include <filesystem>
 
