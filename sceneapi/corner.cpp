@@ -225,22 +225,28 @@ int qln_polyCtrlVertexGetUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el,
         });
 }
 
+static int refuseNullColours(const qln_MeshParts &call, const unsigned char *red, const unsigned char *green,
+                             const unsigned char *blue, const unsigned char *alpha)
+{
+    return qln_refuseNull(call.function, {{call.scene, "scn:"},
+                                          {call.element, "el:"},
+                                          {call.handles, "sub_el:"},
+                                          {red, "red:"},
+                                          {green, "green:"},
+                                          {blue, "blue:"},
+                                          {alpha, "alpha:"}});
+}
+
 int QLN_polyCtrlVertexGetColors(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                 unsigned char *red, unsigned char *green, unsigned char *blue,
                                 unsigned char *alpha)
 {
-    if (const int status = qln_refuseNull("QLN_polyCtrlVertexGetColors():", {{scene, "scn:"},
-                                                                             {el, "el:"},
-                                                                             {sub_el, "sub_el:"},
-                                                                             {red, "red:"},
-                                                                             {green, "green:"},
-                                                                             {blue, "blue:"},
-                                                                             {alpha, "alpha:"}}))
+    const qln_MeshParts call = {"QLN_polyCtrlVertexGetColors():", scene, el, nb, sub_el};
+    if (const int status = refuseNullColours(call, red, green, blue, alpha))
         return status;
 
     return readCorners(
-        {"QLN_polyCtrlVertexGetColors():", scene, el, nb, sub_el},
-        "VertexColors are only valid for mesh vertices that belong to at least 1 polygon.",
+        call, "VertexColors are only valid for mesh vertices that belong to at least 1 polygon.",
         [](const VN_Node &corner) { return corner.color; },
         [=](int i, uint32_t colour) {
             red[i] = uint8_t(colour);
@@ -317,18 +323,12 @@ int QLN_polyCtrlVertexSetColors(const QLN_Scene *scene, const QLN_Elem *el, int 
                                 const unsigned char *red, const unsigned char *green,
                                 const unsigned char *blue, const unsigned char *alpha)
 {
-    if (const int status = qln_refuseNull("QLN_polyCtrlVertexSetColors():", {{scene, "scn:"},
-                                                                             {el, "el:"},
-                                                                             {sub_el, "sub_el:"},
-                                                                             {red, "red:"},
-                                                                             {green, "green:"},
-                                                                             {blue, "blue:"},
-                                                                             {alpha, "alpha:"}}))
+    const qln_MeshParts call = {"QLN_polyCtrlVertexSetColors():", scene, el, nb, sub_el};
+    if (const int status = refuseNullColours(call, red, green, blue, alpha))
         return status;
 
     return writeCorners(
-        {"QLN_polyCtrlVertexSetColors():", scene, el, nb, sub_el},
-        "VertexColors can only be set for mesh vertices that belong to at least 1 polygon.",
+        call, "VertexColors can only be set for mesh vertices that belong to at least 1 polygon.",
         [=](VN_Node &corner, int i) {
             corner.color =
                 uint32_t(alpha[i]) << 24 | uint32_t(blue[i]) << 16 | uint32_t(green[i]) << 8 | red[i];
