@@ -6,6 +6,7 @@
 
 #include "core/geometry/fitting.h"
 #include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/trim/surface_trims.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/vector_operators.h"
@@ -121,11 +122,7 @@ VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
     auto *composite = static_cast<VN_NurbsCompCrv *>(VN_calloc(1, sizeof(VN_NurbsCompCrv)));
     const int count = int(loop.points.size());
     const auto isCorner = [&](int i) { return loop.sources[i] != loop.sources[(i + count - 1) % count]; };
-    const auto place = [&](int i) {
-        const VN_Dpoint2D &p = loop.points[i % count];
-        return VN_Dpoint2D{srf.uDir.start + p.u * (srf.uDir.end - srf.uDir.start),
-                           srf.vDir.start + p.v * (srf.vDir.end - srf.vDir.start)};
-    };
+    const auto place = [&](int i) { return vn_fromSquare(srf, loop.points[i % count]); };
     const auto styleOf = [&](int source) { return source < 0 ? vn_CurveStyle{2, 1} : styles[source]; };
 
     std::vector<int> starts;

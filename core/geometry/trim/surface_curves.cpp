@@ -173,8 +173,7 @@ static __VN_NurbsCrv *lineOf(const VN_NurbsSrf &srf, const Cut &cut)
     for (const Run &run : cut.runs) {
         std::vector<VN_Dpoint2D> onSurface;
         for (const VN_Dpoint2D &point : run.points)
-            onSurface.push_back({srf.uDir.start + point.u * (srf.uDir.end - srf.uDir.start),
-                                 srf.vDir.start + point.v * (srf.vDir.end - srf.vDir.start)});
+            onSurface.push_back(vn_fromSquare(srf, point));
         onSurface = withBends(srf, onSurface, whole);
         // Both sides of a seam are one place.
         points.insert(points.end(), onSurface.begin() + (points.empty() ? 0 : 1), onSurface.end());

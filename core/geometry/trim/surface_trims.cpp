@@ -12,6 +12,12 @@ VN_Dpoint2D vn_inSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point)
             (point.v - srf.vDir.start) / (srf.vDir.end - srf.vDir.start)};
 }
 
+VN_Dpoint2D vn_fromSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point)
+{
+    return {srf.uDir.start + point.u * (srf.uDir.end - srf.uDir.start),
+            srf.vDir.start + point.v * (srf.vDir.end - srf.vDir.start)};
+}
+
 bool vn_isOnBorder(const VN_Dpoint2D &p)
 {
     constexpr double SAME = 1e-6;

@@ -8,6 +8,7 @@
 // The trims of a surface as regions of the unit square, and back.
 
 VN_Dpoint2D vn_inSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point);
+VN_Dpoint2D vn_fromSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point);
 bool vn_isOnBorder(const VN_Dpoint2D &point); // of the square
 
 // The points of a trim, turned so that the region lies on their left
