@@ -315,6 +315,7 @@ TEST_F(NurbsView, TellsWhatOfASurfaceIsUnderThePointer)
     ASSERT_EQ(VN_nurbsSrfHit(&view, trimmed.get(), VN_identite, &hit), 1);
     VN_nurbsSrfIndHit(trimmed.get(), hit, 0, &kind, &curve, &param);
     EXPECT_EQ(kind, VN_LINE_TRIM);
+    EXPECT_EQ(curve, 0);
 
     const VN_Dvector hole = VN_nurbsSrfValue(trimmed.get(), 2.2, 2.4);
     pointAt(float(hole.x), float(hole.y));
