@@ -144,7 +144,11 @@ void VN_fsliderDraw(int frame);                        // frame slider
 void VN_setTimeline(int x);                            // the user drags it; writes VN_frameCurrent
 int VN_isDialogEditor();                               // always 0
 void VN_serverDraw(VN_Canvas *canvas);                 // module selector
-void VN_serverClean();                                 // every other started module gets CLEAN
+
+// Makes a module the running one, draws its page and pushes its START or REENTER event; its client runs next.
+// views: draws them too, else only selector and panels
+void VN_clientActivate(int module, int views);
+void VN_serverClean(); // every other started module gets CLEAN
 // 0 normal end; can be a handler for signal()
 void VN_serverExit(int signal);
 

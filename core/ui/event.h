@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include "core/system/vector.h"
+
 enum VN_EventType : int32_t;
 enum VN_QueueClass : int32_t;
 struct VN_Event;
@@ -90,10 +92,23 @@ extern int32_t VN_timeClk;          // ticks at the last press
 extern int32_t VN_doubleClickDelay; // = 30; ticks of 1/100 s
 extern int32_t VN_sysid;            // main GL window, 0 or less before it is open
 
+void VN_initEvent(); // once, after the main window was opened: which devices are heard, and the two records
+
+// Places on the main window that no screen layout names: inclusive
+struct VN_ScreenZones {
+    VN_Irect frameBox, statusBox, timeline; // the frame box lies over the timeline's end
+    int32_t logoLeft, logoRight;            // in the title zone
+};
+extern VN_ScreenZones vn_screenZones;
+void VN_eventInitPos(); // fills them for VN_screenRes
+
 // allowSwift is no wait flag: 1, as module clients pass, replays quick keys; one record, reused by
 // the next read
 VN_Event *VN_getMainEvent(int allowSwift);
 VN_Event *VN_getEvent(); // the same with 0, for commands with a loop of their own
+
+// one entry of the queue, whatever comes of it: no pushed events, no filter
+VN_Event *vn_getNextEvent(int allowSwift);
 
 // class of a raw queue entry, VN_QUEUE_: 4 is a release, no position; INPUTCHANGE is handled here
 // and is 0
@@ -108,6 +123,9 @@ int VN_mouseDown(int button);     // 103 left, 102 middle, others right
 void VN_getMouse(int *x, int *y); // screen position
 void VN_queueKeyboard();          // text keys and auto-repeat on: a dialog starts
 void VN_unqueueKeyboard();        // off: it ends
+
+// while Alt or Ctrl is held, letters choose from the panel: VN_mnemonicsTypes
+void vn_setMnemonicMode(int type);
 
 // one character, '?' for keys without one
 void VN_keyboardToCar(int key, int shift, int caps, char *character);
