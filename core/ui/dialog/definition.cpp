@@ -1,6 +1,7 @@
 // The text that defines a dialog: its own line, and one for each item, of fields with commas between them. The last field of
 // an item has no comma behind it.
 
+#include <ctype.h>
 #include <stdlib.h>
 #include <string.h>
 #include <strings.h>
@@ -322,6 +323,16 @@ static bool isCancelButton(const VN_Scroll &item)
     return text && (strcasecmp(text, "cancel") == 0 || strcasecmp(text, "exit") == 0);
 }
 
+static void skipCommaThatFollows(FILE *file)
+{
+    int c;
+    do
+        c = getc(file);
+    while (isspace(c));
+    if (c != ',')
+        ungetc(c, file);
+}
+
 // Its place in the text matters only for its size: every dialog opens in the middle of the screen.
 void vn_dialogRead(FILE *file, __VN_Dialog *dialog)
 {
@@ -335,6 +346,7 @@ void vn_dialogRead(FILE *file, __VN_Dialog *dialog)
     dialog->y1 = number(file);
     dialog->x2 = number(file);
     dialog->y2 = lastNumber(file);
+    skipCommaThatFollows(file); // some write one here
     dialog->window = dialog->mode = dialog->cancelItem = -1;
 
     const bool isSmall = VN_screenRes == 1;
