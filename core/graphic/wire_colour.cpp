@@ -3,16 +3,6 @@
 #include "core/graphic/colour.h"
 #include "core/system/hardware.h"
 
-int32_t VN_color1 = 42, VN_color2 = 43, VN_color3 = 44, VN_color4 = 45, VN_color5 = 46, VN_color6 = 47,
-        VN_color7 = 48, VN_color8 = 49, VN_color9 = 50, VN_color10 = 51, VN_color11 = 52, VN_color12 = 53,
-        VN_colorFirst = 42, VN_colorLast = 53, VN_colorNB = 12;
-int32_t VN_fcurveColor1 = 54, VN_fcurveColor2 = 55, VN_fcurveColor3 = 56;
-int32_t VN_systemWM = 0x3F, VN_unselectWM = 0x3F, VN_wholeSystemWM = 0x3FF, VN_fullSystemWM = 0xFFFFFF,
-        VN_objectWM = 0x1FF, VN_gridWM = 0x200, VN_menu1WM = 0x400, VN_menu2WM = 0x800, VN_menu3WM = 0xC00,
-        VN_shadowMask = 2, VN_overplane = 0x40;
-int32_t VN_select1WM = 0x40, VN_select2WM = 0x80, VN_select3WM = 0xC0, VN_select4WM = 0x100,
-        VN_select5WM = 0x140, VN_select6WM = 0x180, VN_select7WM = 0x1C0, VN_selectStep = 0x40;
-
 // On 8 planes there is no room for more than one colour of each palette.
 static bool hasFewColours()
 {
