@@ -25,12 +25,6 @@
 
 // ---- What is looked at
 
-static bool showsScene(const __VN_Grafport *view)
-{
-    const int type = view->camera ? view->camera->viewType : 0;
-    return (type >= VN_VIEW_FRONT && type <= VN_VIEW_PERSPECTIVE) || type == VN_VIEW_ORTHOGRAPHIC;
-}
-
 // The highlighted view, else the one that fills the screen, else one in perspective
 static __VN_Grafport *chooseView()
 {
@@ -45,7 +39,7 @@ static __VN_Grafport *chooseView()
         if (view->camera && view->camera->viewType == VN_VIEW_PERSPECTIVE)
             chosen = view;
 
-    if (chosen && showsScene(chosen))
+    if (chosen && vn_showsScene(chosen))
         return chosen;
     VN_displayStatusError(chosen ? "View should be Front, Top, Right, Perspective or Ortho !"
                                  : "Please first select a view !");

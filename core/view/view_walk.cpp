@@ -1,7 +1,9 @@
 // The views of the screen layout, one after the other
 
 #include "core/matter/camera.h"
+#include "core/system/errors.h"
 #include "core/ui/canvas.h"
+#include "core/ui/status.h"
 #include "core/view/view.h"
 
 static int step(__VN_Grafport **view, bool (*isMeant)(const __VN_Grafport &))
@@ -43,4 +45,35 @@ __VN_Grafport *VN_windowCamActive(int viewType)
         if (view->camera && view->camera->viewType == viewType)
             return view;
     return nullptr;
+}
+
+void VN_windowGetHilite(__VN_Grafport **view)
+{
+    *view = nullptr;
+    step(view, [](const __VN_Grafport &each) { return each.hilite != 0; });
+}
+
+bool vn_showsScene(const __VN_Grafport *view)
+{
+    const int type = view->camera ? view->camera->viewType : 0;
+    return (type >= VN_VIEW_FRONT && type <= VN_VIEW_PERSPECTIVE) || type == VN_VIEW_ORTHOGRAPHIC;
+}
+
+void VN_windowViewGetHilite(__VN_Grafport **view)
+{
+    VN_windowGetHilite(view);
+    if (!*view || vn_showsScene(*view))
+        return;
+
+    VN_statusDisplayMessage("The selected view type is not supported.", VN_SEVERITY_WARNING);
+    *view = nullptr;
+}
+
+int VN_getNbWindows()
+{
+    int count = 0;
+    __VN_Grafport *view = nullptr;
+    while (VN_windowGetNext(&view))
+        count += view->glWindow != -1;
+    return count;
 }

@@ -24,12 +24,6 @@
 #include "core/ui/menu.h"
 #include "core/view/view.h"
 
-// The views of these tests have cameras of their own; the rest of the screen layout is the real one.
-void VN_setCurrentCam(__VN_Grafport *view, int slot)
-{
-    view->camera = view->slots[slot].camera;
-}
-
 namespace
 {
 
@@ -55,6 +49,9 @@ struct SetupFile : testing::Test {
                 test.cameras[slot].viewType = viewTypes[slot];
                 test.slots[slot].camera = &test.cameras[slot];
                 test.slots[slot].memoCams = test.memos[slot];
+                test.slots[slot].grid = &test.grid;
+                test.slots[slot].ctrlCam = &test.control;
+                test.slots[slot].gprops = &test.props;
             }
             test.cameraMenu.count = 11;
             views[i].position = 1003 - i;
@@ -78,8 +75,12 @@ struct SetupFile : testing::Test {
         VN_procData->camera = oldCamera;
         VN_template.views = nullptr;
         VN_template.nbViews = 0;
-        for (__VN_Grafport &view : views)
+        for (__VN_Grafport &view : views) {
             free(view.rotoSettings.dovName);
+            for (int slot = 0; slot < 9; ++slot)
+                if (view.slots[slot].camera != view.camera) // else the view has it
+                    free(view.slots[slot].rotoSettings.dovName);
+        }
     }
 
     // Start values, and nothing of what a file sets.

@@ -52,6 +52,65 @@ TEST_F(Views, AreWalkedInTheirOrder)
     EXPECT_EQ(nullptr, VN_windowCamActive(2002));
 }
 
+TEST_F(Views, LeaveRoomForTitlesAndRulers)
+{
+    VN_Ruler ruler = {};
+    ruler.size = 60;
+    const struct {
+        const char *what;
+        int viewType, rulerShown, rulerSize;
+        float aspect;
+        VN_Irect area;
+    } cases[] = {{"plain", VN_VIEW_FRONT, 0, 60, 0, {101, 499, 101, 483}},
+                 {"with a ruler", VN_VIEW_FRONT, 1, 60, 0, {160, 499, 160, 483}},
+                 {"rows of a dope sheet have names", VN_VIEW_DOPESHEET, 0, 60, 0, {160, 499, 160, 483}},
+                 {"a schematic has no rulers", VN_VIEW_SCHEMATIC, 1, 60, 0, {101, 499, 101, 483}},
+                 {"a ruler wider than the view", VN_VIEW_FRONT, 1, 900, 0, {501, 499, 501, 483}},
+                 {"a picture wider than the view", VN_VIEW_PERSPECTIVE, 0, 60, 2, {101, 499, 192, 391}},
+                 {"a picture higher than the view", VN_VIEW_PERSPECTIVE, 0, 60, 0.5f, {204, 395, 101, 483}}};
+    __VN_Grafport &view = views[0];
+    view.frame = {100, 500, 100, 500};
+    view.vertRuler = view.horizRuler = &ruler;
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        view.camera->viewType = int16_t(c.viewType);
+        view.camera->aspect = c.aspect;
+        ruler.active = c.rulerShown;
+        ruler.size = c.rulerSize;
+        VN_getWindowViewport(&view);
+        EXPECT_EQ(c.area.xmin, view.viewport.xmin);
+        EXPECT_EQ(c.area.xmax, view.viewport.xmax);
+        EXPECT_EQ(c.area.ymin, view.viewport.ymin);
+        EXPECT_EQ(c.area.ymax, view.viewport.ymax);
+    }
+}
+
+TEST_F(Views, TellTheWorldAtTheirEdges)
+{
+    VN_Camera &camera = *views[0].camera;
+    camera.position = {10, 20, 30};
+    camera.fov = 40;
+    camera.aspect = 1.5f;
+    const struct {
+        int viewType;
+        float left, right, bottom, top;
+    } cases[] = {{VN_VIEW_FRONT, -20, 40, 0x1p-126f, 40},
+                 {VN_VIEW_TOP, -20, 40, 50, 10},
+                 {VN_VIEW_RIGHT, 60, 0x1p-126f, 0x1p-126f, 40},
+                 {VN_VIEW_PERSPECTIVE, 7, 7, 7, 7}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.viewType);
+        camera.viewType = int16_t(c.viewType);
+        VN_Vector across = {7, 7, 7}, up = {7, 7, 7};
+        VN_windowLimitsHoriz(&views[0], &across);
+        VN_windowLimitsVert(&views[0], &up);
+        EXPECT_EQ(c.left, across.x);
+        EXPECT_EQ(c.right, across.y);
+        EXPECT_EQ(c.bottom, up.x);
+        EXPECT_EQ(c.top, up.y);
+    }
+}
+
 TEST_F(Views, RecordAgainWhatHasChanged)
 {
     VN_frameStart = 10;

@@ -20,7 +20,7 @@
 #include "core/ui/canvas.h"
 #include "core/ui/menu.h"
 #include "core/ui/status.h"
-#include "core/view/view.h"
+#include "core/view/layout.h"
 
 using View = __VN_Grafport;
 
@@ -269,6 +269,7 @@ void readCameraType(FILE *file, View *view)
     if (!view || kind == std::end(cameraKinds))
         return;
 
+    vn_windowSaveSlot(view);
     VN_setCurrentCam(view, kind->slot);
     if (kind->viewType == VN_VIEW_SCHEMATIC && view->camera) {
         view->camera->schematicFlags = 0;

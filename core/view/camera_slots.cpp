@@ -1,0 +1,52 @@
+// A view keeps a camera with all its settings for each kind of view that it can be.
+
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/matter/camera.h"
+#include "core/ui/menu.h"
+#include "core/view/layout.h"
+
+void VN_setCurrentCam(__VN_Grafport *view, int slot)
+{
+    if (!view || !view->slots || slot < 0 || slot >= NB_VIEW_KINDS)
+        return;
+
+    const __VN_Menu *kinds = view->cameraMenu;
+    if (kinds && kinds->entries && slot < kinds->count && kinds->entries[slot].label) {
+        free(view->name);
+        view->name = strdup(kinds->entries[slot].label);
+    }
+    view->prevSlot = view->camera ? VN_camIdConvert(view->camera->viewType) : VN_SLOT_SCHEMATIC;
+
+    const VN_VantWindow &now = view->slots[slot];
+    view->camera = now.camera;
+    view->grid = now.grid;
+    view->vertRuler = now.vertRuler;
+    view->horizRuler = now.horizRuler;
+    view->memoCams = now.memoCams;
+    view->ctrlCam = now.ctrlCam;
+    view->displayType = now.displayType;
+    view->altDisplayType = now.altDisplayType;
+    view->rotoSettings = now.rotoSettings;
+    view->sizeMode = now.sizeMode;
+    view->gprops = now.gprops;
+}
+
+int vn_windowSaveSlot(__VN_Grafport *view)
+{
+    if (!view->slots)
+        return 0;
+
+    int slot = 0;
+    while (slot < NB_VIEW_KINDS - 1 && view->slots[slot].camera != view->camera)
+        ++slot;
+
+    VN_VantWindow &now = view->slots[slot];
+    now.displayType = view->displayType;
+    now.altDisplayType = view->altDisplayType;
+    now.rotoSettings = view->rotoSettings;
+    now.sizeMode = view->sizeMode;
+    now.gprops = view->gprops;
+    return slot;
+}
