@@ -1,0 +1,271 @@
+// Titles, states and places of the items of a dialog
+
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/graphic/colour.h"
+#include "core/system/text.h"
+#include "core/ui/dialog/items.h"
+#include "core/ui/dialog/parts.h"
+#include "core/ui/menu.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+VN_Scroll *vn_dialogItem(const __VN_Dialog *dialog, int item)
+{
+    return dialog && dialog->items && item >= 1 && item <= dialog->nitems ? &dialog->items[item - 1] : nullptr;
+}
+
+// ---- Drawing
+
+vn_DrawingInDialog::vn_DrawingInDialog(const __VN_Dialog *dialog)
+    : window(gl::winget()), rgbMode(VN_rgbmode), drawMode(gl::getdrawmode())
+{
+    gl::winset(dialog->window);
+    VN_rgbmode = dialog->mode == 1 || (dialog->mode >= 3 && dialog->mode <= 5);
+}
+
+vn_DrawingInDialog::~vn_DrawingInDialog()
+{
+    VN_rgbmode = rgbMode;
+    gl::winset(window);
+    gl::drawmode(drawMode);
+}
+
+void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item)
+{
+    if (vn_isOpen(dialog))
+        VN_scrollDraw(item);
+}
+
+// ---- Titles
+
+static void setTitle(char **title, const char *text)
+{
+    char *copy = stringCopy(text ? text : "");
+    free(*title);
+    *title = copy;
+}
+
+void VN_setTitle(__VN_Dialog *dialog, const char *title)
+{
+    if (dialog)
+        setTitle(&dialog->title, title);
+}
+
+void VN_setDialogTitle(__VN_Dialog *dialog, const char *title)
+{
+    VN_setTitle(dialog, title);
+}
+
+// What the dialog has no room for goes at the beginning: of a path the end tells more.
+static const char *fittingEnd(const __VN_Dialog *dialog, const VN_Scroll *item, const char *title)
+{
+    const int letter = gl::strwidth("e"), over = item->x1 + gl::strwidth(title) - dialog->x2;
+    if (over <= 0 || letter <= 0)
+        return title;
+    constexpr size_t margin = 3;
+    const size_t cut = size_t(over / letter) + margin, length = strlen(title);
+    return title + (cut < length ? cut : length);
+}
+
+void VN_setItemTitle(__VN_Dialog *dialog, int item, const char *title)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    auto *data = vn_dataOf<VN_TitleData>(scroll);
+    if (!data)
+        return;
+    setTitle(&data->title, fittingEnd(dialog, scroll, title ? title : ""));
+    vn_dialogRedraw(dialog, scroll);
+}
+
+void VN_getItemTitle(__VN_Dialog *dialog, int item, char **title)
+{
+    const auto *data = vn_dataOf<VN_TitleData>(dialog, item);
+    *title = stringCopy(data && data->title ? data->title : "");
+}
+
+void VN_setItemTitleGhost(__VN_Dialog *dialog, int item, const char *title, int ghost)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    const auto *data = vn_dataOf<VN_TitleData>(scroll);
+    if (!data || (scroll->state == ghost && vn_textsEqual(data->title, title)))
+        return;
+    scroll->state = ghost ? VN_STATE_GHOSTED : VN_STATE_ACTIVE;
+    VN_setItemTitle(dialog, item, title);
+}
+
+// ---- States
+
+static int32_t *stateOf(const VN_Scroll *item)
+{
+    if (auto *box = vn_dataOf<VN_CheckData>(item))
+        return &box->state;
+    auto *radio = vn_dataOf<VN_RadioData>(item);
+    return radio ? &radio->state : nullptr;
+}
+
+void VN_setStateItem(__VN_Dialog *dialog, int item, int state)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    if (int32_t *value = stateOf(scroll)) {
+        *value = state;
+        vn_dialogRedraw(dialog, scroll);
+    }
+}
+
+void VN_getStateItem(__VN_Dialog *dialog, int item, int *state)
+{
+    const int32_t *value = stateOf(vn_dialogItem(dialog, item));
+    *state = value ? *value : 0;
+}
+
+void VN_setStateControl(__VN_Dialog *dialog, int item, VN_StateControl state)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    if (!scroll || state < VN_STATE_ACTIVE || state > VN_STATE_STIPPLED || scroll->state == state)
+        return;
+    scroll->state = state;
+    vn_dialogRedraw(dialog, scroll);
+}
+
+VN_StateControl VN_getStateControl(__VN_Dialog *dialog, int item)
+{
+    const VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    return scroll ? scroll->state : VN_STATE_ACTIVE;
+}
+
+void VN_setStateGhost(__VN_Dialog *dialog, int item, int ghost)
+{
+    VN_setStateControl(dialog, item, ghost ? VN_STATE_GHOSTED : VN_STATE_ACTIVE);
+}
+
+int VN_getStateGhost(__VN_Dialog *dialog, int item)
+{
+    return VN_getStateControl(dialog, item);
+}
+
+// ---- Visibility
+
+// Some looks reach beyond their rectangle: the foot of a label, the shadow of a button, the bar of a list, the title of a box.
+static void erase(const __VN_Dialog *dialog, const VN_Scroll *item)
+{
+    const vn_DrawingInDialog drawing(dialog);
+    int x2 = item->x2, y1 = item->y1;
+    if (item->type == VN_ITEM_TEXTVIEW)
+        x2 += 20;
+    if (item->type == VN_ITEM_SHADOW_BUTTON) {
+        x2 += 2;
+        y1 -= 2;
+    }
+    if (item->type == VN_ITEM_LABEL)
+        y1 -= 3;
+    if (const auto *title = stateOf(item) ? vn_dataOf<VN_TitleData>(item) : nullptr)
+        x2 = std::max(x2, item->x1 + 30 + gl::strwidth(title->title ? title->title : ""));
+    if (!VN_rgbmode)
+        gl::drawmode(gl::PUPDRAW);
+    vn_dialogBox(VN_dialogLight, item->x1, y1, std::min(x2, dialog->x2 - 1), item->y2);
+}
+
+void VN_scrollSetVisible(__VN_Dialog *dialog, int item, int visible)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    if (!scroll)
+        return;
+    if (!visible && scroll->visible && vn_isOpen(dialog))
+        erase(dialog, scroll);
+    scroll->visible = visible;
+}
+
+void VN_setGrafVisible(__VN_Dialog *dialog, int item, int shown)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    if (auto *area = vn_dataOf<VN_AreaData>(scroll)) {
+        area->shown = shown;
+        vn_dialogRedraw(dialog, scroll);
+    }
+}
+
+int VN_getGrafVisible(__VN_Dialog *dialog, int item)
+{
+    const auto *area = vn_dataOf<VN_AreaData>(dialog, item);
+    return area ? area->shown : 0;
+}
+
+// ---- Ranges and steps of numbers
+
+static void setRange(__VN_Dialog *dialog, VN_SliderData *slider, int field, float min, float max)
+{
+    slider->min = min;
+    slider->max = max;
+    auto *edit = vn_dataOf<VN_TextEdit>(dialog, field);
+    if (!edit)
+        return;
+    edit->min = min;
+    edit->max = max;
+    if (vn_isOpen(dialog))
+        VN_sliderSet(dialog, edit->linkedSlider, edit->text, 0);
+}
+
+void VN_scrollSetInterval(__VN_Dialog *dialog, int index, float min, float max)
+{
+    if (auto *slider = vn_dataOf<VN_SliderData>(dialog, index + 1))
+        setRange(dialog, slider, slider->textItem, min, max);
+}
+
+void VN_setSliderMinMaxf(__VN_Dialog *dialog, int item, float min, float max)
+{
+    const auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
+    if (auto *slider = edit ? vn_dataOf<VN_SliderData>(dialog, edit->linkedSlider) : nullptr)
+        setRange(dialog, slider, item, min, max);
+}
+
+void VN_setSliderMinMaxi(__VN_Dialog *dialog, int item, int min, int max)
+{
+    VN_setSliderMinMaxf(dialog, item, float(min), float(max));
+}
+
+void VN_setSliderStepsFloat(__VN_Dialog *dialog, int item, float left, float middle, float right)
+{
+    if (auto *arrows = vn_dataOf<VN_ArrowData>(dialog, item)) {
+        arrows->steps[0] = left;
+        arrows->steps[1] = middle;
+        arrows->steps[2] = right;
+    }
+}
+
+void VN_getTuningStepsFloat(__VN_Dialog *dialog, int item, float *left, float *middle, float *right)
+{
+    if (const auto *arrows = vn_dataOf<VN_ArrowData>(dialog, item)) {
+        *left = arrows->steps[0];
+        *middle = arrows->steps[1];
+        *right = arrows->steps[2];
+    }
+}
+
+// ---- Popup menus
+
+void VN_setPopMenuSel(__VN_Dialog *dialog, int item, int menuId, int entry)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    const auto *popup = vn_dataOf<VN_PopupData>(scroll);
+    if (!popup)
+        return;
+    __VN_Menu *menu = VN_menuFindRecursive(popup->menu, menuId);
+    if (!menu || entry < 0 || entry >= menu->count) {
+        fprintf(stderr, "Dialog %d, item %d: menu %d has no entry %d\n", dialog->number, item, menuId, entry);
+        return;
+    }
+    if (menu->current >= 0 && menu->current < menu->count)
+        menu->entries[menu->current].check = 0;
+    menu->current = entry;
+    menu->entries[entry].check = 1;
+    vn_dialogRedraw(dialog, scroll);
+}
+
+void VN_setPopMenuGhost(__VN_Dialog *dialog, int item, int entry, int ghost)
+{
+    const auto *popup = vn_dataOf<VN_PopupData>(dialog, item);
+    if (popup && popup->menu && entry >= 1 && entry <= popup->menu->count)
+        popup->menu->entries[entry - 1].ghost = ghost;
+}
