@@ -128,6 +128,15 @@ void VN_agetString(FILE *file, char **text)
     *text = stringCopy(found.c_str());
 }
 
+char *vn_stringReading(FILE *stream)
+{
+    char line[80] = "";
+    if (fgets(line, sizeof line, stream) && line[0] == '\n' && !fgets(line, sizeof line, stream))
+        line[0] = '\0';
+    line[strcspn(line, "\n")] = '\0';
+    return stringCopy(line);
+}
+
 int VN_floatRead(FILE *file, float *value)
 {
     const auto isIn = [](int c, const char *set) { return c > 0 && strchr(set, c); };

@@ -122,39 +122,99 @@ extern VN_Canvas *VN_activeCanvas; // its canvas
 extern VN_Canvas VN_template;      // a RECORD, zeroed
 extern uint32_t VN_canvasMask;     // 0x20: colour box shown
 
-// = 940, 135; bar length and origin of the frame slider; resolution 1: 750, 115; 2: 1260, 135
-extern int32_t VN_statusLen, VN_statusRight2;
+// ---- Screen pages ----
 
-// = 14, 89, 17; value box of a control; resolution 1: 10, 65, 13
-extern int32_t vn_left_box, vn_right_box, vn_top_box;
+VN_Canvas *VN_canvasNew();
 
-// panel metrics from the colour file
+// null: cannot be opened, told when verbose. Its dialogs join VN_systemDialog; lists, module as of vn_popupRead
+VN_Canvas *VN_canvasRead(const char *path, int verbose, __VN_CustomStatus **lists, int listCount, int module);
+void VN_canvasDraw(VN_Canvas *canvas, int full); // 0: only module selector and panels
+
+// At the start, when all pages and dialogs have been read: frames, mouse and bell as their dialogs have them
+void VN_initDefault();
+
+int VN_fndCanvasPart(VN_Canvas *canvas, int x, int y); // VN_CANVAS_; makes the window with the input current
+
+// ---- Control panel ----
+
+// Sizes in pixels; the colour file sets them, and groups that are read later follow them
 extern int32_t vn_zonGrpHoff, vn_zonGrpVoff, vn_grpCtrHoff, vn_grpCtrVoff, vn_zonPopHoff, vn_ctrPopVoff,
     vn_tPFamillyW, vn_tPFamillyH, vn_sFFamillyW, vn_sFFamillyH;
 extern int32_t vn_lastPlaceGrp; // bottom of the last group placed
-extern int32_t vn_actorMode, vn_actorConstraintId;
-extern int32_t vn_actorNewChain;      // = 1
-extern __VN_Model *vn_actorMoveJoint; // only; modes 1000 to 1006 are the f-curve modes of all modules
 
-void VN_canvasDraw(VN_Canvas *canvas, int full);       // 0: only module selector and panels
-int VN_fndCanvasPart(VN_Canvas *canvas, int x, int y); // VN_CANVAS_
-void VN_deactiveSupraMode(int group, int side);        // panel group off; clears VN_supraMode in any case
-void vn_setActiveCanvas(int module);                   // changes module, as a click on its name
-void VN_fsliderDraw(int frame);                        // frame slider
-void VN_setTimeline(int x);                            // the user drags it; writes VN_frameCurrent
-int VN_isDialogEditor();                               // always 0
-void VN_serverDraw(VN_Canvas *canvas);                 // module selector
+// = 14, 89, 17; the box with the number in a value field; resolution 1: 10, 65, 13
+extern int32_t vn_left_box, vn_right_box, vn_top_box;
+
+// Below vn_lastPlaceGrp, which moves on; lists as of vn_popupRead
+void vn_groupRead(FILE *file, int zoneX1, int zoneX2, VN_Group *group, __VN_CustomStatus **lists,
+                  int listCount, int moduleSlot);
+VN_Group *vn_groupFind(int id); // in VN_activeCanvas, or null
+
+// zone 0 = the SECOND zone; null none; part 1 corner square, 2 value box
+void vn_groupFindIt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group, VN_Control **control,
+                    int *part);
+
+// 1 found
+int vn_groupMnemonicFindIt(VN_Canvas *canvas, int key, VN_mnemonicsTypes type, VN_Group **group,
+                           VN_Control **control, int *part);
+
+void VN_controlInit(VN_Canvas *canvas, int front); // draws the panel
+void vn_groupDraw(VN_Group *group, int front);
+
+// as a click; control may be null
+void VN_groupSelect(VN_Canvas *canvas, VN_Group *group, VN_Control *control);
+void vn_groupDeactivateCanvas(VN_Canvas *canvas, int refresh); // the first lit group or control
+void VN_controlOff(VN_Event *unused, int refresh);             // vn_groupDeactivateCanvas of VN_activeCanvas
+void VN_buttonKeepHilite(int group);                           // a group's id, not a control's
+void VN_buttonOff(int group);
+void VN_superModeOff(int refresh);              // ends scale, rotate, translate; the held-key mode stays
+void VN_deactiveSupraMode(int group, int side); // panel group off; clears VN_supraMode in any case
+
+void VN_refreshAllControls();                                    // values of the selection
+void VN_controlSet(int cell, float value);                       // cell: VN_SuperCell
+void VN_controlSetStr(int group, int control, const char *text); // groups 1 to 3, controls 0 to 2
+float vn_get_ctrl_values(int group, int axis);                   // what the value field shows
+
+// ---- Frame slider ----
+
+// = 940, 135; bar length and origin of the frame slider; resolution 1: 750, 115; 2: 1260, 135
+extern int32_t VN_statusLen, VN_statusRight2;
+
+void vn_fsliderInitPos();       // by VN_screenRes
+void VN_fsliderDraw(int frame); // marks it
+void VN_setTimeline(int x);     // the user drags it; writes VN_frameCurrent
+
+// ---- Modules ----
+
+void VN_serverDraw(VN_Canvas *canvas); // module selector
 
 // Makes a module the running one, draws its page and pushes its START or REENTER event; its client runs next.
 // views: draws them too, else only selector and panels
 void VN_clientActivate(int module, int views);
-void VN_serverClean(); // every other started module gets CLEAN
+void vn_serverMonitor(VN_Canvas *canvas, int x, int unused); // a press on the module selector
+void vn_setActiveCanvas(int module);                         // changes module, as a click on its name
+void VN_serverClean();                                       // every other started module gets CLEAN
 // 0 normal end; can be a handler for signal()
 void VN_serverExit(int signal);
 
 // releases effects, display, keyboard and RETURNS: callers end the process, each with its own
 // status
 void VN_vantCleanup(int abnormal);
+int VN_isDialogEditor(); // always 0
+
+// ---- Colour box ----
+
+void vn_colorBoxDisplay();
+void vn_colorBoxHide();
+int vn_colorBoxFnd(int x, int y); // swatch from 0
+void vn_colorBoxSelect(int swatch, int highlight);
+
+// ---- Actor and Tools ----
+
+extern int32_t vn_actorMode, vn_actorConstraintId;
+extern int32_t vn_actorNewChain;      // = 1
+extern __VN_Model *vn_actorMoveJoint; // only; modes 1000 to 1006 are the f-curve modes of all modules
+
 int VN_actorGetMode(); // 0 none
 int VN_toolsGetMode();
 void VN_actorStatus();                         // help of the mode
@@ -174,36 +234,4 @@ void VN_tolSetInterpManagementMode();
 void VN_tolSetSetKeyMode();
 void VN_tolSetEditFcvMode();
 void VN_tolSetEditTagMode();
-void vn_actorMenu(VN_Event *event);                          // a menu choice in Actor
-void vn_serverMonitor(VN_Canvas *canvas, int x, int unused); // a press on the module selector
-void vn_colorBoxDisplay();
-void vn_colorBoxHide();
-int vn_colorBoxFnd(int x, int y); // swatch from 0
-void vn_colorBoxSelect(int swatch, int highlight);
-VN_Group *vn_groupFind(int id); // in VN_activeCanvas, or null
-
-// zone 0 = the SECOND zone; null none; part 1 corner square, 2 value box
-void vn_groupFindIt(VN_Canvas *canvas, int zone, int x, int y, VN_Group **group, VN_Control **control,
-                    int *part);
-
-// 1 found
-int vn_groupMnemonicFindIt(VN_Canvas *canvas, int key, VN_mnemonicsTypes type, VN_Group **group,
-                           VN_Control **control, int *part);
-
-// lists as of vn_popupRead
-void vn_groupRead(FILE *file, int zoneX1, int zoneX2, VN_Group *group, __VN_CustomStatus **lists,
-                  int listCount, int moduleSlot);
-void vn_groupDraw(VN_Group *group, int front);
-void vn_groupDeactivateCanvas(VN_Canvas *canvas, int refresh); // the first lit group or control
-
-// as a click; control may be null
-void VN_groupSelect(VN_Canvas *canvas, VN_Group *group, VN_Control *control);
-void VN_controlInit(VN_Canvas *canvas, int front); // draws the panel
-void VN_controlOff(VN_Event *unused, int refresh); // vn_groupDeactivateCanvas of VN_activeCanvas
-void VN_buttonKeepHilite(int group);               // a group's id, not a control's
-void VN_buttonOff(int group);
-void VN_superModeOff(int refresh);         // ends scale, rotate, translate; the held-key mode stays
-void VN_controlSet(int cell, float value); // cell: VN_SuperCell
-void VN_controlSetStr(int group, int control, const char *text); // groups 1 to 3, controls 0 to 2
-float vn_get_ctrl_values(int group, int axis);                   // what the value field shows
-void VN_refreshAllControls();                                    // values of the selection
+void vn_actorMenu(VN_Event *event); // a menu choice in Actor

@@ -9,13 +9,22 @@ enum VN_EventType : int32_t;
 enum VN_MenuItemType : int32_t;
 enum VN_mnemonicsTypes : int32_t;
 struct VN_Event;
+struct VN_Group;
 struct VN_Irect;
 struct VN_MenuEntry;
 struct __VN_CustomStatus;
 struct __VN_Grafport;
 struct __VN_Menu;
 
-// Menus: of the modules, of views, and inside dialogs. A module's menus are found by number.
+// Menus: below the buttons of the control panel, in the title bars of views and in dialogs. They are trees: an entry can
+// hold a further menu. Entries count from 0, and each menu ends with one more that leaves it, "EXIT POPUP": it is in the
+// count, but nobody can mark, grey or remove it.
+//
+// Menus are read from definitions. A module adds to its own while it runs, mostly each time they open:
+//
+//     VN_menuAttachBuildFunc(module, 2050, fillSelections);    // is called before the menu opens
+//     VN_menuEmptyDynamic(module, 2050);                       // in there: away with what it added last time
+//     VN_menuCreateItem(module, 2050, "Wheels", VN_MENU_PLAIN, wheels, 0, 0, nullptr, &entry);
 
 // made by vn_popupRead or VN_menuCreateSubmenu, freed by vn_popupFreeMenu; owned by its view, panel
 // control, dialog item or parent entry
@@ -24,14 +33,14 @@ struct __VN_Menu {
     int32_t id;        // = -1
     int32_t width, height;
     int32_t x1, x2, y1, y2; // screen rectangle
-    VN_Irect bridge;        // strip between submenu and parent
-    int32_t count;          // with the closing entry "EXIT POPUP"
-    int32_t current, savedCurrent;
-    char *title;           // of a submenu, owned
-    VN_MenuEntry *entries; // owned
+    VN_Irect bridge;        // the shadow that a submenu throws on its parent
+    int32_t count;
+    int32_t current, savedCurrent; // the last choice; what it was when the menu opened
+    char *title;                   // of a submenu, owned
+    VN_MenuEntry *entries;         // owned
     __VN_Menu *parent;
     int32_t window; // own GL window while open
-    int32_t module; // slot of its id table, -1 none: 0 to 4 the modules, 5 the views
+    int32_t module; // where it is known by its id: 0 to 4 the modules, 5 the views, -1 nowhere
     int32_t dynamic;
     int (*build)(int module, int id); // called at each opening
     int32_t shortcutColumn;
@@ -44,37 +53,42 @@ enum VN_mnemonicsTypes : int32_t { VN_MNEMONIC_NONE, VN_MNEMONIC_ALT, VN_MNEMONI
 struct VN_MenuEntry {
     VN_MenuItemType kind;
     int32_t check;
-    int32_t ghost;
-    char *label;         // owned
-    __VN_Menu *submenu;  // owned, kind 1
+    int32_t ghost;       // greyed
+    char *label;         // owned; null in a submenu entry, which shows the submenu's title
+    __VN_Menu *submenu;  // owned
     int32_t custom;      // 1 = a custom effect's
     int32_t mnemonicPos; // = -1
     char mnemonic[2];
     VN_mnemonicsTypes mnemonicType;
-    int32_t dynamic;
+    int32_t dynamic; // added at run time
     void *userData;
     int32_t userId;
-    void (*release)(void *);
-    char *shortcut;         // owned
-    int32_t shortcutCustom; // learned by the user
+    void (*release)(void *); // called with the data that VN_menuSetUserData replaces
+    char *shortcut;          // the keys that stand beside it, owned
+    int32_t shortcutCustom;  // learned by the user
 };
 extern int32_t VN_glbxLow, VN_glbxHigh, VN_glbyLow, VN_glbyHigh; // bounds of the open menu
-// Answers of table operations: 0 done, 1 no memory, 2 no such menu, 3 entry out of range, 4 not
-// dynamic, 6 entry not in its parent.
 
-using VN_MenuBuildFunc = int (*)(int module, int menuId); // runs at each opening
+using VN_MenuBuildFunc = int (*)(int module, int menuId);
 using VN_MenuReleaseFunc = void (*)(void *userData);
+
+// ---- Reading and placing ----
 
 // new; lists: modules whose effects join, may be null; slot -1: in no table
 __VN_Menu *vn_popupRead(FILE *file, __VN_CustomStatus **lists, int listCount, int moduleSlot);
 void vn_popupFreeMenu(__VN_Menu *menu); // with submenus; null accepted
 
-// 1 marker found; cleanLabel is always new; mnemonic: one character
+// In a label % marks the letter behind it for Alt, and where there is none @ for Ctrl. 1 marker found; cleanLabel is
+// always new; mnemonic: one character
 int vn_checkForMnemonic(const char *label, char **cleanLabel, char *mnemonic, int *position,
                         VN_mnemonicsTypes *type);
-void vn_popupPrepared(__VN_Menu *menu, int x, int y);       // places it with its submenus
-void vn_popupPosition(__VN_Menu *menu, int x, int y);       // the same
-int vn_popupHandle(__VN_Menu *menu, int clear, int unused); // the user chooses; entry from 0, -1 none
+void vn_popupPrepared(__VN_Menu *menu, int x,
+                      int y); // its upper corner, with its submenus; it stays on the screen
+void vn_popupPosition(__VN_Menu *menu, int x, int y); // the same
+
+// ---- The user chooses ----
+
+int vn_popupHandle(__VN_Menu *menu, int clear, int unused); // entry, -1 none
 int VN_popupList(__VN_Grafport *view, __VN_Menu *menu);     // the same at a view; checks the entry chosen
 
 // bit of each checked entry, out
@@ -82,25 +96,57 @@ void VN_popupListMultiSelection(__VN_Grafport *view, __VN_Menu *menu, int *mask)
 
 // last choice, unopened; type 0 ghosted
 void VN_popupFindLastSelect(__VN_Menu *menu, VN_EventType *type, int *menuId, int *entry, int *custom);
-__VN_Menu *VN_menuFindRecursive(__VN_Menu *menu, int menuId); // itself or a submenu, or null
+int vn_learnMode(); // 1 while a quick key is learned
 
-// entry from 0, no range check; becomes the current one
-void VN_setMenuFlag(__VN_Menu *menu, int entry, int check);
+// ---- One menu ----
+
+__VN_Menu *VN_menuFindRecursive(__VN_Menu *menu, int menuId); // itself or a submenu, or null
+const char *vn_getMenuTitle(const __VN_Menu *menu);
+const char *VN_getMenuItemName(const __VN_Menu *menu); // the current entry; null for none, and for a submenu
+void VN_setMenuFlag(__VN_Menu *menu, int entry, int check); // and makes it the current entry
 void VN_setMenuGhost(__VN_Menu *menu, int entry, int ghost);
 
-// which 0 check mark, 1 ghost; nothing when not found; group: the panel's, not a first entry
+// ---- Menus of the control panel, by module 0 to 4, group and menu ----
+
+// which 0 check mark, 1 ghost. A mark that is set before the module has its panel is there when it gets one. What isn't
+// found is left, and answers 0
 void VN_menuStateSet(int module, int group, int menuId, int entry, int which, int state);
-int VN_menuStateGet(int module, int group, int menuId, int entry, int which); // 0 also when not found
+int VN_menuStateGet(int module, int group, int menuId, int entry, int which);
+int VN_getMenuCustom(int module, int group, int menuId, int entry);
 
-// They are table operations.
+__VN_Menu *vn_menuFindButtonId(int module, int group);
+VN_Group *vn_menuFindButton(int module, int menuId); // whose own menu it is
+__VN_Menu *vn_menuFindMenu(int module, int menuId);  // submenus too
+
+// Shows the keys, as "leftctrl X", beside the entry in every module; none: clears them. custom 1: taught by the user
+void vn_menuSetKbShortcut(int menuId, int entry, const char *keys, int custom);
+
+void VN_menuShow(VN_Event *event); // a choice in the Show menu
+void VN_initShowFlag(int module);  // its check marks; modules 0 to 3
+
+// ---- Menus that change at run time, by module and menu. Module 5 has those of the views ----
+//
+// They answer 0 done, 1 no memory, 2 no such menu, 3 no such entry, 4 not added at run time, 6 not in its parent, and
+// have changed nothing unless done.
+
+void VN_menuTableInit(); // forgets all menus, frees none
 int VN_menuAttachBuildFunc(int module, int menuId, VN_MenuBuildFunc build);
+int VN_menuDetachBuildFunc(int module, int menuId);
 
-// copies arrays
+// at the end; entry out, may be null
+int VN_menuCreateItem(int module, int menuId, const char *label, VN_MenuItemType kind, void *data, int dataId,
+                      int custom, VN_MenuReleaseFunc release, int *entry);
+
+// the same with a menu of its own, which gets a new id; arrays are copied, data and dataIds may be null
 int VN_menuCreateSubmenu(int module, int id, const char *title, int count, const char *const *labels,
                          const VN_MenuItemType *kinds, void **data, int *dataIds, int custom,
                          VN_MenuReleaseFunc release, int *newId);
+int VN_menuDeleteItem(int module, int menuId, int entry);
+int VN_menuDelete(int module, int submenuId); // a submenu, with its entry
 int VN_menuEmptyDynamic(int module, int menuId);
+
 int VN_menuGetUserData(int module, int menuId, int entry, void **userData);
-void VN_menuShow(VN_Event *event); // a choice in the Show menu
-void VN_initShowFlag(int module);  // its check marks; modules 0 to 3
-int vn_learnMode();                // 1 while a quick key is learned
+int VN_menuSetUserData(int module, int menuId, int entry, void *userData);
+int VN_menuGetUserId(int module, int menuId, int entry, int *userId);
+int VN_menuSetUserId(int module, int menuId, int entry, int userId);
+void VN_setMenuGhostId(int module, int menuId, int entry, int ghost);

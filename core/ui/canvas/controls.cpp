@@ -1,0 +1,5 @@
+#include "core/ui/canvas/groups.h"
+const PanelValue *panelValue(int, int)
+{
+    return nullptr;
+}
