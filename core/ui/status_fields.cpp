@@ -7,9 +7,8 @@
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
-#include "core/ui/event.h"
+#include "core/ui/canvas/main_window.h"
 #include "core/ui/status.h"
-#include "platform/gl/gl.h"
 
 using namespace gl;
 
@@ -94,53 +93,6 @@ static void write(int x, int y, const char *text)
     charstr(text ? text : "");
 }
 
-namespace
-{
-
-// Screen coordinates in the main window for a while, whatever is being drawn in it or elsewhere. What stays
-// goes into both buffers, so that a redraw of the views leaves it.
-class StatusArea
-{
-  public:
-    explicit StatusArea(bool stays)
-    {
-        window = winget();
-        winset(VN_sysid);
-        planes = getdrawmode();
-        drawmode(NORMALDRAW);
-        colour = getcolor();
-        mask = getwritemask();
-
-        frontbuffer(1);
-        if (stays) {
-            backbuffer(1);
-            if (VN_bitPlanes > 8)
-                writemask(VN_systemWM);
-        }
-        pushviewport();
-        pushmatrix();
-        ortho2(-0.5f, static_cast<float>(VN_xmaxscreen) + 0.5f, -0.5f,
-               static_cast<float>(VN_ymaxscreen) + 0.5f);
-        viewport(0, VN_xmaxscreen, 0, VN_ymaxscreen);
-    }
-
-    ~StatusArea()
-    {
-        popmatrix();
-        popviewport();
-        frontbuffer(0);
-        writemask(mask);
-        color(colour);
-        drawmode(planes);
-        winset(window);
-    }
-
-  private:
-    int window, planes, colour, mask;
-};
-
-} // namespace
-
 void vn_statusDrawMessage(const char *text, int kind, int unread)
 {
     static const struct {
@@ -153,7 +105,7 @@ void vn_statusDrawMessage(const char *text, int kind, int unread)
                  {"Mode   : ", &VN_statusText}};
     const auto &shown = kinds[kind >= 0 && kind <= VN_SEVERITY_MODE ? kind : 0];
 
-    const StatusArea area(false);
+    const OnMainWindow area(false);
     fill(layout->message);
     if (kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR)
         ringbell();
@@ -179,7 +131,7 @@ void VN_statusDisplayMouse(const char *left, const char *middle, const char *rig
     VN_currentMiddlemouse = middle;
     VN_currentRightmouse = right;
 
-    const StatusArea area(true);
+    const OnMainWindow area(true);
     fill(layout->mouse);
     color(VN_statusText);
     const char *const labels[] = {"L: ", "M: ", "R: "};
@@ -204,7 +156,7 @@ void VN_statusDisplayPrompt(const char *first, const char *second)
 {
     if (VN_standaloneRenderer)
         return;
-    const StatusArea area(true);
+    const OnMainWindow area(true);
     fill(layout->message);
     color(VN_statusText);
     write(layout->labelX, layout->messageY, first);
@@ -215,7 +167,7 @@ void vn_statusDisplayUserLogin()
 {
     if (VN_standaloneRenderer)
         return;
-    const StatusArea area(true);
+    const OnMainWindow area(true);
     fill(layout->user);
     color(VN_statusText);
     write(layout->userX, layout->userY, "User: ");
