@@ -1,0 +1,95 @@
+// The text that defines the screen page of a module: places in pixels of a screen of 1280 x 1024, the groups of both
+// panels, and the dialogs that it brings along
+
+#include <algorithm>
+#include <errno.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/system/alloc.h"
+#include "core/system/hardware.h"
+#include "core/system/tokens.h"
+#include "core/ui/canvas/groups.h"
+#include "core/ui/dialog.h"
+#include "core/ui/menu/build.h"
+#include "core/ui/resource_text.h"
+
+VN_Canvas *VN_canvasNew()
+{
+    auto *canvas = static_cast<VN_Canvas *>(VN_calloc(1, sizeof(VN_Canvas)));
+    if (canvas)
+        canvas->number = canvas->currentWindow = -1;
+    return canvas;
+}
+
+// Other screens: the small one is scaled, on the large one the parts move apart
+struct Fit {
+    int inset;                    // on the small screen
+    int left, right, bottom, top; // on the large one
+};
+static constexpr Fit title = {0, 0, 320, 176, 176}, panel1 = {1, 0, 0, 0, 176},
+                     panel2 = {1, 320, 320, 0, 176}, views = {0, 0, 320, 0, 176}, status = {0, 0, 320, 0, 0};
+
+static VN_Irect readZone(FILE *file, const Fit &fit)
+{
+    VN_Irect zone;
+    zone.xmin = nextNumber(file);
+    zone.ymin = nextNumber(file);
+    zone.xmax = nextNumber(file);
+    zone.ymax = nextNumber(file);
+    if (VN_screenRes == 1)
+        return {int(zone.xmin * 0.8) + fit.inset, int(zone.xmax * 0.8) + fit.inset,
+                int(zone.ymin * 0.75) + fit.inset, int(zone.ymax * 0.75) + fit.inset};
+    if (VN_screenRes == 2)
+        return {zone.xmin + fit.left, zone.xmax + fit.right, zone.ymin + fit.bottom, zone.ymax + fit.top};
+    return zone;
+}
+
+static VN_Group *readGroups(FILE *file, const VN_Irect &zone, int32_t *count, __VN_CustomStatus **lists,
+                            int listCount, int module)
+{
+    const int wanted = std::clamp(nextNumber(file), 0, 32767);
+    auto *groups = static_cast<VN_Group *>(VN_calloc(size_t(wanted), sizeof(VN_Group)));
+    *count = 0;
+    vn_lastPlaceGrp = zone.ymax;
+    while (groups && *count < wanted && !feof(file))
+        vn_groupRead(file, zone.xmin, zone.xmax, &groups[(*count)++], lists, listCount, module);
+    return groups;
+}
+
+VN_Canvas *VN_canvasRead(const char *path, int verbose, __VN_CustomStatus **lists, int listCount, int module)
+{
+    FILE *file = path ? fopen(path, "r") : nullptr;
+    if (!file) {
+        if (verbose)
+            fprintf(stderr, "Cannot open %s file...(%s)\n", path ? path : "", strerror(errno));
+        return nullptr;
+    }
+    VN_Canvas *canvas = VN_canvasNew();
+    if (!canvas) {
+        fclose(file);
+        return nullptr;
+    }
+
+    skipRemarks(file);
+    canvas->number = nextNumber(file);
+    nextNumber(file);
+    canvas->name = vn_stringReading(file);
+    canvas->titleZone = readZone(file, title);
+    nextNumber(file);
+    free(vn_stringReading(file));
+    canvas->panelZone1 = readZone(file, panel1);
+    canvas->groups1 = readGroups(file, canvas->panelZone1, &canvas->groupCount1, lists, listCount, module);
+    canvas->panelZone2 = readZone(file, panel2);
+    canvas->groups2 = readGroups(file, canvas->panelZone2, &canvas->groupCount2, lists, listCount, module);
+    canvas->viewArea = readZone(file, views);
+    canvas->statusZone = readZone(file, status);
+    vn_menuPutWaitingMarks(canvas, module);
+
+    for (int left = nextNumber(file); left > 0 && !feof(file); --left) {
+        vn_dialogRead(file, &VN_systemDialog.emplace_back());
+        ++VN_systemNbdial;
+    }
+    fclose(file);
+    return canvas;
+}
