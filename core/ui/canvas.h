@@ -104,7 +104,8 @@ enum VN_ModuleKind : int32_t {
     VN_MODULE_MOTION,
     VN_MODULE_ACTOR,
     VN_MODULE_MATTER,
-    VN_MODULE_TOOLS
+    VN_MODULE_TOOLS,
+    VN_MODULE_COUNT
 };
 
 struct VN_ModuleSlot {

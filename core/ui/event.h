@@ -10,7 +10,7 @@ struct VN_Event;
 
 // Events: what the user did with mouse, tablet and keys, as commands read it, one at a time.
 
-// two records live from VN_initEvent on and are reused: copy before the next read
+// two records are reused: copy before the next read
 struct VN_Event {
     VN_EventType type;
     // view events: the view's position; menus: menu id; panel: group number; dialogs: GL device, or
@@ -78,7 +78,7 @@ enum VN_QueueClass : int32_t {
     VN_QUEUE_QUIT,
     VN_QUEUE_CHARACTER
 };
-extern VN_Event *VN_activeEvent, *VN_activeDialEvent; // made by VN_initEvent
+extern VN_Event *VN_activeEvent, *VN_activeDialEvent; // the one read last; what a dialog answered last
 
 // a command that ends on an event it did not use sets 1 and leaves the event in its client's
 // pointer; the client clears it
@@ -102,13 +102,16 @@ struct VN_ScreenZones {
 extern VN_ScreenZones vn_screenZones;
 void VN_eventInitPos(); // fills them for VN_screenRes
 
-// allowSwift is no wait flag: 1, as module clients pass, replays quick keys; one record, reused by
-// the next read
+// The next event; waits for it. Null where none can come any more: without a screen. allowSwift is no wait flag: 1, as
+// module clients pass, replays quick keys
 VN_Event *VN_getMainEvent(int allowSwift);
 VN_Event *VN_getEvent(); // the same with 0, for commands with a loop of their own
 
 // one entry of the queue, whatever comes of it: no pushed events, no filter
 VN_Event *vn_getNextEvent(int allowSwift);
+
+// Keys and clicks that wait are forgotten, up to the next event of the window system: a loop of its own begins or ends
+void vn_dropTypedAhead();
 
 // class of a raw queue entry, VN_QUEUE_: 4 is a release, no position; INPUTCHANGE is handled here
 // and is 0

@@ -77,9 +77,9 @@ TEST_F(Interactive, EdgesAreChainedByMiddleClicks)
     Pointer::under = nodeOf(model);
 
     // 0 to 4 to 8; the last click opens a menu, which is left to others
-    user.clicks = {{MIDDLE, nullptr, 0}, {MIDDLE, nullptr, 4}, {MIDDLE, nullptr, 4}, {MIDDLE, nullptr, 8}};
+    user.click({{MIDDLE, nullptr, 0}, {MIDDLE, nullptr, 4}, {MIDDLE, nullptr, 4}, {MIDDLE, nullptr, 8}});
     VN_gotcha = 0;
-    VN_Event *event = user.next();
+    VN_Event *event = VN_getEvent();
     VN_doAddEdgToMesh(&event);
     EXPECT_EQ(VN_gotcha, 1);
     EXPECT_EQ(event->type, VN_EVENT_MENU);
@@ -87,11 +87,11 @@ TEST_F(Interactive, EdgesAreChainedByMiddleClicks)
     EXPECT_TRUE(vn_meshFindEdge(mesh, 4, 8));
 
     // The left button makes one
-    user.clicks = {{LEFT, nullptr, 1}, {LEFT, nullptr, 5}, {LEFT, nullptr, 7}};
-    event = user.next();
+    user.click({{LEFT, nullptr, 1}, {LEFT, nullptr, 5}, {LEFT, nullptr, 7}});
+    event = VN_getEvent();
     VN_doAddEdgToMesh(&event);
     EXPECT_EQ(mesh->nbPolygons, 7);
-    EXPECT_EQ(user.clicks.size(), 1u);
+    EXPECT_EQ(VN_getEvent()->type, VN_EVENT_VIEW); // the third click is left
 }
 
 TEST_F(Interactive, APolygonIsBuiltVertexByVertex)
@@ -104,20 +104,20 @@ TEST_F(Interactive, APolygonIsBuiltVertexByVertex)
     VN_addVertexToMesh(mesh, {2, 0, 0}, -1);
 
     // The wrong way round, twice the same, too few; then all right
-    user.clicks = {{LEFT, nullptr, 1},
-                   {LEFT, nullptr, 3},
-                   {LEFT, nullptr, 1},
-                   {MIDDLE},
-                   {LEFT, nullptr, 4},
-                   {LEFT, nullptr, 3},
-                   {MIDDLE}};
-    EXPECT_EQ(VN_insertMeshPolygon(user.next()), 0);
+    user.click({{LEFT, nullptr, 1},
+                {LEFT, nullptr, 3},
+                {LEFT, nullptr, 1},
+                {MIDDLE},
+                {LEFT, nullptr, 4},
+                {LEFT, nullptr, 3},
+                {MIDDLE}});
+    EXPECT_EQ(VN_insertMeshPolygon(VN_getEvent()), 0);
     ASSERT_EQ(mesh->nbPolygons, 2);
     EXPECT_EQ(VN_validMesh(mesh, 1), 1);
 
     // Beside all vertices: a new one closes it
-    user.clicks = {{LEFT, nullptr, 4}, {LEFT, nullptr, 1}, {LEFT, nullptr, -1}};
-    EXPECT_EQ(VN_insertMeshPolygon(user.next()), 1);
+    user.click({{LEFT, nullptr, 4}, {LEFT, nullptr, 1}, {LEFT, nullptr, -1}});
+    EXPECT_EQ(VN_insertMeshPolygon(VN_getEvent()), 1);
     EXPECT_EQ(mesh->nbPolygons, 3);
     EXPECT_EQ(mesh->nbVertices, 6);
     EXPECT_EQ(VN_validMesh(mesh, 1), 1);
@@ -156,14 +156,14 @@ TEST_F(Interactive, SurfacesAreZippedAsFarAsTheyGo)
 
     // Point (2, 0) onto (2, 0); the second choice of direction makes rows of constant u. Rows go 2 back and, typed too
     // large, 3 on.
-    const std::deque<UserScript::Click> clicks = {
+    const std::vector<UserScript::Click> clicks = {
         {LEFT, nodeOf(support), 10}, {LEFT, nodeOf(support), 3}, {LEFT, nodeOf(zipped), 10}};
     const std::deque<UserScript::Action> direction = {{4}, {1}};
-    user.clicks = clicks;
+    user.click(clicks);
     user.dialogs = {direction, direction, {{3, "2"}, {6, "77"}, {2}}};
     vn_patchZip(nullptr);
     expectRows(9, 9); // cancelled
-    user.clicks = clicks;
+    user.click(clicks);
     user.dialogs = {direction, direction, {{3, "1"}, {6, "77"}, {1}}};
     vn_patchZip(nullptr);
     expectRows(1, 5);

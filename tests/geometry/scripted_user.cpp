@@ -67,29 +67,25 @@ float VN_getTexedFloat(__VN_Dialog *, int item)
 
 // ---- Clicks
 
-VN_Event *UserScript::next()
+void UserScript::click(std::vector<Click> all)
 {
-    static VN_Event event;
-    event = {};
-    event.type = clicks.empty() ? VN_EVENT_MENU : VN_EVENT_VIEW;
-    if (!clicks.empty()) {
-        now = clicks.front();
-        clicks.pop_front();
-        event.code = now.button;
-        event.data = view;
+    while (VN_getEvent()) { // those of before
     }
-    return &event;
+    clicks = std::move(all);
+    vn_pushQE(VN_EVENT_MENU, 0, 0, 0, 0, nullptr);
+    for (int i = int(clicks.size()); i-- > 0;)
+        vn_pushQE(VN_EVENT_VIEW, i, clicks[size_t(i)].button, 0, 0, view);
 }
 
-VN_Event *VN_getEvent()
+const UserScript::Click &UserScript::now() const
 {
-    return user.next();
+    return clicks.at(size_t(VN_activeEvent->value));
 }
 
 int VN_getNearestPointProjection(__VN_Grafport *, __VN_GrafNode **node, int, int, int, float[4][4], int, int)
 {
-    *node = user.now.node;
-    return user.now.point;
+    *node = user.now().node;
+    return user.now().point;
 }
 int VN_grafnodeInitProjection(__VN_Grafport *, __VN_GrafNode *, int, int, int)
 {
@@ -98,5 +94,5 @@ int VN_grafnodeInitProjection(__VN_Grafport *, __VN_GrafNode *, int, int, int)
 int VN_hitProjDst(__VN_Grafport *, int, int, int *distance)
 {
     *distance = 0;
-    return user.now.point;
+    return user.now().point;
 }

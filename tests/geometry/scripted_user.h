@@ -3,6 +3,7 @@
 #include <deque>
 #include <map>
 #include <string>
+#include <vector>
 
 #include "core/ui/event.h"
 
@@ -23,10 +24,13 @@ struct UserScript {
 
     std::deque<std::deque<Action>> dialogs; // one row for each that opens; then it is cancelled
     std::map<int, std::string> texts;       // of the items
-    std::deque<Click> clicks;               // in `view`; then a menu is opened
-    Click now = {};
     void *view = nullptr;
 
-    VN_Event *next(); // the next click as an event
+    // These clicks, at most 8, wait to be read; then a menu is opened
+    void click(std::vector<Click> all);
+    const Click &now() const; // the one that was read last
+
+  private:
+    std::vector<Click> clicks;
 };
 extern UserScript user;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdlib>
+#include <vector>
 
 #include "core/graphic/draw_state.h"
 #include "core/graphic/pick.h"
@@ -14,7 +15,7 @@
 // picking finds it.
 struct Pointer {
     static inline __VN_GrafNode *under = nullptr;
-    static inline int heldButton = 0; // 103 left, 102 middle, 101 right, 0 none
+    static inline std::vector<__VN_GrafNode *> sequence; // or, for each event, the one that its value counts
 
     VN_Camera camera = {};
     __VN_Grafport view = {};
@@ -35,10 +36,18 @@ struct Pointer {
         event.code = 103;
         event.data = &view;
     }
+
+    // 103 left, 102 middle, 101 right
+    static void hold(int button)
+    {
+        gl::play({gl::polls(1), gl::press(button), gl::polls(1000)});
+        gl::getbutton(button);
+    }
+
     ~Pointer()
     {
         under = nullptr;
-        heldButton = 0;
+        sequence.clear();
         gl::resetAll();
     }
 };
@@ -55,11 +64,7 @@ struct Pointer {
 [[gnu::used, gnu::visibility("default")]] inline void vn_drawGrafnode(__VN_Grafport *, __VN_GrafNode *node,
                                                                       __VN_GrafNode *, int)
 {
-    if (node == Pointer::under)
+    if (node ==
+        (Pointer::sequence.empty() ? Pointer::under : Pointer::sequence.at(size_t(VN_activeEvent->value))))
         gl::rectf(-0.5f, -0.5f, 0.5f, 0.5f);
-}
-
-[[gnu::used, gnu::visibility("default")]] inline int VN_mouseDown(int button)
-{
-    return button == Pointer::heldButton;
 }

@@ -13,20 +13,12 @@
 #include "tests/database/current_scene.h"
 #include "tests/graphic/pointer.h"
 
-// A user who clicks on these nodes, one after the other, and then turns to something else.
-static std::vector<__VN_GrafNode *> clicks;
-static Pointer *pointer;
-
-VN_Event *VN_getEvent()
+// The user clicks on these nodes, one after the other.
+static void click(Pointer &pointer, const std::vector<__VN_GrafNode *> &nodes)
 {
-    static VN_Event other;
-    other.type = VN_EVENT_MENU;
-    if (clicks.empty())
-        return &other;
-
-    Pointer::under = clicks.back();
-    clicks.pop_back();
-    return &pointer->event;
+    pointer.sequence = nodes;
+    for (int i = int(nodes.size()); i-- > 0;)
+        vn_pushQE(VN_EVENT_VIEW, i, 103, 0, 0, &pointer.view);
 }
 
 namespace
@@ -404,20 +396,20 @@ TEST_F(InstanceCommands, ATakenOverMasterServesAllInstances)
     showInstance("held", former, holder);
 
     Pointer mouse;
-    pointer = &mouse;
     list->multiSelect = 0;
     list->lastSelected = nodeOf(former);
     for (__VN_Model *refused : {part, three[0], holder}) {
-        clicks = {nodeOf(refused)};
+        click(mouse, {nodeOf(refused)});
         VN_swapMaster();
         EXPECT_EQ(VN_modelMasterFromInstance(three[0]), former) << refused->name;
-        EXPECT_TRUE(clicks.empty());
+        EXPECT_FALSE(VN_getEvent());
     }
+    vn_pushQE(VN_EVENT_MENU, 0, 0, 0, 0, nullptr);
     VN_swapMaster(); // something else was chosen: the caller goes on with it
     EXPECT_EQ(VN_gotcha, 1);
     VN_gotcha = 0;
 
-    clicks = {nodeOf(master), nullptr}; // past everything, then on the new one
+    click(mouse, {nullptr, nodeOf(master)}); // past everything, then on the new one
     VN_swapMaster();
     for (__VN_Model *model : three)
         EXPECT_EQ(VN_modelMasterFromInstance(model), master);

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <vector>
+
+#include "core/graphic/colour.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/ui/event.h"
+#include "platform/gl/gl_test.h"
+#include "platform/irix/clock.h"
+
+// The main window as the application opens it, with a person at mouse and keys: gl::play. No pause lasts.
+class MainWindow : public testing::Test
+{
+  protected:
+    void SetUp() override
+    {
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        passed = 0;
+        clock = irix::setClock({[] { return passed; }, [](double seconds) { passed += seconds; }});
+        VN_checkHardware();
+        gl::noborder();
+        gl::prefposition(0, 1279, 0, 1023);
+        VN_sysid = gl::winopen("main");
+        VN_graphicInit();
+        VN_initEvent();
+    }
+    void TearDown() override
+    {
+        gl::play({});
+        while (VN_getEvent()) {
+        }
+        VN_sysid = 0;
+        gl::resetAll();
+        irix::setClock(clock);
+    }
+
+    static inline double passed = 0; // seconds
+
+  private:
+    irix::Clock clock;
+};
