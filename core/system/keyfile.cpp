@@ -1,5 +1,6 @@
 #include "core/system/setupfile.h"
 
+#include <algorithm>
 #include <stdlib.h>
 #include <string.h>
 #include <string>
@@ -66,9 +67,10 @@ static const struct {
     {"TYPE", VN_setQuickType, VN_getQuickType},
 };
 
-// 1: the block has its end word.
-static int vn_directKeyRead(FILE *file, int key)
+static void vn_directKeyRead(FILE *file, int key)
 {
+    int group = -1; // found when module and kind are known
+
     while (vn_inToken(file) && !vn_isToken("DIRECT_KEY_END")) {
         if (vn_isToken("DESCRIPTION")) {
             readText(file, key, VN_setQuickDescription);
@@ -87,12 +89,16 @@ static int vn_directKeyRead(FILE *file, int key)
             for (const auto &number : quickNumbers) {
                 if (!vn_isToken(number.word))
                     continue;
-                number.set(key, readNumber(file));
+                const int value = readNumber(file);
+                if (number.set == VN_setQuickGroup)
+                    group = value;
+                else
+                    number.set(key, value);
                 break;
             }
         }
     }
-    return vn_isToken("DIRECT_KEY_END");
+    VN_setQuickGroup(key, group);
 }
 
 static void readInto(FILE *file, char (*field)[40])
@@ -210,11 +216,12 @@ static void writeSequence(FILE *file, KeyAt keyAt)
             fprintf(file, "'%s' ", name);
 }
 
-// Descriptions count by their place, so an unreadable one leaves an empty one.
-static void writeKeyDescription(FILE *file, const char *text)
+// The format has no place for a quote.
+static void writeText(FILE *file, const char *word, const char *text)
 {
-    if (!vn_outText(file, "KEY_DESCRIPTION", text))
-        vn_outText(file, "KEY_DESCRIPTION", "");
+    std::string written = text ? text : "";
+    std::replace(written.begin(), written.end(), '\'', '`');
+    vn_outText(file, word, written.c_str());
 }
 
 static void writeNumber(FILE *file, const char *word, int value)
@@ -228,8 +235,8 @@ static void vn_directKeysWrite(FILE *file, int count)
     for (int key = 0; key < count; ++key) {
         vn_outKeyword(file, "DIRECT_KEY_START");
         VN_setIndent(1);
-        vn_outText(file, "DESCRIPTION", VN_getQuickDescription(key));
-        writeKeyDescription(file, VN_getKeyDescription(key));
+        writeText(file, "DESCRIPTION", VN_getQuickDescription(key));
+        writeText(file, "KEY_DESCRIPTION", VN_getKeyDescription(key));
         writeSequence(file, [key](int place) { return VN_getQuickKeySequence(key, place); });
         for (const auto &number : quickNumbers)
             writeNumber(file, number.word, number.get(key));
@@ -255,11 +262,11 @@ static void vn_supraKeysWrite(FILE *file)
         vn_outKeyword(file, "SUPRA_KEY_START");
         VN_setIndent(1);
         vn_outText(file, "MODE", VN_getSupraModeToken(mode));
-        vn_outText(file, "DESCRIPTION", VN_getSupraDescription(mode));
+        writeText(file, "DESCRIPTION", VN_getSupraDescription(mode));
         for (int sequence = 0; sequence < nbSequences; ++sequence) {
             if (VN_getSupraKey(mode, sequence, 0) == -1)
                 continue;
-            writeKeyDescription(file, VN_getSupraKeyDescription(mode, sequence));
+            writeText(file, "KEY_DESCRIPTION", VN_getSupraKeyDescription(mode, sequence));
             writeSequence(file, [=](int place) { return VN_getSupraKey(mode, sequence, place); });
         }
         writeNumber(file, "IDKEY", VN_getSupraIdKey(mode));

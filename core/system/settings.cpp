@@ -7,6 +7,7 @@
 #include "core/database/playctrl.h"
 #include "core/editors/settings_dialog.h"
 #include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/model/transform.h"
@@ -195,21 +196,32 @@ void VN_setModuleFlag(int button, int menu, int item, int value)
         VN_menuStateSet(module, button, menu, item, 0, value);
 }
 
-void VN_setShowFlag(int menu, int flag, int value)
+static int32_t *showFlag(int flag)
 {
     static int32_t *const flags[] = {&VN_shwPnt,    &VN_shwLin,    &VN_shwCnt,    &VN_shwNul,   &VN_shwNrm,
                                      &VN_shwTag,    &VN_shwLnk,    &VN_shwCon,    &VN_shwLat,   &VN_shwPol,
                                      &VN_shwEdg,    &VN_shwSrf,    &VN_shwSke,    &VN_shwCtl,   &VN_shwAer,
                                      &VN_shwPntUns, &VN_shwLinUns, &VN_shwTagUns, &VN_shwConUns};
+    return flag >= 0 && flag < static_cast<int>(std::size(flags)) ? flags[flag] : nullptr;
+}
 
+int VN_getShowFlag(int flag)
+{
+    const int32_t *setting = showFlag(flag);
+    const VN_GrafList *list = vn_currentGrafList();
+    return setting == &VN_shwNul && list ? list->nullDisplay : setting ? *setting : 0;
+}
+
+void VN_setShowFlag(int menu, int flag, int value)
+{
     VN_setModuleFlag(240, menu, flag, value);
-    if (flag < 0 || flag >= static_cast<int>(std::size(flags)))
+    int32_t *setting = showFlag(flag);
+    if (!setting)
         return;
 
-    *flags[flag] = value;
-    const int list = VN_procData->grafIndex;
-    if (flags[flag] == &VN_shwNul && list >= 0 && list < static_cast<int>(VN_grafLists.size()))
-        VN_grafLists[list].nullDisplay = value;
+    *setting = value;
+    if (VN_GrafList *list = setting == &VN_shwNul ? vn_currentGrafList() : nullptr)
+        list->nullDisplay = value;
 }
 
 enum PreferenceItem {

@@ -167,4 +167,5 @@ void VN_schematicInfoInit();           // of VN_glbSchem
 void VN_setModuleFlag(int button, int menu, int item, int value);
 void VN_setPrefFlag(int menu, int item, int value); // under button 510, and the setting itself
 void VN_setShowFlag(int menu, int flag, int value); // under button 240, and the show flag of that number
+int VN_getShowFlag(int flag);                       // 0 for a wrong number
 void VN_menuPreference(VN_Event *event);            // a choice in menu 160

@@ -368,6 +368,7 @@ struct NoInput : std::exception {
     const char *what() const noexcept override { return "input is awaited where none can come"; }
 };
 bool inputPossible(); // ask before asking a person something; else take the harmless answer
+bool isFree(); // no call is under way: a signal handler that interrupted one would wait for it for ever
 
 void qdevice(int device);
 void unqdevice(int device);
@@ -491,7 +492,12 @@ enum : int {
     LEFTALTKEY = 143,
     RIGHTALTKEY = 144,
     RIGHTCTRLKEY = 145,
-    F1KEY = 146, // to F12KEY in order
+    F1KEY = 146,
+    F2KEY = 147,
+    F3KEY = 148,
+    F4KEY = 149,
+    F5KEY = 150,
+    F6KEY = 151,
     F7KEY = 152,
     F8KEY = 153,
     F9KEY = 154,

@@ -17,6 +17,11 @@ std::unique_lock<std::mutex> lockScreen()
     return std::unique_lock(lockOfAll);
 }
 
+bool isFree()
+{
+    return std::unique_lock(lockOfAll, std::try_to_lock).owns_lock();
+}
+
 Screen &screen()
 {
     static Screen all;

@@ -1,0 +1,106 @@
+// DELETE: away with what was clicked, with its branch, or with its whole tree, in one step of the undo history.
+
+#include "core/ui/keymode/keys.h"
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/envelope.h"
+#include "core/geometry/model_command.h"
+#include "core/graphic/pick.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/settings.h"
+#include "core/ui/canvas.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+// A surface follows the curves below such a null.
+static bool fatherMakesSurface(const __VN_Model *model)
+{
+    __VN_Model *father = model->father;
+    const __VN_Elem *elem =
+        father && father->type == VN_MODELTYPE_NULL ? VN_edGetElemFromModel(father, nullptr) : nullptr;
+    for (const int relation : {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE})
+        if (!vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_GEOM, relation, VN_cid.id[VN_CHAP_MODELS])
+                 .empty())
+            return true;
+    return false;
+}
+
+static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
+{
+    const vn_PickedModel picked = vn_pickedModel(press, vn_grafnodeModel(node));
+    const char *refusal = nullptr;
+    if (!VN_skeValidateCopyDelete(picked.part, picked.state))
+        refusal = "A part of a chain cannot be deleted";
+    else if (!VN_dynaPhyPropsValidateCopyDelete(picked.whole, picked.state, 0))
+        refusal = "Would lead to an invalid Physical Properties configuration";
+    else if (fatherMakesSurface(picked.whole))
+        refusal = "Can't delete a part of a hierarchy when it is in relation.";
+    if (refusal) {
+        VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
+        return false;
+    }
+
+    const bool branch = picked.state == VN_SELECTED_HEAD;
+    VN_envelopRelax(picked.whole, nullptr, 1, branch);
+    VN_GrafList *list = vn_currentGrafList();
+    VN_graflistDeleteNode(list, VN_findGlData(list, picked.whole, VN_GRAF_MODEL), branch);
+    return true;
+}
+
+// False: it stays
+static bool deleteNode(const VN_Event &press, __VN_GrafNode *node)
+{
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        if (VN_glbManip.target == VN_MANIP_TAG || VN_glbManip.target == VN_MANIP_POL) {
+            VN_mdlDeleteSelection(VN_glbManip.target, VN_glbManip.target);
+            return true;
+        }
+        return deleteModel(press, node);
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+    case VN_GRAF_WAVE:
+    case VN_GRAF_SELECTION:
+    case VN_GRAF_MATERIAL:
+    case VN_GRAF_TEXTURE2D:
+    case VN_GRAF_TEXTURE3D:
+    case VN_GRAF_ANIMATION:
+        VN_graflistDeleteNode(vn_currentGrafList(), node, 0);
+        return true;
+    default:
+        return false;
+    }
+}
+
+void vn_supraDelete(VN_Event *press)
+{
+    __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(press->data));
+    if (node) {
+        const int opened = VN_historyOpenCluster();
+        const bool deleted = deleteNode(*press, node);
+        if (opened)
+            VN_historyCloseCluster();
+        if (deleted) {
+            VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
+            vn_checkScene();
+            VN_refreshAll(1);
+        }
+    }
+    VN_refreshAllControls();
+}

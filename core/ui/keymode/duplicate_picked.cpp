@@ -1,0 +1,139 @@
+// COPY: another of what was clicked.
+
+#include "core/ui/keymode/keys.h"
+
+#include "core/deform/wave.h"
+#include "core/graphic/pick.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture3d.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/model_types.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/system/errors.h"
+#include "core/system/settings.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+static void refuse(const char *reason)
+{
+    VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
+}
+
+// Only the copy stays selected, unless several objects may be.
+static void leaveSelection()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (list && !list->multiSelect)
+        VN_backSelected(0, 1);
+}
+
+static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
+{
+    const vn_PickedModel picked = vn_pickedModel(press, vn_grafnodeModel(node));
+    if (!VN_skeValidateCopyDelete(picked.part, picked.state)) {
+        refuse("A part of a chain cannot be duplicated");
+        return false;
+    }
+    if (!VN_dynaPhyPropsValidateCopyDelete(picked.whole, picked.state, 1)) {
+        refuse("Would lead to an invalid Physical Properties configuration");
+        return false;
+    }
+
+    leaveSelection();
+    const bool toParent = VN_glbDuplic.connectionTo == 2 && !picked.isTree;
+    VN_duplicAndConnectGrafnode(node, nullptr, picked.whole, {}, {}, {}, picked.state, toParent, 0, 0, 0,
+                                picked.isTree, 1, 0);
+    VN_dynamicChainsUpdate();
+    VN_refreshSchematics(1);
+    if (VN_shwPntUns || VN_shwTagUns || VN_shwLinUns)
+        VN_refreshSystem(nullptr, nullptr,
+                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH |
+                             VN_REFRESH_SWAP);
+    else
+        VN_refreshSelected(1);
+    VN_refreshCounter();
+    return true;
+}
+
+// An object that is complete in itself. Its interest comes with a spot light.
+template <class Data, class CopyShader>
+static void addCopy(const __VN_GrafNode *node, Data *copy, CopyShader copyShader)
+{
+    if (!copy)
+        return;
+    leaveSelection();
+    __VN_GrafNode *added = VN_graflistAddData(vn_currentGrafList(), copy, node->type, 1);
+    if (added) {
+        vn_paintNode(added, node->colour);
+        if (node->nbSub > 0 && node->next && added->next)
+            vn_paintNode(added->next, node->next->colour);
+    }
+    copyShader(copy);
+    VN_refreshSelected(1);
+    VN_refreshCounter();
+}
+
+static void duplicateLight(const __VN_GrafNode *node)
+{
+    if (node->type == VN_GRAF_SPOT && node->prev)
+        node = node->prev; // the interest heads the pair
+    auto *source = static_cast<light *>(node->data);
+    if (source)
+        addCopy(node, VN_lightCopy(source), [=](light *copy) { VN_copyLightShader(copy, source->shader); });
+}
+
+void vn_supraDuplicate(VN_Event *press)
+{
+    __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(press->data));
+    if (!node)
+        return;
+
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        if (VN_glbManip.target == VN_MANIP_TAG || VN_glbManip.target == VN_MANIP_POL)
+            vn_duplicateSelection(1, 0);
+        else if (!duplicateModel(*press, node))
+            return;
+        break;
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        duplicateLight(node);
+        break;
+    case VN_GRAF_MATERIAL: {
+        auto *source = static_cast<__VN_Material *>(node->data);
+        addCopy(node, VN_materialCopy(source),
+                [=](__VN_Material *copy) { VN_copyMaterialShaders(copy, source); });
+        break;
+    }
+    case VN_GRAF_TEXTURE3D: {
+        auto *source = static_cast<__VN_Texture3D *>(node->data);
+        addCopy(node, VN_txt3dCopy(source),
+                [=](__VN_Texture3D *copy) { VN_copyT3DShader(copy, source->udf); });
+        break;
+    }
+    case VN_GRAF_WAVE:
+        addCopy(node, VN_waveDuplicate(static_cast<wave_list_struct *>(node->data)),
+                [](wave_list_struct *) {});
+        break;
+    case VN_GRAF_TEXTURE2D:
+        VN_statusDisplayMessage("2D Textures cannot be duplicated..", VN_SEVERITY_MESSAGE);
+        break;
+    case VN_GRAF_ANIMATION:
+        VN_statusDisplayMessage("Animation cannot be duplicated..", VN_SEVERITY_MESSAGE);
+        break;
+    default:
+        break;
+    }
+    vn_checkScene();
+    VN_refreshAll(1);
+}

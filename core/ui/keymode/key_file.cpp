@@ -1,0 +1,76 @@
+// The commands that save and load the user's keys.
+
+#include "core/ui/keymode/keys.h"
+
+#include <errno.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/database/listnode.h"
+#include "core/database/scenefile.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/setupfile.h"
+#include "core/ui/status.h"
+
+static const char *const keySuffixes[] = {"sks"};
+
+static void tellFailure(const std::string &path)
+{
+    vn_printMessage(VN_SEVERITY_ERROR, "user Keys Setup file %s: %s\n", path.c_str(), strerror(errno));
+    VN_pause(2);
+}
+
+int vn_userKeysSave()
+{
+    char *name = nullptr, *directory = nullptr, *suffix = nullptr;
+    int level = 3; // any directory
+    const int chosen = VN_dbSaveFile(-1, 1, keySuffixes, &level, 1, 2, &name, &directory, &suffix);
+    std::string path;
+    if (chosen && name && directory && suffix)
+        path = std::string(directory) + "/" + name + "." + suffix;
+    free(name);
+    free(directory);
+    free(suffix);
+
+    if (path.empty())
+        return 0;
+    if (VN_userPrefFileSavePath(path.c_str(), vn_quickKeyCount()))
+        return 1;
+    tellFailure(path);
+    return 0;
+}
+
+int vn_userKeysLoad()
+{
+    char *name = nullptr, *directory = nullptr, *suffix = nullptr;
+    const int chosen = VN_dbGetFiles(-1, 1, keySuffixes, 0, 0, 3, 11, &name, &directory, &suffix);
+    free(name);
+    free(directory);
+    free(suffix);
+    if (!chosen)
+        return 0;
+
+    const std::string path = VN_dBWorkFnameExt;
+    vn_quickKeysClear();
+    VN_initSupraKeys();
+    if (VN_userPrefFileLoadPath(path.c_str()))
+        return 1;
+    tellFailure(path);
+    VN_defaultSupraKeys();
+    return 0;
+}
+
+int VN_userSetupFileLoadSave(int operation)
+{
+    switch (operation) {
+    case 0:
+        return vn_userKeysLoad();
+    case 1:
+        return vn_userKeysSave();
+    case 2:
+        vn_learnDirectKey();
+        break;
+    }
+    return 1;
+}

@@ -1,0 +1,134 @@
+#include <gtest/gtest.h>
+#include <string>
+#include <vector>
+
+#include "core/ui/canvas.h"
+#include "core/ui/event.h"
+#include "core/ui/keymode/keys.h"
+#include "core/view/view.h"
+#include "platform/gl/gl_test.h"
+
+using namespace gl;
+
+namespace
+{
+
+struct HeldKeys : testing::Test {
+    void SetUp() override
+    {
+        resetAll();
+        vn_quickKeysClear();
+        VN_defaultSupraKeys();
+        VN_supraMode = VN_KEYMODE_NIL;
+    }
+    void TearDown() override { SetUp(); }
+
+    static int addQuickKey(_VN_supraKeysequence keys)
+    {
+        const int key = VN_CreateNewUserQkey();
+        vn_quickKey(key)->keys = keys;
+        return key;
+    }
+};
+
+struct Held {
+    int keys[4] = {-1, -1, -1, -1};
+};
+
+TEST_F(HeldKeys, SelectTheModeOfTheLongestSequenceWithTheKeyJustPressed)
+{
+    const struct {
+        const char *guards;
+        int pressed;
+        Held held;
+        int mode, count;
+    } cases[] = {
+        {"one key", SPACEKEY, {{SPACEKEY, -1, -1, -1}}, VN_KEYMODE_SELECT, 1},
+        {"two keys before one", LEFTCTRLKEY, {{SPACEKEY, LEFTCTRLKEY, -1, -1}}, VN_KEYMODE_RECTANGULAR_SELECT, 2},
+        {"whatever was held before", XKEY, {{SPACEKEY, XKEY, -1, -1}}, VN_KEYMODE_SCALE, 1},
+        {"released: any key", 0, {{SPACEKEY, XKEY, -1, -1}}, VN_KEYMODE_SELECT, 1},
+        {"a second sequence", RIGHTSHIFTKEY, {{RIGHTSHIFTKEY, RKEY, -1, -1}}, VN_KEYMODE_REFRESH_ALL, 2},
+        {"the first of two modes", RIGHTARROWKEY, {{RIGHTARROWKEY, -1, -1, -1}}, VN_KEYMODE_NEXTFRAME, 1},
+        {"Ctrl is for mnemonics", DKEY, {{DKEY, LEFTCTRLKEY, -1, -1}}, VN_KEYMODE_NIL, 0},
+        {"no key", 0, {}, VN_KEYMODE_NIL, 0},
+    };
+    for (const auto &each : cases) {
+        int count = -7;
+        EXPECT_EQ(each.mode, vn_findCurrentMode(each.pressed, each.held.keys, &count)) << each.guards;
+        EXPECT_EQ(each.count, count) << each.guards;
+    }
+
+    // While a command has a loop of its own, each key ends it.
+    int count = 0;
+    VN_SupraKeyDisable();
+    EXPECT_EQ(VN_KEYMODE_ESCAPEMODE, vn_findCurrentMode(SPACEKEY, cases[0].held.keys, &count));
+    VN_SupraKeyEnable();
+}
+
+TEST_F(HeldKeys, FindTheLongestQuickKey)
+{
+    addQuickKey({{AKEY, -1, -1, -1}});
+    addQuickKey({{AKEY, LEFTSHIFTKEY, -1, -1}});
+    addQuickKey({{AKEY, -1, -1, -1}});
+    addQuickKey(vn_noKeys);
+
+    const struct {
+        const char *guards;
+        Held held;
+        int first, key;
+    } cases[] = {
+        {"one key", {{AKEY, -1, -1, -1}}, 0, 0},
+        {"two keys before one", {{LEFTSHIFTKEY, AKEY, -1, -1}}, 0, 1},
+        {"the next of the same keys", {{AKEY, -1, -1, -1}}, 1, 2},
+        {"Ctrl only with Ctrl", {{AKEY, LEFTCTRLKEY, -1, -1}}, 0, -1},
+        {"none has these", {{BKEY, -1, -1, -1}}, 0, -1},
+    };
+    for (const auto &each : cases) {
+        int count = 0;
+        EXPECT_EQ(each.key, vn_findDirectKey(0, each.held.keys, &count, each.first)) << each.guards;
+    }
+}
+
+TEST_F(HeldKeys, EveryKeyHasOneName)
+{
+    EXPECT_EQ(83, VN_supraString2supraKey("SPACEKEY"));
+    EXPECT_EQ(-1, VN_supraString2supraKey("spacekey"));
+    EXPECT_EQ(nullptr, VN_supraKey2SupraString(1000));
+    for (int mode = VN_KEYMODE_SELECT; mode < VN_KEYMODE_COUNT; ++mode)
+        for (int sequence = 0; sequence < 4; ++sequence)
+            for (int place = 0; place < 4; ++place)
+                if (const int key = VN_getSupraKey(mode, sequence, place); key != -1)
+                    EXPECT_EQ(key, VN_supraString2supraKey(VN_supraKey2SupraString(key)));
+}
+
+// A quick key of a view finds its view again, and one of another module's panel its group, whatever is on the screen.
+TEST_F(HeldKeys, QuickKeysKeepWhatTheyBelongTo)
+{
+    VN_Group motionGroup = {.id = 520};
+    VN_Canvas model = {.number = 10}, motion = {.number = 11, .groupCount2 = 1, .groups2 = &motionGroup};
+    VN_ModuleSlot slots[5] = {{.canvas = &model}, {.canvas = &motion}};
+    __VN_Grafport views[2];
+    views[0].position = 1001;
+    views[1].position = 1003;
+
+    VN_ModuleSlot *const network = std::exchange(VN_network, slots);
+    VN_Canvas *const canvas = std::exchange(VN_activeCanvas, &model);
+    const VN_Canvas screen = std::exchange(VN_template, {.nbViews = 2, .views = views});
+
+    const int key = addQuickKey(vn_noKeys);
+    VN_setQuickModule(key, 11);
+    VN_setQuickGroup(key, 520);
+    EXPECT_EQ(&motionGroup, vn_quickKey(key)->group);
+    EXPECT_EQ(520, VN_getQuickGroupId(key));
+
+    VN_setQuickType(key, VN_EVENT_LEARNED);
+    VN_setQuickGroup(key, 1003);
+    EXPECT_EQ(&views[1], vn_quickKey(key)->group);
+    EXPECT_EQ(1003, VN_getQuickGroupId(key));
+
+    VN_network = network;
+    VN_activeCanvas = canvas;
+    VN_template = screen;
+}
+
+} // namespace
