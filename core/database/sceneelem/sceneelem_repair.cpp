@@ -56,7 +56,7 @@ void VN_elemdictCheckSetupElem(VN_ElemDict *dict)
 
     checkSetup(dict, VN_CHAP_SETUP_VANT, scene);
     const bool withDevices = !VN_standaloneRenderer || VN_emergencySaving();
-    if (withDevices && !VN_chnSetupDefault())
+    if (withDevices && VN_chnGetChannelSetup() && !VN_chnSetupDefault())
         checkSetup(dict, VN_CHAP_SETUP_CHANNELS, scene);
     if (withDevices && !VN_particleSetupDefault())
         checkSetup(dict, VN_CHAP_SETUP_FLOCK, scene);

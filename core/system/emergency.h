@@ -1,0 +1,28 @@
+#pragma once
+
+#include <signal.h>
+
+// When the interactive program dies of a fault or a signal, its scene is saved first, into a database of its own in the
+// temporary directory. The next start can tell the user where:
+//
+//     VN_replicateCommandLine(count, arguments); // main() begins
+//     VN_setupEmergencySave(1);
+//     VN_signalInit(0);
+//
+// Nothing else in the system installs a handler, so a host that loads it dies as it always did. The environment's
+// VN_EMERGENCY_SAVE switches this off with "off" or "0", or names another directory.
+
+void VN_setupEmergencySave(int enable); // of the scene that the calling thread works on; 0 ends it
+
+// The words, each with a blank behind it. With them the program is started again, if the user wants that
+const char *VN_replicateCommandLine(int count, char **arguments);
+const char *VN_returnCommandLine();
+
+// Path of the database that the last crash left: a new text, null for none. remove 1 forgets it, and answers null
+char *VN_lastCrashLog(int remove);
+
+// ---- For the signal handler and what it calls ----
+
+inline constexpr int vn_faults[] = {SIGBUS, SIGSEGV, SIGFPE, SIGILL, SIGABRT};
+inline constexpr int vn_requestsToEnd[] = {SIGTERM, SIGHUP, SIGINT};
+extern volatile sig_atomic_t vn_fatalSignal; // 0: none came

@@ -1,0 +1,113 @@
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <utility>
+
+#include "core/system/emergency.h"
+#include "tests/database/saved_scene.h"
+
+namespace
+{
+
+class EmergencySave : public SavedScene
+{
+  protected:
+    void SetUp() override
+    {
+        SavedScene::SetUp();
+        place = folder.string();
+        home = std::exchange(VN_homedir, place.data());
+        setenv("VN_EMERGENCY_SAVE", (place + "/").c_str(), 1);
+    }
+
+    void TearDown() override
+    {
+        unsetenv("VN_EMERGENCY_SAVE");
+        VN_homedir = home;
+        SavedScene::TearDown();
+    }
+
+    // An application that dies of that; the signal that its starter sees
+    static int endOf(void (*end)())
+    {
+        const pid_t application = fork();
+        if (application == 0) {
+            if (!freopen("/dev/null", "w", stderr))
+                _exit(0);
+            VN_standaloneRenderer = 0;
+            VN_setupEmergencySave(1);
+            VN_signalInit(0);
+            end();
+            _exit(0);
+        }
+        int status = 0;
+        waitpid(application, &status, 0);
+        return WIFSIGNALED(status) ? WTERMSIG(status) : 0;
+    }
+
+    std::string place;
+    char *home = nullptr;
+};
+
+int sinkWithoutEnd(volatile int depth)
+{
+    volatile char room[1000];
+    room[depth % 1000] = 1;
+    return sinkWithoutEnd(depth + 1) + room[depth % 7];
+}
+
+TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
+{
+    const struct {
+        const char *how;
+        void (*end)();
+        int signal;
+    } ends[] = {
+        {"a fault", [] { *static_cast<volatile int *>(nullptr) = 1; }, SIGSEGV},
+        {"no stack left", [] { sinkWithoutEnd(0); }, SIGSEGV},
+        {"an exception that nobody catches", []() noexcept { throw 1; }, SIGABRT},
+        {"the session is closed", [] { raise(SIGTERM); }, SIGTERM},
+    };
+    for (const auto &each : ends) {
+        show("wheel", show("car"));
+        nameScene("town");
+        EXPECT_EQ(each.signal, endOf(each.end)) << each.how;
+
+        char *saved = VN_lastCrashLog(0);
+        ASSERT_NE(nullptr, saved) << each.how;
+        EXPECT_EQ(0u, std::string(saved).find(place + "/vnKO-"));
+        VN_DbInfo *copy = VN_dbDirAddDatabase(&VN_dbdir, strdup("copy"), saved);
+        VN_dbDatabaseListChapters(dict, copy, 1);
+        clearScene();
+        EXPECT_EQ(1, load(copy, "town.1-0")) << each.how;
+        ASSERT_EQ(1u, models.size()) << each.how;
+        EXPECT_STREQ("wheel", models[0]->son->name);
+
+        VN_lastCrashLog(1);
+        EXPECT_EQ(nullptr, VN_lastCrashLog(0));
+        clearScene();
+    }
+}
+
+// A host has handlers of its own, and its user may want none at all.
+TEST_F(EmergencySave, StaysAwayUnlessItIsWanted)
+{
+    struct sigaction before, after;
+    sigaction(SIGSEGV, nullptr, &before);
+    VN_setupEmergencySave(1);
+    VN_signalInit(0);
+    sigaction(SIGSEGV, nullptr, &after);
+    EXPECT_EQ(before.sa_handler, after.sa_handler);
+    EXPECT_EQ(0, VN_emergencySaveEnabled());
+
+    VN_standaloneRenderer = 0;
+    for (const char *off : {"0", "oFF"}) {
+        setenv("VN_EMERGENCY_SAVE", off, 1);
+        VN_setupEmergencySave(1);
+        EXPECT_EQ(nullptr, VN_emergencySaveFunc()) << off;
+    }
+    VN_standaloneRenderer = 1;
+}
+
+} // namespace
