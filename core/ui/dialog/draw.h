@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/ui/dialog.h"
+#include "core/ui/dialog/parts.h"
+
+// What the files share that draw dialogs. Dialogs lie in the pop-up planes of the main window, which have three colours to show, or in RGB
+// in a window of their own.
+
+// Sizes that follow the screen: check boxes and radio buttons are 2 x radius + 1 pixels high
+struct vn_DialogSizes {
+    int boxRadius, dotRadius;
+};
+vn_DialogSizes vn_dialogSizes();
+
+// While it lives, drawing goes where an item or a dialog is shown, in screen coordinates and in the font of dialogs, whatever was drawn
+// before and wherever. An item that belongs to no open dialog is drawn in the current window, as this stands.
+class vn_DialogDrawing
+{
+  public:
+    explicit vn_DialogDrawing(const VN_Scroll *item);
+    explicit vn_DialogDrawing(const __VN_Dialog *dialog);
+    vn_DialogDrawing(const vn_DialogDrawing &) = delete;
+    ~vn_DialogDrawing();
+
+  private:
+    void begin(const __VN_Dialog *dialog);
+
+    const __VN_Dialog *outer;
+    bool isElsewhere = false; // the window was changed
+    int window, rgbmode, planes = 0, face = 0;
+};
+
+int vn_itemTextColour(const VN_Scroll *item);
+void vn_dialogStipple(int x1, int y1, int x2,
+                      int y2); // under what is neither on nor off, so that it stays readable
+void vn_dialogTriangle(int x1, int y1, int x2, int y2, int x3, int y3);
+
+// in the planes that are drawn now; the active text edit shows its cursor
+void vn_itemDraw(VN_Scroll *item, int active);
+void vn_textEditDraw(VN_Scroll *item, int active);
+
+__VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open one, or null

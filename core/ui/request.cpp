@@ -1,0 +1,149 @@
+// Questions and notices: a few lines and the buttons that the caller names. Nobody waits where nobody can answer.
+
+#include <string.h>
+#include <strings.h>
+
+#include <algorithm>
+#include <initializer_list>
+#include <string>
+
+#include "core/graphic/colour.h"
+#include "core/system/errors.h"
+#include "core/system/hardware.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+#include "platform/gl/gl.h"
+
+using Texts = std::initializer_list<const char *>;
+
+static int widthOf(const char *text)
+{
+    return text ? int(strlen(text)) * VN_texwidth : 0;
+}
+
+static void place(VN_Scroll *item, int x, int y, int width, int height)
+{
+    item->x1 = x;
+    item->y1 = y;
+    item->x2 = x + width;
+    item->y2 = y + height;
+}
+
+// The lines below each other, the buttons under them at the right: as large as these texts need it, in the middle of the screen. Only a
+// line longer than the screen is cut.
+static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
+{
+    constexpr int MARGIN = 20, GAP = 10, LEAST_BUTTON = 84, LEAST_WIDTH = 300;
+    const int row = VN_texheight + 6, buttonHeight = VN_texheight + 11, count = int(buttons.size());
+
+    int button = LEAST_BUTTON, width = LEAST_WIDTH, rows = 0;
+    for (const char *title : buttons)
+        button = std::max(button, widthOf(title) + 2 * GAP);
+    width = std::max(width, count * (button + GAP) - GAP);
+    for (const char *line : lines) {
+        width = std::max(width, widthOf(line));
+        rows += line && *line;
+    }
+    width = std::min(width, VN_xmaxscreen - 4 * MARGIN);
+
+    const int height = 3 * MARGIN + rows * row + buttonHeight;
+    dialog->x1 = (VN_xmaxscreen - width) / 2 - MARGIN;
+    dialog->x2 = dialog->x1 + width + 2 * MARGIN;
+    dialog->y1 = (VN_ymaxscreen - height) / 2;
+    dialog->y2 = dialog->y1 + height;
+
+    VN_Scroll *item = dialog->items;
+    for (int i = 0; i < count; ++i)
+        place(item++, dialog->x2 - MARGIN - (count - i) * (button + GAP) + GAP, dialog->y1 + MARGIN, button,
+              buttonHeight);
+    int y = dialog->y2 - MARGIN;
+    for (const char *line : lines) {
+        item->visible = line && *line;
+        if (item->visible)
+            y -= row;
+        place(item++, dialog->x1 + MARGIN, y, width, VN_ascend + 2);
+    }
+}
+
+// The buttons come first in each of these dialogs, then the lines. The pressed button from 0, -1 not shown
+static int ask(int number, Texts buttons, Texts lines)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(number);
+    if (!dialog || dialog->nitems < int(buttons.size() + lines.size()))
+        return -1;
+
+    VN_setTitle(dialog, buttons.size() == 1 ? "Notice" : "Question");
+    fit(dialog, buttons, lines);
+    dialog->cancelItem = -1;
+    int item = 0;
+    for (const char *title : buttons) {
+        const bool cancels = title && (strcasecmp(title, "Cancel") == 0 || strcasecmp(title, "Exit") == 0);
+        if (cancels && dialog->cancelItem == -1)
+            dialog->cancelItem = item;
+        VN_setItemTitle(dialog, ++item, title ? title : "");
+    }
+    for (const char *line : lines)
+        VN_setItemTitle(dialog, ++item, line ? line : "");
+
+    VN_dialogDraw(dialog);
+    int chosen = 0;
+    try {
+        while (chosen < 1 || chosen > int(buttons.size()))
+            chosen = VN_dialogGetEvent(dialog);
+    } catch (const gl::NoInput &) {
+        chosen = 0; // the display is gone, and with it who could answer
+    }
+    VN_dialogClose(dialog);
+    return chosen - 1;
+}
+
+// What nobody can be shown is told as a message.
+static void notice(int number, const char *button, Texts lines)
+{
+    if (ask(number, {button}, lines) != -1)
+        return;
+    std::string sentence;
+    for (const char *line : lines)
+        if (line && *line)
+            sentence += (sentence.empty() ? "" : " ") + std::string(line);
+    VN_statusDisplayMessage(sentence.c_str(), VN_SEVERITY_MESSAGE);
+}
+
+void VN_dialogRequest(const char *line1, const char *line2, const char *line3, const char *button)
+{
+    notice(1380, button, {line1, line2, line3});
+}
+
+void VN_dialogRequestLong(const char *line1, const char *line2, const char *line3, const char *line4,
+                          const char *line5, const char *button)
+{
+    notice(1385, button, {line1, line2, line3, line4, line5});
+}
+
+int VN_dialogRequest2(const char *line1, const char *line2, const char *line3, const char *button1,
+                      const char *button2)
+{
+    return ask(1390, {button1, button2}, {line1, line2, line3});
+}
+
+int VN_dialogRequest3(const char *line1, const char *line2, const char *line3, const char *button1,
+                      const char *button2, const char *button3)
+{
+    return ask(1400, {button1, button2, button3}, {line1, line2, line3});
+}
+
+int VN_dialogRequest34(const char *line1, const char *line2, const char *line3, const char *button1,
+                       const char *button2, const char *button3, const char *button4)
+{
+    return ask(1405, {button1, button2, button3, button4}, {line1, line2, line3});
+}
+
+int VN_systemWarning(const char *line1, const char *line2, const char *line3)
+{
+    return VN_dialogRequest2(line1, line2, line3, "Ok", "Cancel") == 0;
+}
+
+void VN_systemNotice(const char *line1, const char *line2, const char *line3)
+{
+    VN_dialogRequest(line1, line2, line3, "Ok");
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <deque>
+#include <stdlib.h>
+#include <string>
+#include <vector>
+
+#include "core/graphic/colour.h"
+#include "core/system/hardware.h"
+#include "core/ui/dialog.h"
+#include "core/ui/event.h"
+#include "core/view/view.h"
+#include "platform/gl/gl_test.h"
+
+// The main window with the colours of dialogs, and dialogs defined by their text.
+struct DialogScreen : testing::Test {
+    void SetUp() override
+    {
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        VN_checkHardware();
+        gl::noborder();
+        gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+        VN_sysid = gl::winopen("main");
+        VN_graphicInit();
+        gl::play({gl::pointer(1, 1)}); // somebody is there
+    }
+    void TearDown() override
+    {
+        vn_dialogCloseId(0);
+        for (__VN_Dialog &dialog : dialogs)
+            VN_dialogDispose(&dialog);
+        VN_sysid = 0;
+        VN_rgbActive = VN_rgbmode = 0;
+        gl::resetAll();
+    }
+
+    // Items as "2,"Ok",10,10,90,34,0", each without its number; the dialog lies in the middle of the screen.
+    __VN_Dialog *define(const std::vector<std::string> &items, int width = 400, int height = 200)
+    {
+        const int number = 100 + int(dialogs.size());
+        std::string text = std::to_string(number) + ",\"Title\"," + std::to_string(items.size()) +
+                           ",0,0,0,0," + std::to_string(width) + "," + std::to_string(height) + "\n";
+        for (size_t i = 0; i < items.size(); ++i)
+            text += std::to_string(i + 1) + "," + items[i] + "\n";
+        FILE *file = fmemopen(text.data(), text.size(), "r");
+        __VN_Dialog *dialog = &dialogs.emplace_back();
+        vn_dialogRead(file, dialog);
+        fclose(file);
+        return dialog;
+    }
+
+    // What is seen of the screen
+    static std::vector<uint32_t> seen() { return gl::image(0).pixels; }
+
+    std::deque<__VN_Dialog> dialogs;
+};
