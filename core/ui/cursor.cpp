@@ -2,6 +2,8 @@
 
 #include <time.h>
 
+#include <algorithm>
+
 #include "core/system/process.h"
 #include "core/system/settings.h"
 #include "core/ui/canvas.h"
@@ -72,4 +74,25 @@ void VN_toggleActivity()
     VN_busyCursor = !VN_busyCursor;
     if (!VN_busyCursor)
         VN_cursorChange(VN_CURSOR_NORMAL);
+}
+
+// The window system takes two whole numbers, the second in sixteenths.
+int VN_mouseWarpSet(float warp, float disp)
+{
+    const auto whole = [](float value) { return short(std::clamp(value, -32768.0f, 32767.0f)); };
+    const short values[] = {whole(warp), whole(disp * 16)};
+    if (gl::qcontrol(gl::QC_SETMOUSEWARP, 2, values, 0, nullptr) >= 0)
+        return 1;
+    VN_displayStatusError("The window system refuses the speed of the mouse");
+    return 0;
+}
+
+int VN_mouseWarpGet(float *warp, float *disp)
+{
+    short values[2];
+    if (gl::qcontrol(gl::QC_GETMOUSEWARP, 0, nullptr, 2, values) < 0)
+        return 0;
+    *warp = values[0];
+    *disp = values[1] / 16.0f;
+    return 1;
 }

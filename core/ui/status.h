@@ -70,4 +70,5 @@ void VN_stopActivity();   // normal cursor
 void VN_toggleActivity(); // flips VN_busyCursor
 
 int VN_mouseWarpSet(float warp, float disp); // threshold, factor; 0 refused
+int VN_mouseWarpGet(float *warp, float *disp);
 extern float VN_oldmouse1, VN_oldmouse2;     // mouse warp at start-up, restored at exit

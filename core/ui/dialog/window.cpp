@@ -12,6 +12,7 @@
 #include "core/ui/canvas.h"
 #include "core/ui/dialog/draw.h"
 #include "core/ui/event.h"
+#include "core/ui/menu.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -158,6 +159,7 @@ __VN_Dialog *VN_dialogOpen(int number)
 {
     if (!canShow())
         return nullptr;
+    vn_setMnemonicMode(VN_MNEMONIC_NONE);
     forgetInput();
     __VN_Dialog *dialog = VN_dialogGet(number);
     if (dialog)
