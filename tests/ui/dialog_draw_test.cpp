@@ -22,7 +22,7 @@ struct Drawing : DialogScreen {
         std::pair<int, int> count;
         const std::vector<uint32_t> now = seen();
         for (size_t i = 0; i < now.size(); ++i) {
-            const int x = int(i % gl::SCREEN_WIDTH), y = int(i / gl::SCREEN_WIDTH);
+            const int x = LEFT + int(i) % WIDTH, y = LOW + int(i) / WIDTH;
             if (now[i] != before[i])
                 ++(x >= x1 && x <= x2 && y >= y1 && y <= y2 ? count.first : count.second);
         }

@@ -52,8 +52,14 @@ struct DialogScreen : testing::Test {
         return dialog;
     }
 
-    // What is seen of the screen
-    static std::vector<uint32_t> seen() { return gl::image(0).pixels; }
+    // What is seen of the middle of the screen, where dialogs open
+    enum { LEFT = 400, LOW = 380, WIDTH = 480, HEIGHT = 260 };
+    static std::vector<uint32_t> seen()
+    {
+        std::vector<uint32_t> pixels(WIDTH * HEIGHT);
+        gl::readdisplay(LEFT, LOW, LEFT + WIDTH - 1, LOW + HEIGHT - 1, pixels.data());
+        return pixels;
+    }
 
     std::deque<__VN_Dialog> dialogs;
 };
