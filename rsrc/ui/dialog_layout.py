@@ -2,7 +2,7 @@
 
 A line is a row; fields stand below each other in columns. A blank line begins a new group, with columns of its own.
 '|' parts a group into blocks side by side, and a '-' among the rows of a block begins new columns there. '.' leaves a
-cell empty. The last cell of a row takes the rest of it. Tuning arrows and slider follow their text edit. A last group
+cell empty. The last cell of a row takes the rest of it. '~' begins a row that heeds the first column alone. Tuning arrows and slider follow their text edit. A last group
 of buttons stands at the right, below all else.
 """
 
@@ -19,7 +19,7 @@ ROW, LOW_ROW = 26, 20       # with text edits or buttons; with labels and boxes 
 ROW_GAP, GROUP_GAP = 5, 14
 CELL_GAP, LABEL_GAP, BLOCK_GAP, BUTTON_GAP = 16, 10, 30, 10
 MARGIN = 16
-ARROWS, SLIDER, PART_GAP = 20, 150, 4
+ARROWS, SLIDER, PART_GAP = 20, 120, 4
 NUMBER, TEXT, SHOWN = 10, 24, 14   # characters of number fields, texts, and labels that the program fills
 LEAST_BUTTON = 90
 
@@ -41,7 +41,7 @@ class Cell:
         elif kind in ('button', 'shadow'):
             self.width = max(max(text, item.width * CHARACTER) + BUTTON_MARGIN, LEAST_BUTTON)
         elif kind == 'popup':
-            longest = max((len(c) for c in item.choices if isinstance(c, str)), default=0)
+            longest = max((len(choice) for choice in item.choices), default=0)
             self.width = max(longest, item.width) * CHARACTER + POPUP_MARGIN
         elif kind == 'list':
             self.width = CHARACTER * (item.width or TEXT) + LIST_MARGIN + SCROLL_BAR
@@ -57,7 +57,7 @@ class Cell:
         else:
             self.width = CHARACTER * (item.width or NUMBER) + EDIT_MARGIN
         if item.size:
-            self.width, self.height, self.stretches = item.size[0], item.size[1], False
+            self.width, self.height, self.stretches = item.size[0], item.size[1], item.stretch
         if not self.width:
             dialog.fail(f'item {item.number} needs a size')
         self.own_width = self.width
@@ -69,24 +69,23 @@ class Cell:
             self.height += item.room[1]
 
     def gap(self):
-        return LABEL_GAP if self.item.kind == 'label' else CELL_GAP
+        return LABEL_GAP if self.item.kind in ('label', 'button') else CELL_GAP
 
     def place(self, x, top, width, row):
         """Lays the item at x below top, in a row of that height; y counts downwards."""
-        item, room = self.item, self.item.room or (0, 0)
-        top += room[1]
-        own = self.own_width
+        item, own = self.item, self.own_width
+        height = self.height - (item.room[1] if item.room else 0)
         if self.stretches and not self.parts:
             own = width
         baseline = top + min(row, ROW) - (8 if row >= ROW else 5)
         if item.kind == 'label':
             item.rect = (x, baseline, x + own, baseline - 13)
-        elif item.kind in ('check', 'radio'):
+        elif item.kind in ('check', 'radio') and not item.size:
             item.rect = (x, baseline + 4, x + own, baseline - 14)
         elif item.kind == 'list':
-            item.rect = (x, top + self.height - room[1], x + own - SCROLL_BAR, top)
+            item.rect = (x, top + height, x + own - SCROLL_BAR, top)
         else:
-            item.rect = (x, top + self.height - room[1], x + own, top)
+            item.rect = (x, top + height, x + own, top)
         left = x + own
         for part in self.parts:
             right = x + width if part.kind == 'slider' else left + PART_GAP + ARROWS
@@ -94,33 +93,42 @@ class Cell:
             left = right
 
 
+class Row(list):
+    """Cells, None for an empty one"""
+
+    flows = False
+
+    def columns(self):
+        """How many of its cells heed the columns: of buttons among themselves none."""
+        if len(self) > 1 and all(cell and cell.item.kind == 'button' for cell in self):
+            return 0
+        return 1 if self.flows else len(self)
+
+
 class Block:
     """Rows with common columns, one below the other."""
 
     def __init__(self, rows):
         self.rows = rows
+        if all(len(row) == 1 and row[0] and row[0].item.kind == 'button' for row in rows):
+            even_widths([row[0] for row in rows])
         columns = max(len(row) for row in rows)
         self.columns = [0] * columns
         for row in rows:
-            if not self.flows(row):
-                for i, cell in enumerate(row[:-1]):
-                    if cell:
-                        self.columns[i] = max(self.columns[i], cell.width + cell.gap())
+            for i, cell in enumerate(row[:min(row.columns(), len(row) - 1)]):
+                if cell:
+                    self.columns[i] = max(self.columns[i], cell.width + cell.gap())
         self.width = max(self.left(row, len(row) - 1) + (row[-1].width if row[-1] else 0) for row in rows)
 
-    @staticmethod
-    def flows(row):
-        """Buttons among themselves heed no columns."""
-        return all(cell and cell.item.kind == 'button' for cell in row)
-
     def left(self, row, index):
-        if self.flows(row):
-            return sum(cell.width + BUTTON_GAP for cell in row[:index])
-        return sum(self.columns[:index])
+        first = row.columns()
+        if index <= first:
+            return sum(self.columns[:index])
+        return sum(self.columns[:first]) + sum(cell.width + cell.gap() for cell in row[first:index])
 
     def heads_with_labels(self):
         firsts = [row[0] for row in self.rows if len(row) > 1 and row[0]]
-        return bool(firsts) and all(cell.item.kind == 'label' for cell in firsts)
+        return bool(firsts) and all(cell.item.kind == 'label' and not cell.stretches for cell in firsts)
 
     @staticmethod
     def row_height(row):
@@ -135,9 +143,7 @@ class Block:
             for i, cell in enumerate(row):
                 if cell:
                     left = self.left(row, i)
-                    last = i == len(row) - 1
-                    cell.place(x + left, top, width - left if last else self.columns[i] - cell.gap()
-                               if not self.flows(row) else cell.width, height)
+                    cell.place(x + left, top, width - left if i == len(row) - 1 else cell.width, height)
             top += height + ROW_GAP
 
 
@@ -177,11 +183,13 @@ def read_group(dialog, rows):
     for row in rows:
         index = 0
         for token in row:
-            stack = stacks.setdefault(index, [[[]]])
+            stack = stacks.setdefault(index, [[Row()]])
             if token == '|':
                 index += 1
             elif token == '-':
-                stack.append([[]])
+                stack.append([Row()])
+            elif token == '~':
+                stack[-1][-1].flows = True
             elif token == '.':
                 stack[-1][-1].append(None)
             else:
@@ -191,7 +199,7 @@ def read_group(dialog, rows):
                 stack[-1][-1].append(Cell(item, dialog))
         for stack in stacks.values():
             if stack[-1][-1]:
-                stack[-1].append([])
+                stack[-1].append(Row())
     stacks = [[Block([row for row in rows if row]) for rows in stack if any(rows)] for stack in stacks.values()]
     return Group([stack for stack in stacks if stack])
 
@@ -219,15 +227,14 @@ def place_bar(cells, right, top):
 
 def align_first_columns(groups):
     """Labels before fields are as wide in all groups that begin with them."""
-    blocks = [g.stacks[0][0] for g in groups if len(g.stacks) == 1 and len(g.stacks[0]) == 1
-              and g.stacks[0][0].heads_with_labels()]
+    blocks = [block for g in groups if len(g.stacks) == 1 for block in g.stacks[0] if block.heads_with_labels()]
     widest = max((b.columns[0] for b in blocks), default=0)
     for block in blocks:
         block.width += widest - block.columns[0]
         block.columns[0] = widest
 
 
-def place_over(dialog, item, height):
+def place_over(dialog, item):
     other, left, low, right, high = item.over
     x1, y1, x2, y2 = dialog.items[other].rect
     item.rect = (x1 + left, y1 + low, x2 + right, y2 + high)
@@ -264,6 +271,6 @@ def place_dialog(dialog):
             item.rect = (x1, height - low, x2, height - high)
     for item in dialog.items.values():
         if item.over:
-            place_over(dialog, item, height)
+            place_over(dialog, item)
         if item.kind != 'gap' and not item.rect:
             dialog.fail(f'item {item.number} stands nowhere in the layout')

@@ -57,7 +57,7 @@ def canvas(panel, menus, dialogs):
     panel_lines(LEFT_PANEL, panel.left, menus, panel.module, 0, lines)
     panel_lines(RIGHT_PANEL, panel.right, menus, panel.module, 1, lines)
     lines += [words(*VIEWS), words(*STATUS), str(len(dialogs))]
-    lines += [dialog.definition(menus) for dialog in dialogs]
+    lines += [dialog.definition() for dialog in dialogs]
     return '\n'.join(lines) + '\n'
 
 

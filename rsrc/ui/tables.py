@@ -206,14 +206,14 @@ class Item:
     number: int
     kind: str
     text: str = ''
-    field: str = ''         # kind of a text edit
     on: bool = False
     off: bool = False       # an area that the program shows later
     parameter: int = 0      # whose animated value it shows
     width: int = 0          # in characters
     rows: int = 0           # of a list
     size: tuple = ()        # in pixels
-    room: tuple = ()        # more pixels that the layout leaves on its right and above it
+    stretch: bool = False   # as wide as there is room, though it has a size
+    room: tuple = ()        # more pixels that the layout leaves on its right and below it
     over: tuple = ()        # item that it lies over, and how far its left, lower, right and upper edge are from that one's
     range: tuple = ()
     steps: tuple = ()
@@ -221,7 +221,8 @@ class Item:
     arrows: int = 0
     slider: int = 0
     menu: int = 0
-    choices: tuple = ()     # of a popup: texts, and numbers of sub-menus behind theirs
+    choices: list = field(default_factory=list)     # of a popup
+    submenus: dict = field(default_factory=dict)    # of a popup: number and choices, by the choice that they stand behind
     rect: tuple = ()        # x1, y1, x2, y2 in the dialog
 
 
@@ -241,11 +242,11 @@ class Dialog:
     def fail(self, what):
         raise Problem(f'{self.place}: dialog {self.number}: {what}')
 
-    def definition(self, menus):
+    def definition(self):
         head = f'{self.number},"{self.title}",{len(self.items)},{self.default},{self.active},0,0,{self.size[0]},{self.size[1]},'
-        return '\n'.join([head] + [self.item_definition(self.items[n], menus) for n in sorted(self.items)])
+        return '\n'.join([head] + [self.item_definition(self.items[n]) for n in sorted(self.items)])
 
-    def item_definition(self, item, menus):
+    def item_definition(self, item):
         number, kind = item.number, KINDS.get(item.kind, 5)
         if item.kind == 'gap':
             return f'{number},1'
@@ -254,7 +255,7 @@ class Dialog:
         if item.kind in ('label', 'button', 'shadow'):
             return start + ',0'
         if item.kind in ('check', 'radio'):
-            return start + (f',{100 + item.on},{item.parameter}' if item.parameter else f',{int(item.on)}')
+            return start + (f',{100 + item.on},{item.parameter}' if item.parameter and item.kind == 'check' else f',{int(item.on)}')
         if item.kind in FIELDS:
             kind = FIELDS.index(item.kind)
             shown = f',{item.parameter}' if item.parameter else ''
@@ -275,25 +276,20 @@ class Dialog:
             steps = item.steps or ((1, 5, 10) if whole else tuple((high - low) / n for n in (100, 20, 10)))
             return start + f',{item.edit},0,' + ','.join(f'{s:.6g}' for s in steps)
         if item.kind == 'popup':
-            return start + '\n' + '\n'.join(self.popup_lines(item.menu, item.choices, menus))
+            return start + '\n' + '\n'.join(popup_lines(item.menu, item.choices, item.submenus))
         if item.kind == 'colours':
             return start + ',0,0,0,1,0,1,1,1,1'
         self.fail(f'{item.kind}?')
 
-    def popup_lines(self, number, choices, menus):
-        """A number behind a text is its sub-menu in the table of menus."""
-        labels = [c for c in choices if isinstance(c, str)]
-        found = [str(number), '1', str(len(labels))]
-        for index, choice in enumerate(choices):
-            if not isinstance(choice, str):
-                continue
-            submenu = choices[index + 1] if index + 1 < len(choices) else None
-            if isinstance(submenu, int):
-                entries = [e.label for e in menus.entries(submenu, None)]
-                found += ['1', choice] + self.popup_lines(submenu, entries, menus)
-            else:
-                found += ['0', choice]
-        return found
+
+def popup_lines(number, choices, submenus):
+    found = [str(number), '1', str(len(choices))]
+    for place, choice in enumerate(choices):
+        submenu = submenus.get(place)
+        found += ['1' if submenu else '0', choice]
+        if submenu:
+            found += popup_lines(*submenu, {})
+    return found
 
 
 def read_item(line, number):
@@ -304,7 +300,7 @@ def read_item(line, number):
         item.text = line.text()
     while line.more():
         word = line.word()
-        if word in ('on', 'off'):
+        if word in ('on', 'off', 'stretch'):
             setattr(item, word, True)
         elif word in ('parameter', 'width', 'rows'):
             setattr(item, word, line.number())
@@ -313,12 +309,10 @@ def read_item(line, number):
         elif word == 'of':
             item.edit = line.number()
         elif word == 'menu':
-            item.menu = line.number()
-            choices = []
-            while line.has_text():
-                choices.append(line.text())
-                choices += line.numbers()
-            item.choices = tuple(choices)
+            item.menu, item.choices = line.number(), line.texts()
+        elif word == 'behind':
+            place = line.number()
+            item.submenus[place] = (line.number(), line.texts())
         elif word in ('arrows', 'slider'):
             part = Item(line.number(), word, edit=number)
             setattr(item, word, part.number)
