@@ -7,9 +7,6 @@
 #include <strings.h>
 
 #include <algorithm>
-#include <iterator>
-#include <string>
-#include <vector>
 
 #include "core/graphic/colour.h"
 #include "core/system/alloc.h"
@@ -18,6 +15,7 @@
 #include "core/system/tokens.h"
 #include "core/ui/dialog.h"
 #include "core/ui/menu.h"
+#include "core/ui/resource_text.h"
 
 // ---- Fields
 
@@ -29,16 +27,9 @@ static void skipComma(FILE *file)
     while (c != ',' && c != EOF);
 }
 
-// Where none stands the value is 0.
-static int32_t lastNumber(FILE *file)
-{
-    int32_t value = 0;
-    return fscanf(file, "%d", &value) == 1 ? value : 0;
-}
-
 static int32_t number(FILE *file)
 {
-    const int32_t value = lastNumber(file);
+    const int32_t value = nextNumber(file);
     skipComma(file);
     return value;
 }
@@ -79,11 +70,11 @@ static float limit(FILE *file)
 // A state or kind of 100 more stands for one that shows an animated parameter, whose number follows.
 static int32_t animatedNumber(FILE *file, int32_t least, int32_t *frame)
 {
-    const int32_t value = lastNumber(file);
+    const int32_t value = nextNumber(file);
     if (value < least)
         return value;
     skipComma(file);
-    *frame = lastNumber(file);
+    *frame = nextNumber(file);
     return value - 100;
 }
 
@@ -92,84 +83,13 @@ static void rectangle(FILE *file, VN_Scroll *item)
     item->x1 = number(file);
     item->y1 = number(file);
     item->x2 = number(file);
-    item->y2 = lastNumber(file);
+    item->y2 = nextNumber(file);
 }
 
 template <class Data> static Data *newData(VN_Scroll *item)
 {
     item->data = VN_calloc(1, sizeof(Data));
     return static_cast<Data *>(item->data);
-}
-
-// ---- Popup menus of dialogs: each value has a line of its own. They are in no table
-
-static std::string restOfLine(FILE *file)
-{
-    std::string line;
-    for (int c; (c = getc(file)) != EOF && c != '\n';)
-        line += char(c);
-    return line;
-}
-
-static int32_t numberOfLine(FILE *file)
-{
-    const int32_t value = lastNumber(file);
-    restOfLine(file);
-    return value;
-}
-
-static __VN_Menu *readMenu(FILE *file)
-{
-    auto *menu = static_cast<__VN_Menu *>(VN_calloc(1, sizeof(__VN_Menu)));
-    if (!menu)
-        return nullptr;
-    menu->module = -1;
-    menu->id = numberOfLine(file);
-    menu->direction = numberOfLine(file);
-
-    std::vector<VN_MenuEntry> entries;
-    for (int32_t left = numberOfLine(file); left > 0 && !feof(file); --left) {
-        VN_MenuEntry entry = {};
-        entry.kind = VN_MenuItemType(numberOfLine(file));
-        std::string label = restOfLine(file);
-        if (label.empty())
-            label = restOfLine(file);
-        const size_t mark = std::min(label.find('%'), label.size()), sign = mark < label.size() ? mark : label.find('@');
-        if (sign != label.npos && sign < label.size()) {
-            entry.mnemonicType = label[sign] == '%' ? VN_MNEMONIC_ALT : VN_MNEMONIC_CTRL;
-            label.erase(sign, 1);
-            entry.mnemonicPos = int32_t(sign);
-        }
-        entry.mnemonic[0] = size_t(entry.mnemonicPos) < label.size() ? label[size_t(entry.mnemonicPos)] : char(0);
-        entry.label = stringCopy(label.c_str());
-        if (entry.kind == VN_MENU_SUBMENU && (entry.submenu = readMenu(file))) {
-            entry.submenu->title = stringCopy(label.c_str());
-            entry.submenu->parent = menu;
-        }
-        entries.push_back(entry);
-    }
-    entries.emplace_back();
-    entries.back().label = stringCopy("EXIT POPUP");
-
-    menu->entries = static_cast<VN_MenuEntry *>(VN_calloc(unsigned(entries.size()), sizeof(VN_MenuEntry)));
-    if (menu->entries) {
-        std::copy(entries.begin(), entries.end(), menu->entries);
-        menu->count = int32_t(entries.size());
-    }
-    return menu;
-}
-
-static void freeMenu(__VN_Menu *menu)
-{
-    for (int i = 0; menu && i < menu->count; ++i) {
-        freeMenu(menu->entries[i].submenu);
-        free(menu->entries[i].label);
-    }
-    if (menu) {
-        free(menu->entries);
-        free(menu->title);
-    }
-    free(menu);
 }
 
 // ---- Items
@@ -185,10 +105,10 @@ static void readTextEdit(FILE *file, VN_Scroll *item)
     edit->fieldType = VN_FieldType(type > 100 ? type - 100 : type);
     edit->min = limit(file);
     edit->max = limit(file);
-    edit->linkedSlider = lastNumber(file);
+    edit->linkedSlider = nextNumber(file);
     if (type > 100) {
         skipComma(file);
-        edit->frame = lastNumber(file);
+        edit->frame = nextNumber(file);
     }
 }
 
@@ -234,6 +154,15 @@ static void readColour(FILE *file, VN_Scroll *item)
     colour->colour.alpha = lastReal(file);
 }
 
+// Its menu stands in no table: only the dialog finds it.
+static void readPopup(FILE *file, VN_Scroll *item)
+{
+    __VN_Menu *menu = vn_popupRead(file, nullptr, 0, -1);
+    newData<VN_PopupData>(item)->menu = menu;
+    if (menu)
+        vn_popupPrepared(menu, item->x1, item->y1);
+}
+
 // On a small screen an item gets smaller about its lower left corner.
 static void fitToScreen(VN_Scroll *item)
 {
@@ -249,7 +178,7 @@ void VN_scrollRead(FILE *file, VN_Scroll *item)
     *item = {};
     item->visible = 1;
     item->number = number(file);
-    item->type = VN_ScrollType(lastNumber(file));
+    item->type = VN_ScrollType(nextNumber(file));
     if (item->type == VN_ITEM_PLACEHOLDER)
         return;
     skipComma(file);
@@ -261,7 +190,7 @@ void VN_scrollRead(FILE *file, VN_Scroll *item)
         newData<VN_TitleData>(item)->title = title(file);
         rectangle(file, item);
         skipComma(file);
-        lastNumber(file);
+        nextNumber(file);
         break;
     case VN_ITEM_CHECKBOX: {
         auto *box = newData<VN_CheckData>(item);
@@ -276,7 +205,7 @@ void VN_scrollRead(FILE *file, VN_Scroll *item)
         radio->title = title(file);
         rectangle(file, item);
         skipComma(file);
-        radio->state = lastNumber(file);
+        radio->state = nextNumber(file);
         break;
     }
     case VN_ITEM_TEXTEDIT:
@@ -286,13 +215,13 @@ void VN_scrollRead(FILE *file, VN_Scroll *item)
         free(title(file));
         rectangle(file, item);
         skipComma(file);
-        newData<VN_AreaData>(item)->shown = lastNumber(file);
+        newData<VN_AreaData>(item)->shown = nextNumber(file);
         break;
     case VN_ITEM_TEXTVIEW:
         free(title(file));
         rectangle(file, item);
         skipComma(file);
-        newData<VN_TextView>(item)->scrollable = lastNumber(file);
+        newData<VN_TextView>(item)->scrollable = nextNumber(file);
         break;
     case VN_ITEM_HSLIDER:
     case VN_ITEM_VSLIDER:
@@ -304,7 +233,7 @@ void VN_scrollRead(FILE *file, VN_Scroll *item)
     case VN_ITEM_POPUP:
         free(title(file));
         rectangle(file, item);
-        newData<VN_PopupData>(item)->menu = readMenu(file);
+        readPopup(file, item);
         break;
     case VN_ITEM_COLSLIDERS:
         readColour(file, item);
@@ -345,7 +274,7 @@ void vn_dialogRead(FILE *file, __VN_Dialog *dialog)
     dialog->x1 = number(file);
     dialog->y1 = number(file);
     dialog->x2 = number(file);
-    dialog->y2 = lastNumber(file);
+    dialog->y2 = nextNumber(file);
     skipCommaThatFollows(file); // some write one here
     dialog->window = dialog->mode = dialog->cancelItem = -1;
 
@@ -396,7 +325,7 @@ void VN_dialogDispose(__VN_Dialog *dialog)
             break;
         case VN_ITEM_POPUP:
             if (item.data)
-                freeMenu(static_cast<VN_PopupData *>(item.data)->menu);
+                vn_popupFreeMenu(static_cast<VN_PopupData *>(item.data)->menu);
             break;
         default:
             break;
