@@ -10,26 +10,15 @@
 #include "core/ui/canvas.h"
 #include "core/ui/dialog.h"
 #include "core/ui/menu.h"
-#include "tests/built.h"
+#include "tests/module_pages.h"
 
 // What the system reads at its start, as the build has made it
 namespace
 {
 
 struct Resources : testing::Test {
-    static void SetUpTestSuite()
-    {
-        VN_screenRes = 0;
-        VN_xmaxscreen = 1279, VN_ymaxscreen = 1023;
-        VN_colorInit();
-        ASSERT_EQ(1, VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1));
-        for (const char *name : {"Model", "Motion", "Actor", "Matter", "Tools"})
-            pages.push_back(VN_canvasRead(built((std::string("rsrc/") + name + ".rsrc").c_str()).c_str(), 1,
-                                          nullptr, 0, int(pages.size())));
-    }
-    static std::vector<VN_Canvas *> pages;
+    static void SetUpTestSuite() { ASSERT_EQ(5, modulePages().size()); }
 };
-std::vector<VN_Canvas *> Resources::pages;
 
 int width(const char *text)
 {
@@ -54,7 +43,7 @@ std::string checkPanel(const VN_Irect &zone, const VN_Group *groups, int count)
 TEST_F(Resources, PanelsHoldTheirGroupsAndThoseTheirTexts)
 {
     for (int i = 0; i < 5; ++i) {
-        const VN_Canvas *page = pages[size_t(i)];
+        const VN_Canvas *page = modulePages()[size_t(i)];
         ASSERT_TRUE(page);
         EXPECT_EQ(i, page->number);
         EXPECT_EQ("", checkPanel(page->panelZone1, page->groups1, page->groupCount1)) << page->name;

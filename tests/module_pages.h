@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "core/graphic/colour.h"
+#include "core/system/hardware.h"
+#include "core/ui/canvas.h"
+#include "tests/built.h"
+
+// The screen pages of the modules as the build has made them, by module. With them come the system's menus, dialogs and
+// colours. They are read once and stay.
+inline const std::vector<VN_Canvas *> &modulePages()
+{
+    static const std::vector<VN_Canvas *> pages = [] {
+        VN_screenRes = 0;
+        VN_xmaxscreen = 1279, VN_ymaxscreen = 1023;
+        VN_colorInit();
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+        std::vector<VN_Canvas *> read;
+        for (const char *name : {"Model", "Motion", "Actor", "Matter", "Tools"})
+            read.push_back(VN_canvasRead(built((std::string("rsrc/") + name + ".rsrc").c_str()).c_str(), 1,
+                                         nullptr, 0, int(read.size())));
+        return read;
+    }();
+    return pages;
+}
