@@ -54,10 +54,21 @@ struct __VN_Dialog {
     // object whose animated values are shown; VN_CustomDialog* in number 100; VN_StructColSliders* in
     // a sub-dialog
     void *source;
-    // 2 model, 4 camera, 6 light, 13 render settings, 14 material, 15, 16 textures, 20 sun; 0 no
-    // refresh
-    int32_t sourceKind;
+    int32_t sourceKind; // VN_DialogSource
     int32_t customFlag; // slider drags go to VN_cusHandleDragEvents
+};
+
+// whose animated values a dialog shows, as its `source`
+enum VN_DialogSource : int32_t {
+    VN_SOURCE_NONE,
+    VN_SOURCE_MODEL = 2,
+    VN_SOURCE_CAMERA = 4,
+    VN_SOURCE_LIGHT = 6,
+    VN_SOURCE_SETTINGS = 13, // of the render
+    VN_SOURCE_MATERIAL,
+    VN_SOURCE_TEXTURE2D,
+    VN_SOURCE_TEXTURE3D,
+    VN_SOURCE_SUN = 20 // a light
 };
 
 // dialog item
@@ -162,8 +173,8 @@ struct VN_TextView {
 };
 
 struct VN_StructColSliders {
-    VN_TextEdit edit;       // mirrors the sub-dialog's active field
-    __VN_Dialog *subDialog; // owned copy of dialog 100
+    char *title;            // owned
+    __VN_Dialog *subDialog; // owned copy of dialog 100, from the first drawing on
     int32_t hasAlpha;       // first of the five shorts read
     int32_t showSwatch;     // the fourth
     int32_t colourModel;    // 0 RGB, 1 HLS, 2 HSV
@@ -370,13 +381,10 @@ void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw);
 void VN_handleHsliderBut(__VN_Dialog *dialog, int item);
 void VN_handleVsliderBut(__VN_Dialog *dialog, int item);
 void vn_colSlidersInit(VN_Scroll *item); // makes the sub-dialog, once
-void vn_colSlidersHandle(__VN_Dialog *dialog, VN_Event *event, int item);
+void vn_colSlidersHandle(__VN_Dialog *dialog, VN_Event *event, int item, int isPress); // or a release, at event->x, y
 VN_RGBA vn_colSliderGet(VN_StructColSliders *group);              // RGB in any colour model
 void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour); // RGB
 
-// state of the active text field; it has ONE owner: move it
-void vn_ColSliderTransferTxtFromSubDlg(VN_StructColSliders *group);
-void vn_ColSliderTransferTxtToSubDlg(VN_StructColSliders *group);
 int vn_refreshLightArea(__VN_Dialog *subDialog);                // a VN_DialogFunc: paints the swatch
 int VN_popupGetSelItem(__VN_Dialog *dialog, int item);          // entry from 0
 const char *VN_popupGetItemName(__VN_Dialog *dialog, int item); // its label, or null

@@ -5,31 +5,21 @@
 
 #include "core/graphic/colour.h"
 #include "core/system/text.h"
+#include "core/ui/dialog/draw.h"
 #include "core/ui/dialog/items.h"
-#include "core/ui/dialog/parts.h"
-#include "core/ui/menu.h"
-#include "core/view/view.h"
 #include "platform/gl/gl.h"
 
 VN_Scroll *vn_dialogItem(const __VN_Dialog *dialog, int item)
 {
-    return dialog && dialog->items && item >= 1 && item <= dialog->nitems ? &dialog->items[item - 1] : nullptr;
+    return dialog && dialog->items && item >= 1 && item <= dialog->nitems ? &dialog->items[item - 1]
+                                                                          : nullptr;
 }
 
 // ---- Drawing
 
-vn_DrawingInDialog::vn_DrawingInDialog(const __VN_Dialog *dialog)
-    : window(gl::winget()), rgbMode(VN_rgbmode), drawMode(gl::getdrawmode())
+bool vn_isOpen(const __VN_Dialog *dialog)
 {
-    gl::winset(dialog->window);
-    VN_rgbmode = dialog->mode == 1 || (dialog->mode >= 3 && dialog->mode <= 5);
-}
-
-vn_DrawingInDialog::~vn_DrawingInDialog()
-{
-    VN_rgbmode = rgbMode;
-    gl::winset(window);
-    gl::drawmode(drawMode);
+    return dialog && (dialog->window != -1 || (dialog->nitems > 0 && vn_dialogOfItem(dialog->items)));
 }
 
 void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item)
@@ -147,24 +137,14 @@ int VN_getStateGhost(__VN_Dialog *dialog, int item)
 
 // ---- Visibility
 
-// Some looks reach beyond their rectangle: the foot of a label, the shadow of a button, the bar of a list, the title of a box.
-static void erase(const __VN_Dialog *dialog, const VN_Scroll *item)
+// Some looks reach beyond their rectangle: the foot of a label, the shadow of a button, the bar of a list.
+static void erase(const VN_Scroll *item)
 {
-    const vn_DrawingInDialog drawing(dialog);
-    int x2 = item->x2, y1 = item->y1;
-    if (item->type == VN_ITEM_TEXTVIEW)
-        x2 += 20;
-    if (item->type == VN_ITEM_SHADOW_BUTTON) {
-        x2 += 2;
-        y1 -= 2;
-    }
-    if (item->type == VN_ITEM_LABEL)
-        y1 -= 3;
-    if (const auto *title = stateOf(item) ? vn_dataOf<VN_TitleData>(item) : nullptr)
-        x2 = std::max(x2, item->x1 + 30 + gl::strwidth(title->title ? title->title : ""));
-    if (!VN_rgbmode)
-        gl::drawmode(gl::PUPDRAW);
-    vn_dialogBox(VN_dialogLight, item->x1, y1, std::min(x2, dialog->x2 - 1), item->y2);
+    const vn_DialogDrawing drawing(item);
+    const int shadow = item->type == VN_ITEM_SHADOW_BUTTON ? 2 : 0,
+              foot = item->type == VN_ITEM_LABEL ? 3 : shadow;
+    vn_dialogBox(VN_dialogLight, item->x1, item->y1 - foot,
+                 item->x2 + (item->type == VN_ITEM_TEXTVIEW ? 20 : shadow), item->y2);
 }
 
 void VN_scrollSetVisible(__VN_Dialog *dialog, int item, int visible)
@@ -173,7 +153,7 @@ void VN_scrollSetVisible(__VN_Dialog *dialog, int item, int visible)
     if (!scroll)
         return;
     if (!visible && scroll->visible && vn_isOpen(dialog))
-        erase(dialog, scroll);
+        erase(scroll);
     scroll->visible = visible;
 }
 
@@ -241,31 +221,4 @@ void VN_getTuningStepsFloat(__VN_Dialog *dialog, int item, float *left, float *m
         *middle = arrows->steps[1];
         *right = arrows->steps[2];
     }
-}
-
-// ---- Popup menus
-
-void VN_setPopMenuSel(__VN_Dialog *dialog, int item, int menuId, int entry)
-{
-    VN_Scroll *scroll = vn_dialogItem(dialog, item);
-    const auto *popup = vn_dataOf<VN_PopupData>(scroll);
-    if (!popup)
-        return;
-    __VN_Menu *menu = VN_menuFindRecursive(popup->menu, menuId);
-    if (!menu || entry < 0 || entry >= menu->count) {
-        fprintf(stderr, "Dialog %d, item %d: menu %d has no entry %d\n", dialog->number, item, menuId, entry);
-        return;
-    }
-    if (menu->current >= 0 && menu->current < menu->count)
-        menu->entries[menu->current].check = 0;
-    menu->current = entry;
-    menu->entries[entry].check = 1;
-    vn_dialogRedraw(dialog, scroll);
-}
-
-void VN_setPopMenuGhost(__VN_Dialog *dialog, int item, int entry, int ghost)
-{
-    const auto *popup = vn_dataOf<VN_PopupData>(dialog, item);
-    if (popup && popup->menu && entry >= 1 && entry <= popup->menu->count)
-        popup->menu->entries[entry - 1].ghost = ghost;
 }

@@ -107,7 +107,8 @@ void VN_getTexedSelection(__VN_Dialog *dialog, int item, char **text)
     const auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
     *text = nullptr;
     if (edit && edit->text && edit->selectionEnd > edit->cursor)
-        *text = stringCopy(std::string(edit->text, size_t(edit->selectionEnd)).substr(size_t(edit->cursor)).c_str());
+        *text = stringCopy(
+            std::string(edit->text, size_t(edit->selectionEnd)).substr(size_t(edit->cursor)).c_str());
 }
 
 int VN_getTexedCursorLowPos(__VN_Dialog *dialog, int *item)

@@ -140,7 +140,7 @@ static void readArrows(FILE *file, VN_Scroll *item)
 static void readColour(FILE *file, VN_Scroll *item)
 {
     auto *colour = newData<VN_StructColSliders>(item);
-    free(title(file)); // its own dialog shows it, from the first drawing on
+    colour->title = title(file);
     rectangle(file, item);
     skipComma(file);
     colour->hasAlpha = number(file);
@@ -326,6 +326,13 @@ void VN_dialogDispose(__VN_Dialog *dialog)
         case VN_ITEM_POPUP:
             if (item.data)
                 vn_popupFreeMenu(static_cast<VN_PopupData *>(item.data)->menu);
+            break;
+        case VN_ITEM_COLSLIDERS:
+            if (auto *colour = static_cast<VN_StructColSliders *>(item.data)) {
+                VN_dialogDispose(colour->subDialog);
+                free(colour->subDialog);
+                free(colour->title);
+            }
             break;
         default:
             break;

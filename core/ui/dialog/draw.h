@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/parts.h"
 
@@ -40,3 +42,4 @@ void vn_itemDraw(VN_Scroll *item, int active);
 void vn_textEditDraw(VN_Scroll *item, int active);
 
 __VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open one, or null
+std::vector<__VN_Dialog *> vn_dialogsShown();           // in the order in which they were opened

@@ -41,7 +41,8 @@ void vn_fieldSelectWord(VN_TextEdit *edit)
     if (at < text.size() && text[at] == ' ')
         return;
     const size_t blank = at > 0 ? text.rfind(' ', at - 1) : text.npos;
-    vn_fieldSelect(edit, int(std::min(text.find(' ', at), text.size())), blank == text.npos ? 0 : int(blank) + 1);
+    vn_fieldSelect(edit, int(std::min(text.find(' ', at), text.size())),
+                   blank == text.npos ? 0 : int(blank) + 1);
 }
 
 void vn_fieldType(VN_TextEdit *edit, const char *piece)
@@ -52,6 +53,24 @@ void vn_fieldType(VN_TextEdit *edit, const char *piece)
     replaceText(edit, text);
     const int end = int(from + strlen(piece));
     vn_fieldSelect(edit, end, end);
+}
+
+// ---- Numbers
+
+bool vn_fieldIsInteger(const VN_TextEdit *edit)
+{
+    return edit->fieldType == VN_FIELD_INT || edit->fieldType == VN_FIELD_INT_FROM0 ||
+           edit->fieldType == VN_FIELD_INT_FROM1;
+}
+
+void vn_fieldSetNumber(__VN_Dialog *dialog, int item, float value)
+{
+    const auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
+    if (!edit)
+        return;
+    const int64_t whole = std::clamp<int64_t>(int64_t(value), INT32_MIN, INT32_MAX);
+    VN_setTexed(dialog, item,
+                (vn_fieldIsInteger(edit) ? std::to_string(whole) : std::to_string(value)).c_str());
 }
 
 // ---- What of it is seen
@@ -78,21 +97,24 @@ void vn_fieldRedraw(__VN_Dialog *dialog, int item)
 
 // ---- The active one
 
-VN_TextEdit *vn_dialogActiveField(__VN_Dialog *dialog)
+VN_Scroll *vn_dialogActiveText(__VN_Dialog *dialog)
 {
-    const VN_Scroll *item = dialog ? vn_dialogItem(dialog, dialog->active + 1) : nullptr;
+    VN_Scroll *item = dialog ? vn_dialogItem(dialog, dialog->active + 1) : nullptr;
     if (const auto *group = vn_dataOf<VN_StructColSliders>(item))
-        return vn_dialogActiveField(group->subDialog);
-    return vn_dataOf<VN_TextEdit>(item);
+        return vn_dialogActiveText(group->subDialog);
+    return vn_dataOf<VN_TextEdit>(item) ? item : nullptr;
 }
 
 void vn_dialogActivate(__VN_Dialog *dialog, int item)
 {
     const int former = dialog->active + 1;
     dialog->active = item - 1;
-    auto *edit = former == item ? nullptr : vn_dataOf<VN_TextEdit>(dialog, former);
-    if (!edit)
+    if (former == item)
         return;
-    vn_fieldSelect(edit, 0, 0);
-    vn_fieldRedraw(dialog, former);
+    if (const auto *group = vn_dataOf<VN_StructColSliders>(dialog, former))
+        return group->subDialog ? vn_dialogActivate(group->subDialog, 0) : void();
+    if (auto *edit = vn_dataOf<VN_TextEdit>(dialog, former)) {
+        vn_fieldSelect(edit, 0, 0);
+        vn_fieldRedraw(dialog, former);
+    }
 }

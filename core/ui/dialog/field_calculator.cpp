@@ -21,11 +21,6 @@ static bool isReal(int fieldType)
     return fieldType == VN_FIELD_FLOAT || fieldType == VN_FIELD_FLOAT_FROM0;
 }
 
-static bool isInteger(int fieldType)
-{
-    return fieldType == VN_FIELD_INT || fieldType == VN_FIELD_INT_FROM0 || fieldType == VN_FIELD_INT_FROM1;
-}
-
 int vn_textedAcceptChar(int character, const VN_Scroll *item)
 {
     const auto *edit = vn_dataOf<VN_TextEdit>(item);
@@ -74,7 +69,8 @@ int vn_textedExtractF(const char *text, const char *position, float *left, float
     return *position;
 }
 
-template <class Number> static Number sum(Number left, Number right, int oper)
+template <class Number>
+static Number sum(Number left, Number right, int oper)
 {
     switch (oper) {
     case '+':
@@ -111,7 +107,8 @@ static const char *operatorIn(const char *sum)
     return nullptr;
 }
 
-template <class Number> static Number atLeast(Number least, Number value, const char *message)
+template <class Number>
+static Number atLeast(Number least, Number value, const char *message)
 {
     if (value >= least)
         return value;
@@ -128,7 +125,7 @@ static std::string formatted(const char *format, auto value)
 
 char *vn_textedPerformCalc(const char *text, int fieldType, const char *format)
 {
-    if (!text || (!isReal(fieldType) && !isInteger(fieldType)))
+    if (!text || fieldType < VN_FIELD_FLOAT || fieldType > VN_FIELD_INT_FROM1)
         return nullptr;
     text += strspn(text, " \t");
     const char *oper = operatorIn(text);
@@ -161,14 +158,16 @@ char *vn_textedPerformCalc(const char *text, int fieldType, const char *format)
 void vn_calculateTextEdit(__VN_Dialog *dialog, VN_Scroll *item)
 {
     if (const auto *group = vn_dataOf<VN_StructColSliders>(item)) {
-        if (VN_Scroll *field = group->subDialog ? vn_dialogItem(group->subDialog, group->subDialog->active + 1) : nullptr)
+        if (VN_Scroll *field =
+                group->subDialog ? vn_dialogItem(group->subDialog, group->subDialog->active + 1) : nullptr)
             vn_calculateTextEdit(group->subDialog, field);
         return;
     }
     auto *edit = vn_dataOf<VN_TextEdit>(item);
     if (!edit || item->state == VN_STATE_GHOSTED)
         return;
-    char *result = vn_textedPerformCalc(edit->text, edit->fieldType, isReal(edit->fieldType) ? "%3.4f" : "%d");
+    char *result =
+        vn_textedPerformCalc(edit->text, edit->fieldType, isReal(edit->fieldType) ? "%3.4f" : "%d");
     if (!result)
         return;
 

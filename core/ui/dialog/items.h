@@ -7,46 +7,44 @@
 
 VN_Scroll *vn_dialogItem(const __VN_Dialog *dialog, int item); // from 1
 
-template <class Data> inline constexpr unsigned vn_kindsOf = 0;
+template <class Data>
+inline constexpr unsigned vn_kindsOf = 0;
 template <>
-inline constexpr unsigned vn_kindsOf<VN_TitleData> = 1u << VN_ITEM_LABEL | 1u << VN_ITEM_BUTTON |
-                                                     1u << VN_ITEM_SHADOW_BUTTON | 1u << VN_ITEM_CHECKBOX |
-                                                     1u << VN_ITEM_RADIO;
-template <> inline constexpr unsigned vn_kindsOf<VN_CheckData> = 1u << VN_ITEM_CHECKBOX;
-template <> inline constexpr unsigned vn_kindsOf<VN_RadioData> = 1u << VN_ITEM_RADIO;
-template <> inline constexpr unsigned vn_kindsOf<VN_AreaData> = 1u << VN_ITEM_AREA;
+inline constexpr unsigned vn_kindsOf<VN_TitleData> =
+    1u << VN_ITEM_LABEL | 1u << VN_ITEM_BUTTON | 1u << VN_ITEM_SHADOW_BUTTON | 1u << VN_ITEM_CHECKBOX |
+    1u << VN_ITEM_RADIO;
+template <>
+inline constexpr unsigned vn_kindsOf<VN_CheckData> = 1u << VN_ITEM_CHECKBOX;
+template <>
+inline constexpr unsigned vn_kindsOf<VN_RadioData> = 1u << VN_ITEM_RADIO;
+template <>
+inline constexpr unsigned vn_kindsOf<VN_AreaData> = 1u << VN_ITEM_AREA;
 template <>
 inline constexpr unsigned vn_kindsOf<VN_SliderData> = 1u << VN_ITEM_HSLIDER | 1u << VN_ITEM_VSLIDER;
-template <> inline constexpr unsigned vn_kindsOf<VN_ArrowData> = 1u << VN_ITEM_ARROWS;
-template <> inline constexpr unsigned vn_kindsOf<VN_PopupData> = 1u << VN_ITEM_POPUP;
-template <> inline constexpr unsigned vn_kindsOf<VN_TextEdit> = 1u << VN_ITEM_TEXTEDIT;
-template <> inline constexpr unsigned vn_kindsOf<VN_TextView> = 1u << VN_ITEM_TEXTVIEW;
-template <> inline constexpr unsigned vn_kindsOf<VN_StructColSliders> = 1u << VN_ITEM_COLSLIDERS;
+template <>
+inline constexpr unsigned vn_kindsOf<VN_ArrowData> = 1u << VN_ITEM_ARROWS;
+template <>
+inline constexpr unsigned vn_kindsOf<VN_PopupData> = 1u << VN_ITEM_POPUP;
+template <>
+inline constexpr unsigned vn_kindsOf<VN_TextEdit> = 1u << VN_ITEM_TEXTEDIT;
+template <>
+inline constexpr unsigned vn_kindsOf<VN_TextView> = 1u << VN_ITEM_TEXTVIEW;
+template <>
+inline constexpr unsigned vn_kindsOf<VN_StructColSliders> = 1u << VN_ITEM_COLSLIDERS;
 
-template <class Data> Data *vn_dataOf(const VN_Scroll *item)
+template <class Data>
+Data *vn_dataOf(const VN_Scroll *item)
 {
     return item && vn_kindsOf<Data> >> item->type & 1 ? static_cast<Data *>(item->data) : nullptr;
 }
-template <class Data> Data *vn_dataOf(const __VN_Dialog *dialog, int item)
+template <class Data>
+Data *vn_dataOf(const __VN_Dialog *dialog, int item)
 {
     return vn_dataOf<Data>(vn_dialogItem(dialog, item));
 }
 
-inline bool vn_isOpen(const __VN_Dialog *dialog)
-{
-    return dialog && dialog->window != -1;
-}
+// On the screen; the sliders of a colour are as long as their dialog is.
+bool vn_isOpen(const __VN_Dialog *dialog);
 
-// While it lives, the dialog's window is the current one and takes colours as the dialog does.
-class vn_DrawingInDialog
-{
-  public:
-    explicit vn_DrawingInDialog(const __VN_Dialog *dialog);
-    vn_DrawingInDialog(const vn_DrawingInDialog &) = delete;
-    ~vn_DrawingInDialog();
-
-  private:
-    int window, rgbMode, drawMode;
-};
-
-void vn_dialogRedraw(const __VN_Dialog *dialog, VN_Scroll *item); // the item alone; nothing while the dialog is closed
+void vn_dialogRedraw(const __VN_Dialog *dialog,
+                     VN_Scroll *item); // the item alone; nothing while the dialog is closed

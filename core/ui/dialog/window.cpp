@@ -408,6 +408,11 @@ __VN_Dialog *vn_fndDialogActive(int window)
     return found == shown.rend() ? nullptr : *found;
 }
 
+std::vector<__VN_Dialog *> vn_dialogsShown()
+{
+    return shownDialogs();
+}
+
 void vn_dialogsSetCursor(int shape)
 {
     const int window = winget();

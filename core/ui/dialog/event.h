@@ -1,0 +1,32 @@
+#pragma once
+
+#include "core/ui/dialog/field.h"
+
+struct VN_Event;
+
+// What the files share that handle the events of dialogs. Positions are on the screen.
+
+// Of the mouse or, where it is in use, of the tablet. What follows the pointer goes on until it is false, at the pace of the
+// screen.
+bool vn_buttonHeld();
+void vn_endPress(); // notes for the log where it ended
+void vn_repeatPause(); // between the steps of what repeats: the left button is the slowest, the right one the fastest
+
+// A press and a release on the items of a dialog, at event->x, y. Colour sliders hand theirs to a dialog of their own.
+void vn_dialogPress(__VN_Dialog *dialog, VN_Event *event, int device);
+void vn_dialogRelease(__VN_Dialog *dialog, VN_Event *event);
+
+// The presses that last: each returns when the button is released.
+void vn_textEditPress(VN_Scroll *item, int button, int x, int y); // places the cursor or selects
+void vn_dialogDrag(__VN_Dialog *dialog, int x, int y);            // by its title, from there
+void vn_tuningArrowsTrack(__VN_Dialog *dialog, int item, int button,
+                          int y); // steps the number that they belong to
+
+// The user chooses from its menu: value becomes the entry, code the item, or -1 and 0
+void vn_dialogPopupItem(__VN_Dialog *dialog, int item, VN_Event *event);
+
+// The number that was typed into the active text edit is worked out.
+void vn_dialogCommit(__VN_Dialog *dialog);
+
+// Editors of animated things bring up to date what stands beside the items.
+void vn_dialogChangeHook(__VN_Dialog *dialog);
