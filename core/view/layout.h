@@ -2,10 +2,50 @@
 
 #include "core/view/view.h"
 
-// What the parts of the screen layout tell each other. Its four views lie in two rows and two columns.
+// The screen layout: four views in two rows and two columns. One of them can fill the whole area, or span its width or
+// height; what it covers is hidden. What its files tell each other; all else is in view.h.
+
+// Views by their index in VN_template: the one beside, and the one above or below
+inline int vn_viewBeside(int index)
+{
+    return index ^ 2;
+}
+inline int vn_viewAbove(int index)
+{
+    return index ^ 1;
+}
+
+// ---- Kinds of views ----
 
 enum { NB_VIEW_KINDS = 9 }; // camera slots of a view, in the order of its camera menu
 enum { VN_SLOT_PERSPECTIVE = 3, VN_SLOT_FCURVES = 5, VN_SLOT_SCHEMATIC = 6, VN_SLOT_SPREADSHEET = 8 };
+enum { VN_ENTRY_INACTIVE = 9 }; // below the kinds in that menu
 
 // The view's present settings go into the slot of its camera, whose index is the answer
 int vn_windowSaveSlot(__VN_Grafport *view);
+
+// Size and display of the kind that the view will be; VN_setCurrentCam makes it that
+void vn_windowPrepareKind(__VN_Grafport *view, int slot);
+
+// ---- Sizes. Nothing is drawn ----
+
+extern VN_Irect vn_layoutFrame; // around the four views; the layout file tells
+
+void VN_windowSizeSet(__VN_Grafport *view, VN_Grafsize size); // what was hidden for the former size returns
+void vn_windowSizeBack(__VN_Grafport *view);                  // to normal; nothing when it is
+void vn_windowHideCovered();                                  // by what the views say of their sizes
+void vn_windowZoomToggle(__VN_Grafport *view);                // zooms, and draws the frame
+
+// Views in windows of their own are closed while frames move, and opened again as they were
+void vn_windowCloseDisplay(__VN_Grafport *view);
+void vn_windowRestoreDisplay(__VN_Grafport *view);
+void vn_windowCloseDisplayAll();
+void vn_windowRestoreDisplayAll();
+
+// ---- Drawing ----
+
+void vn_windowFrameRedraw(__VN_Grafport *view); // at once; of a view that shows a picture
+
+// ---- The four views get other proportions: the user drags the corner where they meet ----
+
+void vn_windowCustomLayout(VN_Event *event, int x, int y);

@@ -272,8 +272,9 @@ void VN_windowViewGetHilite(__VN_Grafport **view); // only a scene view, else nu
 
 // first active, visible view of a type 2000 to 2010, or null; no flag
 __VN_Grafport *VN_windowCamActive(int viewType);
-int VN_getNbWindows(); // views with a GL window of their own
-bool vn_showsScene(const __VN_Grafport *view); // not f-curves, schematic, dope sheet or spreadsheet
+int VN_getNbWindows();                                   // views with a GL window of their own
+bool vn_showsScene(const __VN_Grafport *view);           // not f-curves, schematic, dope sheet or spreadsheet
+VN_GrafList *vn_viewGrafList(const __VN_Grafport *view); // what it shows, or null
 
 // buffers; then VN_setGrafport .. VN_unsetGrafport, VN_windowUnset
 void VN_windowSet(int drawingMode, __VN_Grafport *unused);

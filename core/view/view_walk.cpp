@@ -1,5 +1,6 @@
 // The views of the screen layout, one after the other
 
+#include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/system/errors.h"
 #include "core/ui/canvas.h"
@@ -57,6 +58,12 @@ bool vn_showsScene(const __VN_Grafport *view)
 {
     const int type = view->camera ? view->camera->viewType : 0;
     return (type >= VN_VIEW_FRONT && type <= VN_VIEW_PERSPECTIVE) || type == VN_VIEW_ORTHOGRAPHIC;
+}
+
+VN_GrafList *vn_viewGrafList(const __VN_Grafport *view)
+{
+    const bool exists = view->grafList >= 0 && view->grafList < VN_nbGrafLists;
+    return exists ? &VN_grafLists[size_t(view->grafList)] : nullptr;
 }
 
 void VN_windowViewGetHilite(__VN_Grafport **view)

@@ -50,3 +50,35 @@ int vn_windowSaveSlot(__VN_Grafport *view)
     now.gprops = view->gprops;
     return slot;
 }
+
+void vn_windowPrepareKind(__VN_Grafport *view, int slot)
+{
+    VN_Camera *camera = view->camera;
+    VN_VantWindow &next = view->slots[slot];
+    const VN_DisplayType display = next.displayType;
+    const VN_Grafsize size = view->sizeMode;
+    const float fov = camera->fov;
+    const int left = vn_windowSaveSlot(view);
+    if (!view->zoomed && next.sizeMode != size) {
+        VN_windowSizeSet(view, next.sizeMode);
+        view->slots[left].sizeMode = size;
+        camera->fov = fov; // which belongs to the former size
+    }
+
+    // The display opens its window for the view that will be.
+    const int rulers = view->grid ? view->grid->showRulers : 0;
+    const int16_t kind = next.camera->viewType;
+    view->rotoSettings = next.rotoSettings;
+    view->camera = next.camera;
+    view->vertRuler = next.vertRuler;
+    view->horizRuler = next.horizRuler;
+    if (view->grid)
+        view->grid->showRulers = 0;
+    VN_getWindowViewport(view);
+    next.camera->viewType = camera->viewType;
+    VN_dispModeToggle(view, VN_dispModeConvert(view, display));
+    next.camera->viewType = kind;
+    view->camera = camera;
+    if (view->grid)
+        view->grid->showRulers = rulers;
+}

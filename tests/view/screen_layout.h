@@ -1,0 +1,116 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <string>
+
+#include "core/graphic/colour.h"
+#include "core/matter/camera.h"
+#include "core/system/hardware.h"
+#include "core/ui/canvas.h"
+#include "core/ui/event.h"
+#include "core/view/layout.h"
+#include "platform/gl/gl_test.h"
+
+// The text of a layout: views of 300 x 200 pixels, two rows of two, with the corner at (100, 100)
+struct LayoutText {
+    int nbViews = 4, nbKinds = 9, firstPosition = 1000;
+    std::string kinds = "2010 2008 2007 2004 2009 2003 2002 2001 2000"; // in any order
+
+    std::string write() const
+    {
+        std::string text = "# A layout\nTitle\n" + std::to_string(nbViews) + " views\n" +
+                           std::to_string(nbKinds) + " kinds\n";
+        for (int i = 0; i < nbViews; ++i) {
+            const int x = i / 2 * 300 + 100, y = i % 2 * 200 + 100, menu = 4 * i;
+            text += "View " + std::to_string(i) + "\n" + std::to_string(firstPosition + i) + " 1 0 1\n" +
+                    std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(x + 299) + " " +
+                    std::to_string(y + 199) + "\n";
+            text += menuText(menu + 1, {"FRONT", "TOP", "RIGHT", "PERSP", "ORTHO", "FCURVE", "SCHEM", "DOPE",
+                                        "SHEET", "Inactive"});
+            text += menuText(menu + 2, {"WIRE", "SHADE", "ROTO-W", "ROTO-SH", "DEPTH", "GHOST", "MATTE"});
+            text += menuText(menu + 3, {"Light", "Model", "Motion", "Matter"});
+            text += menuText(menu + 4, {"First"}) + "\n";
+        }
+        for (size_t at = 0; at < kinds.size(); at += 5)
+            text += kindText(std::stoi(kinds.substr(at, 4)));
+        return text;
+    }
+
+  private:
+    static std::string menuText(int id, std::initializer_list<const char *> entries)
+    {
+        std::string text = std::to_string(id) + "\n1\n" + std::to_string(entries.size()) + "\n";
+        for (const char *entry : entries)
+            text += "3\n" + std::string(entry) + "\n";
+        return text;
+    }
+    static std::string kindText(int kind)
+    {
+        const bool perspective = kind == 2003;
+        const std::string number = std::to_string(kind);
+        return "name Camera" + number + " kind " + number + " layout 1 angles 0 mode " +
+               (perspective ? "1 fov 0.8 aspect 1.2 near 0.1" : "0 fov 20 aspect 1 near -9000") +
+               " far 9000 position 0 0 " + number + " interest 0 0 0 yaw 0 pitch 0 roll 0\n" +
+               "show grid 1 axis 1 rulers 0 field 1 snap 0 snap 0 snap 0 steps 1 1 1 spacing 1 2 3 magnet 0 "
+               "type 0\n" +
+               "horizontal type 1 shown 0 size 30 ticks 5\nvertical type 2 shown 0 size 60 ticks 10\n";
+    }
+};
+
+// The screen with its four views: front, top, right and perspective. Each test finds them as they were read.
+class ScreenLayout : public testing::Test
+{
+  protected:
+    static int read(const std::string &text)
+    {
+        const std::string path = testing::TempDir() + "views.rsrc";
+        std::ofstream(path) << text;
+        return VN_windowReadInit(path.c_str());
+    }
+
+    void SetUp() override
+    {
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        gl::prefposition(0, 1279, 0, 1023);
+        gl::noborder();
+        VN_sysid = gl::winopen("main");
+        gl::doublebuffer();
+        gl::gconfig();
+        VN_graphicInit();
+        former = VN_template;
+
+        // They live as long as the process, as everywhere.
+        static const VN_Canvas layout = (read(LayoutText().write()), VN_template);
+        VN_template = layout;
+        vn_layoutFrame = {100, 699, 100, 499};
+        for (int i = 0; i < 4; ++i)
+            view(i).prevSlot = VN_SLOT_SCHEMATIC;
+    }
+    void TearDown() override
+    {
+        for (int i = 0; i < 4; ++i)
+            VN_setCurrentCam(&VN_template.views[i], i);
+        VN_windowResetAll();
+        VN_template = former;
+        VN_sysid = 0;
+        gl::resetAll();
+    }
+
+    static __VN_Grafport &view(int i) { return VN_template.views[i]; }
+
+    static std::string visible()
+    {
+        std::string text;
+        for (int i = 0; i < 4; ++i)
+            if (view(i).visible)
+                text += std::to_string(i);
+        return text;
+    }
+
+  private:
+    VN_Canvas former;
+};
