@@ -1,0 +1,55 @@
+// The whole screen drawn anew, after something was drawn over it or its colours changed
+
+#include <stdint.h>
+
+#include "core/database/playctrl.h"
+#include "core/graphic/colour.h"
+#include "core/system/process.h"
+#include "core/ui/canvas.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+// They read their pictures again, as if another frame were shown.
+static void forgetPicturesBehind()
+{
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);)
+        if (view->displayType == VN_DISPLAY_ROTO_W || view->displayType == VN_DISPLAY_ROTO_SH)
+            view->rotoSettings.dovShown = INT32_MAX;
+}
+
+static void drawScreen(int swap)
+{
+    gl::drawmode(gl::NORMALDRAW);
+    gl::writemask(VN_systemWM);
+    VN_canvasDraw(VN_activeCanvas, 1);
+    VN_windowDrawAll();
+    VN_controlInit(VN_activeCanvas, 0);
+    VN_fsliderDraw(VN_frameCurrent);
+    VN_refreshSystem(nullptr, nullptr,
+                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR | swap);
+}
+
+void VN_redrawEverything(int restoreColourMap)
+{
+    if (VN_standaloneRenderer || VN_sysid <= 0)
+        return;
+
+    VN_cursorChange(VN_CURSOR_BUSY);
+    if (restoreColourMap)
+        VN_colorMapRestore(1);
+    forgetPicturesBehind();
+
+    gl::unqdevice(gl::REDRAW);
+    gl::winset(VN_sysid);
+    const int mask = gl::getwritemask();
+    drawScreen(VN_REFRESH_SWAP);
+    drawScreen(0);
+    gl::winset(VN_sysid);
+    gl::writemask(mask);
+    gl::qdevice(gl::REDRAW);
+    for (short window; gl::qtest() == gl::REDRAW;) // this was it
+        gl::qread(&window);
+    VN_cursorChange(VN_CURSOR_NORMAL);
+}

@@ -1,0 +1,149 @@
+// Shaded views: the scene with its materials, lights and textures, in a window of its own
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/database/playctrl.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/gl_definitions.h"
+#include "core/graphic/gl_layer.h"
+#include "core/graphic/gprops.h"
+#include "core/graphic/grid_plane.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/render/rencontrol.h"
+#include "core/system/matrix.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+static bool isShaded(const __VN_Grafport *view)
+{
+    return view->displayType == VN_DISPLAY_SHADE || view->displayType == VN_DISPLAY_MATTE;
+}
+
+void VN_rgbRefresh()
+{
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);)
+        if (isShaded(view))
+            VN_rgbRefreshOne(view, 1);
+}
+
+// What changed is defined anew in each window that shows it, as each has definitions of its own.
+static void defineChanged(VN_ElemDict *dict, __VN_Grafport *drawn)
+{
+    int nbMaterials = 0, nbTextures = 0, *materials = nullptr, *textures = nullptr;
+    VN_matGetDirtyList(dict, &nbMaterials, &materials, drawn->gprops);
+    VN_txtGetDirtyList(dict, &nbTextures, &textures, drawn->gprops);
+    if (nbMaterials || nbTextures)
+        for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);) {
+            if (!isShaded(view) || view->glWindow == -1)
+                continue;
+            gl::winset(view->glWindow);
+            VN_matDefineList(dict, nbMaterials, materials, view->gprops);
+            VN_txtDefineList(dict, nbTextures, textures, view->gprops);
+        }
+    free(materials);
+    free(textures);
+    gl::winset(drawn->glWindow);
+}
+
+static void takeSettings(const __VN_Grafport *view, VN_GraphicProps *props)
+{
+    const bool isPerspective = view->camera->viewType == VN_VIEW_PERSPECTIVE;
+    props->material.matte = view->displayType == VN_DISPLAY_MATTE;
+    props->camera = view->camera;
+    if (const VN_GridDef *grid = view->grid) {
+        props->showGrid = grid->showGrid;
+        props->showAxis = grid->showAxis;
+        const VN_GridPlane plane = vn_gridPlane(*view->camera);
+        props->gridStepU = grid->spacing[plane.u];
+        props->gridStepV = grid->spacing[plane.v];
+    }
+
+    const VN_Fog &fog = VN_defaultControl.fog;
+    props->fog = isPerspective && fog.fogactiv;
+    props->fogStart = fog.fostrt;
+    props->fogEnd = fog.fostop;
+    const VN_GpropsGbl *shared = props->glbVar;
+    if (!props->icons)
+        props->fogColor = {fog.fored, fog.fogreen, fog.foblue, 1};
+    else if (shared && shared->wireBgOn && !props->inViewer)
+        props->fogColor = {shared->wireBg.red, shared->wireBg.green, shared->wireBg.blue, 1};
+    else
+        props->fogColor = props->clearColor;
+}
+
+static void drawPictureBehind(__VN_Grafport *view)
+{
+    view->rotoSettings.dovShown = -1;
+    VN_zbuffers(0);
+    VN_overDrawDisplay(view, !VN_playBackRun);
+    VN_zbuffers(1);
+}
+
+// The user wants no longer to wait: next time with less.
+static void showLess(__VN_Grafport *view)
+{
+    VN_GraphicProps *props = view->gprops;
+    if (props->texture.active) {
+        props->texture.active = 0;
+        return;
+    }
+    VN_dispModeToggle(view, VN_DISPLAY_WIRE);
+    VN_windowGadjet(view, VN_PART_NONE, 1);
+}
+
+// Viewport, shape and screen matrix; the scene's drawing sets the projection itself.
+static void followCamera(__VN_Grafport *view)
+{
+    const VN_Irect &area = view->viewport;
+    gl::pushmatrix();
+    gl::loadmatrix(VN_identite);
+    VN_setView(view, area.xmin, area.xmax, area.ymin, area.ymax, 1);
+    gl::popmatrix();
+}
+
+void VN_rgbRefreshOne(__VN_Grafport *view, int swap)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (view->glWindow == -1 || !view->gprops || !dict)
+        return;
+
+    const int window = gl::winget();
+    gl::winset(view->glWindow);
+    followCamera(view);
+    defineChanged(dict, view);
+
+    takeSettings(view, view->gprops);
+    VN_glClear(view->gprops);
+    if (view->displayType == VN_DISPLAY_ROTO_SH)
+        drawPictureBehind(view);
+    const int stopped = VN_sceneDrawAntialias(dict, view->camera, view->gprops);
+    if (stopped)
+        showLess(view);
+    if (swap && view->glWindow != -1) {
+        gl::winset(view->glWindow);
+        gl::swapbuffers();
+    }
+    gl::winset(window);
+}
+
+void VN_initShadeViewLowLevel(__VN_Grafport *only)
+{
+    const auto begin = [](__VN_Grafport *view) {
+        if (view->glWindow == -1 || !(isShaded(view) || view->displayType == VN_DISPLAY_ROTO_SH))
+            return;
+        gl::winset(view->glWindow);
+        VN_glStateInitLowLevel(vn_currentDict(), view->gprops);
+        gl::swapbuffers();
+    };
+    const int window = gl::winget();
+    if (only)
+        begin(only);
+    else
+        for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);)
+            begin(view);
+    gl::winset(window);
+}
