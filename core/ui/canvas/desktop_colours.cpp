@@ -108,12 +108,15 @@ static void spreadOverPlanes()
     for (int i = 0; i < 7; ++i)
         for (int index = 64 * (i + 1); index < 64 * (i + 2); ++index)
             mapcolor(index, VN_selectCol[i][0], VN_selectCol[i][1], VN_selectCol[i][2]);
+    // The grid shows where the ground does, behind all objects.
+    Colour grid;
+    getmcolor(VN_gridDark, &grid.rgb[0], &grid.rgb[1], &grid.rgb[2]);
     for (int index = VN_gridWM; VN_gridWM > 0 && index < 1024; ++index) {
         short red, green, blue;
         getmcolor(index - VN_gridWM, &red, &green, &blue);
         mapcolor(index, red, green, blue);
     }
-    load(VN_gridWM + VN_windowViewport, {});
+    load(VN_gridWM + VN_windowViewport, grid);
     load(128, {});
 }
 
