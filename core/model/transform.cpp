@@ -5,6 +5,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/fitting.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
@@ -13,6 +14,7 @@
 #include "core/model/scaling.h"
 #include "core/system/matrix.h"
 #include "core/system/settings.h"
+#include "core/ui/canvas.h"
 #include "core/view/view.h"
 
 // The whole local state
@@ -380,4 +382,95 @@ VN_Vector VN_matrixTranslationReferTag(__VN_Model *model, VN_Vector delta, const
 
     VN_vectorMultiplyMatrix(&delta, space, &delta, 1);
     return delta;
+}
+
+// What the control panel shows of a model: of its fitting where it lies on something, else of itself, by the axes that
+// the user chose
+
+static VN_Vector shown(const VN_Vector &value, float factor, VN_SuperCell firstCell, int show)
+{
+    if (show) {
+        VN_controlSet(firstCell, value.x * factor);
+        VN_controlSet(firstCell + 1, value.y * factor);
+        VN_controlSet(firstCell + 2, value.z * factor);
+    }
+    return value;
+}
+
+VN_Vector VN_displayModelScal(__VN_Model *model, int show)
+{
+    const VN_PtchFitting *surface = VN_modelPatchFitting(model, nullptr);
+    const VN_SplFitting *curve = VN_modelSplineFitting(model, nullptr);
+    return shown(surface ? surface->scaling : curve ? curve->scaling : model->scal, 1, VN_CELL_SCALE_X, show);
+}
+
+static VN_Vector anglesOf(const __VN_Model *model)
+{
+    const __VN_Model *referenceModel;
+    const int mode = validMode(VN_glbManip.rotateMode, referenceModel);
+    if (mode != VN_MANIP_GBL && mode != VN_MANIP_REF)
+        return model->vrot;
+
+    // In the space of the reference object: its axes are the rows of its rotation.
+    float rotation[4][4];
+    VN_matrixCopy(model->grot, rotation);
+    for (int row = 0; referenceModel && row < 3; ++row)
+        for (int axis = 0; axis < 3; ++axis)
+            rotation[row][axis] = model->grot[row][0] * referenceModel->grot[axis][0] +
+                                  model->grot[row][1] * referenceModel->grot[axis][1] +
+                                  model->grot[row][2] * referenceModel->grot[axis][2];
+    VN_Vector angles = model->vrot;
+    VN_matrixExtractXyzRotation(rotation, &angles);
+    return angles;
+}
+
+VN_Vector VN_displayModelRot(__VN_Model *model, int show)
+{
+    const VN_PtchFitting *surface = VN_modelPatchFitting(model, nullptr);
+    const VN_SplFitting *curve = VN_modelSplineFitting(model, nullptr);
+    return shown(surface ? surface->rotation
+                 : curve ? VN_Vector{0, 0, curve->rotation}
+                         : anglesOf(model),
+                 57.29577951f, VN_CELL_ROTATE_X, show);
+}
+
+static VN_Vector positionOf(const __VN_Model *model)
+{
+    const __VN_Model *referenceModel;
+    const int mode = validMode(VN_glbManip.translateMode, referenceModel);
+    if (mode == VN_MANIP_GBL)
+        return model->gtrs;
+    if (mode != VN_MANIP_REF)
+        return model->trans;
+
+    const VN_Vector away = {model->gtrs.x - referenceModel->gtrs.x, model->gtrs.y - referenceModel->gtrs.y,
+                            model->gtrs.z - referenceModel->gtrs.z};
+    const auto along = [&](const float axis[4]) {
+        return away.x * axis[0] + away.y * axis[1] + away.z * axis[2];
+    };
+    return {along(referenceModel->grot[0]), along(referenceModel->grot[1]), along(referenceModel->grot[2])};
+}
+
+VN_Vector VN_displayModelTrans(__VN_Model *model, int show)
+{
+    const VN_PtchFitting *surface = VN_modelPatchFitting(model, nullptr);
+    const VN_SplFitting *curve = VN_modelSplineFitting(model, nullptr);
+    return shown(surface ? surface->translation
+                 : curve ? curve->translation
+                         : positionOf(model),
+                 1, VN_CELL_TRANSLATE_X, show);
+}
+
+void VN_refreshCounter()
+{
+    VN_refreshAllControls();
+}
+
+void VN_resetCounter()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!list || !list->lastSelected)
+        return VN_refreshAllControls();
+    for (int cell = VN_CELL_SCALE_X; cell <= VN_CELL_TRANSLATE_Z; ++cell)
+        VN_controlSetStr(cell / 3 + 1, cell % 3, "  ...");
 }

@@ -73,6 +73,11 @@ void VN_statusInitPath()
     logPath = std::string(VN_temporaryDirectory()) + "vant.status";
 }
 
+const char *vn_statusPath()
+{
+    return logPath.c_str();
+}
+
 // The directory is open to everybody, so a name in it may be somebody's trap: a link to a file of this user.
 static FILE *openSharedFile(const char *path)
 {

@@ -34,6 +34,7 @@ extern int32_t vn_actorShowMsg; // the same for the Actor module
 // ---- The log: closed until the interactive start-up calls the first two ----
 
 void VN_statusInitPath();
+const char *vn_statusPath(); // "" before
 void VN_statusOpenFile(); // a message when it fails; the log is then closed and entries are dropped
 void vn_statusCloseFile();
 void VN_statusDeleteFile();

@@ -63,7 +63,7 @@ static void drawButton(const VN_Control &control, const std::string &text)
 
 // ---- Fields ----
 
-void drawPanelValue(const VN_Group &group, const VN_Control &control, const std::string &text)
+static void drawValue(const VN_Group &group, const VN_Control &control, const std::string &text)
 {
     const int x1 = control.x1 + vn_left_box, x2 = control.x1 + vn_right_box;
     const int y1 = control.y1 + 4, y2 = control.y1 + vn_top_box + 4;
@@ -81,6 +81,25 @@ void drawPanelValue(const VN_Group &group, const VN_Control &control, const std:
         font(VN_appf);
     write(x2 - 3 - widthOf(text), y1 + 5, text);
     font(old);
+}
+
+// The lower line of a label
+static void drawLabelText(const VN_Group &group, const VN_Control &control, const std::string &text)
+{
+    const int y = control.y1 + VN_dleading + VN_descend + 4, left = group.side ? 0 : 3,
+              right = group.side ? 3 : 0;
+    color(group.state == 0 ? VN_controlBack : VN_controlBackHilite);
+    VN_sboxfi(control.x1 + left, y - 4, control.x2 - right, y + VN_ascend);
+    color(textColour(control));
+    writeCentred(control.x1, control.x2, y, text);
+}
+
+void drawFieldText(const VN_Group &group, const VN_Control &control, const std::string &text)
+{
+    if (control.kind == 1)
+        drawLabelText(group, control, text);
+    else
+        drawValue(group, control, text);
 }
 
 static void drawField(const VN_Group &group, const VN_Control &control, const std::string &text)
@@ -102,7 +121,7 @@ static void drawField(const VN_Group &group, const VN_Control &control, const st
         draw2i(control.x1 + VALUE_CORNER - line, control.y2);
     }
     const PanelValue *value = panelValue(group.id, control.id);
-    drawPanelValue(group, control, value ? value->text : "");
+    drawValue(group, control, value ? value->text : "");
 }
 
 // ---- Groups ----

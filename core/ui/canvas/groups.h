@@ -46,5 +46,5 @@ const PanelValue *panelValue(int group, int control); // null for others
 // The square at the upper left of a value field, which chooses its axis alone
 constexpr int VALUE_CORNER = 18;
 
-void drawPanelValue(const VN_Group &group, const VN_Control &control,
-                    const std::string &text); // where drawing is set
+// What a field shows, where drawing is set
+void drawFieldText(const VN_Group &group, const VN_Control &control, const std::string &text);

@@ -1,0 +1,91 @@
+// What the interface begins with, as its dialogs have it
+
+#include <algorithm>
+#include <string>
+
+#include "core/database/playctrl.h"
+#include "core/editors/settings_dialog.h"
+#include "core/system/hardware.h"
+#include "core/ui/canvas.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+static void setFrames()
+{
+    enum { START = 4, END = 6, STEP = 8, CURRENT = 10, PAUSE = 12, RATE = 14 };
+    VN_frameCurrent = VN_frameStart = VN_frameStep = 1;
+    VN_frameEnd = 100;
+    VN_framePause = 0;
+    VN_frameRate = 30;
+    if (__VN_Dialog *dialog = VN_dialogGet(7000)) {
+        const int start = VN_getTexedLong(dialog, START), end = VN_getTexedLong(dialog, END);
+        if (start <= end) {
+            VN_frameStart = start;
+            VN_frameEnd = end;
+        }
+        VN_frameCurrent = std::clamp(VN_getTexedLong(dialog, CURRENT), VN_frameStart, VN_frameEnd);
+        VN_frameStep = std::max(VN_getTexedLong(dialog, STEP), 0);
+        VN_framePause = std::max(VN_getTexedLong(dialog, PAUSE), 0);
+        const float rate = VN_getTexedFloat(dialog, RATE);
+        VN_frameRate = rate > 0 ? rate : 30;
+    }
+    VN_stepAdaptive = VN_frameStep == 0;
+}
+
+// The same range stands in other dialogs too.
+static void showFrames()
+{
+    const struct {
+        int dialog, item, frame;
+    } fields[] = {
+        {1510, 1, VN_frameStart}, {1520, 1, VN_frameEnd}, {7010, 4, VN_frameStart}, {7010, 6, VN_frameEnd}};
+    for (const auto &field : fields)
+        if (__VN_Dialog *dialog = VN_dialogGet(field.dialog))
+            VN_setTexed(dialog, field.item, std::to_string(field.frame).c_str());
+}
+
+static int state(__VN_Dialog *dialog, int item)
+{
+    int on = 0;
+    VN_getStateItem(dialog, item, &on);
+    return on;
+}
+
+// The place of the first item that is on, 0 when none is
+static int chosen(__VN_Dialog *dialog, int first, int count)
+{
+    for (int i = 0; i < count; ++i)
+        if (state(dialog, first + i))
+            return i;
+    return 0;
+}
+
+static void setMouse()
+{
+    __VN_Dialog *dialog = VN_dialogGet(1860);
+    if (!dialog)
+        return;
+
+    enum { THRESHOLD = 6, FACTOR = 9, PLACE = 13, BELL = 16, CURSOR = 18 };
+    float threshold = VN_getTexedFloat(dialog, THRESHOLD), factor = VN_getTexedFloat(dialog, FACTOR);
+    if (threshold == 1 && factor == 1 && VN_screenRes == 2) {
+        threshold = factor = 3; // on a large screen the way is long
+        VN_setTexed(dialog, THRESHOLD, "3");
+        VN_setTexed(dialog, FACTOR, "3");
+    }
+    VN_mouseWarpSet(threshold, factor);
+    VN_template.dialMousePos = chosen(dialog, PLACE, 3);
+    VN_template.cursorShape = chosen(dialog, CURSOR, 2);
+    gl::setbell(state(dialog, BELL));
+}
+
+void VN_initDefault()
+{
+    setFrames();
+    showFrames();
+    setMouse();
+    vn_autosaveInit();
+    vn_resetToggleFlag();
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/system/hardware.h"
+#include "core/system/vector.h"
+
+// The boxes round the status area, whose places no screen page names. By VN_screenRes
+
+inline VN_Irect colourBox()
+{
+    return VN_screenRes == 1 ? VN_Irect{2, 95, 2, 61} : VN_Irect{2, 119, 2, 76};
+}
+
+// At its left, a press there shows and hides the colours.
+inline int colourBoxBar()
+{
+    return VN_screenRes == 1 ? 19 : 24;
+}
+
+inline VN_Irect playBox()
+{
+    static constexpr VN_Irect boxes[] = {{1159, 1279, 2, 76}, {927, 1023, 2, 61}, {1479, 1599, 2, 76}};
+    return boxes[VN_screenRes == 1 || VN_screenRes == 2 ? VN_screenRes : 0];
+}
+
+inline VN_Irect modeBox()
+{
+    static constexpr VN_Irect boxes[] = {{931, 1149, 1, 50}, {741, 919, 1, 40}, {1251, 1469, 1, 50}};
+    return boxes[VN_screenRes == 1 || VN_screenRes == 2 ? VN_screenRes : 0];
+}
