@@ -143,7 +143,7 @@ extern int32_t vn_zonGrpHoff, vn_zonGrpVoff, vn_grpCtrHoff, vn_grpCtrVoff, vn_zo
     vn_tPFamillyW, vn_tPFamillyH, vn_sFFamillyW, vn_sFFamillyH;
 extern int32_t vn_lastPlaceGrp; // bottom of the last group placed
 
-// = 14, 89, 17; the box with the number in a value field; resolution 1: 10, 65, 13
+// From the lower left corner of a value field to the box with its number; set with the sizes
 extern int32_t vn_left_box, vn_right_box, vn_top_box;
 
 // Below vn_lastPlaceGrp, which moves on; lists as of vn_popupRead

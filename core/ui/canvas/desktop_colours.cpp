@@ -141,6 +141,10 @@ static void readSizes(FILE *file)
         if ((&size - sizes) % 2)
             skipLine(file);
     }
+    // The number stands beside the mark, up to the right edge.
+    vn_left_box = VN_screenRes == 1 ? 10 : 14;
+    vn_right_box = vn_sFFamillyW - 6;
+    vn_top_box = VN_screenRes == 1 ? 13 : 17;
 }
 
 int VN_canvasReadColor(const char *path, int verbose)

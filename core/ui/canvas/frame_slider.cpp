@@ -143,11 +143,14 @@ void VN_setTimeline(int x)
         VN_fastPlayClearAllView();
     VN_playBackRun = 1;
 
-    bool first = true;
-    for (int last = x; held(VN_buttonLeft) || held(VN_buttonMiddle) || held(VN_buttonRight);
-         x = getvaluator(VN_coordx)) {
+    // Where the button is let go counts too.
+    const bool looks = held(VN_buttonRight);
+    int last = x;
+    for (bool first = true, down = true; down; first = false) {
+        down = held(VN_buttonLeft) || held(VN_buttonMiddle) || held(VN_buttonRight);
         if (showsScene() && VN_tabletActive)
             VN_tabletGetButtonUpEvent();
+        x = first ? x : getvaluator(VN_coordx);
         if (x == last && !first) {
             gsync();
             continue;
@@ -155,8 +158,7 @@ void VN_setTimeline(int x)
         last = x;
         const int frame = frameAt(x);
         if (first || frame != VN_frameCurrent)
-            held(VN_buttonRight) ? lookAt(frame) : goTo(frame);
-        first = false;
+            looks ? lookAt(frame) : goTo(frame);
     }
 
     VN_mouseLog(4, 0, getvaluator(VN_coordx), getvaluator(VN_coordy));

@@ -12,10 +12,10 @@
 #include "core/ui/menu.h"
 #include "core/ui/resource_text.h"
 
-int32_t vn_zonGrpHoff = 4, vn_zonGrpVoff = 4, vn_grpCtrHoff = 3, vn_grpCtrVoff = 3, vn_zonPopHoff = 10,
-        vn_ctrPopVoff = 4, vn_tPFamillyW = 110, vn_tPFamillyH = 26, vn_sFFamillyW = 110, vn_sFFamillyH = 40;
+int32_t vn_zonGrpHoff = 3, vn_zonGrpVoff = 3, vn_grpCtrHoff = 3, vn_grpCtrVoff = 2, vn_zonPopHoff = 4,
+        vn_ctrPopVoff = 0, vn_tPFamillyW = 119, vn_tPFamillyH = 24, vn_sFFamillyW = 119, vn_sFFamillyH = 42;
 int32_t vn_lastPlaceGrp;
-int32_t vn_left_box = 14, vn_right_box = 89, vn_top_box = 17;
+int32_t vn_left_box = 14, vn_right_box = 113, vn_top_box = 17;
 
 // ---- Reading ----
 

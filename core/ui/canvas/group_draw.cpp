@@ -15,6 +15,11 @@ static int backOf(const VN_Group &group)
     return group.state == 0 ? VN_buttonBack : group.state < 99 ? VN_buttonBackHilite1 : VN_buttonBackHilite2;
 }
 
+static bool isLit(const VN_Group &group, const VN_Control &control)
+{
+    return group.state != 0 || control.state != 0;
+}
+
 static int textColour(const VN_Control &control)
 {
     return control.state == 0 ? VN_controlText : VN_controlTextHilite;
@@ -67,15 +72,19 @@ static void drawValue(const VN_Group &group, const VN_Control &control, const st
 {
     const int x1 = control.x1 + vn_left_box, x2 = control.x1 + vn_right_box;
     const int y1 = control.y1 + 4, y2 = control.y1 + vn_top_box + 4;
-    color(VN_controlBackHilite);
+    const PanelValue *value = panelValue(group.id, control.id);
+
+    // In front of the box a mark says that the selected objects differ.
+    color(isLit(group, control) ? VN_controlBackHilite : VN_controlBack);
+    VN_sboxfi(control.x1 + 3, y1, x1 - 1, y2);
+    color(VN_statusLight);
     VN_sboxfi(x1, y1, x2, y2);
     color(backOf(group));
     sboxi(x1, y1, x2, y2);
-
     color(textColour(control));
-    const PanelValue *value = panelValue(group.id, control.id);
     if (value && value->differs)
-        write(control.x1 + 3, y1 + 5, "d");
+        write(control.x1 + 4, y1 + 5, "d");
+
     const int old = getfont();
     if (widthOf(text) > x2 - x1 - 4)
         font(VN_appf);
@@ -88,7 +97,7 @@ static void drawLabelText(const VN_Group &group, const VN_Control &control, cons
 {
     const int y = control.y1 + VN_dleading + VN_descend + 4, left = group.side ? 0 : 3,
               right = group.side ? 3 : 0;
-    color(group.state == 0 ? VN_controlBack : VN_controlBackHilite);
+    color(isLit(group, control) ? VN_controlBackHilite : VN_controlBack);
     VN_sboxfi(control.x1 + left, y - 4, control.x2 - right, y + VN_ascend);
     color(textColour(control));
     writeCentred(control.x1, control.x2, y, text);
@@ -116,10 +125,12 @@ static void drawField(const VN_Group &group, const VN_Control &control, const st
 
     writeCentred(control.x1 + VALUE_CORNER, control.x2, top, text.substr(0, blank));
     color(backOf(group));
-    for (int line = 0; line < 2; ++line) {
-        move2i(control.x1, control.y2 - VALUE_CORNER + line);
-        draw2i(control.x1 + VALUE_CORNER - line, control.y2);
-    }
+    const int left = control.x1 + (group.side ? 0 : 3), ear = VALUE_CORNER - 5;
+    const int corners[][2] = {{left, control.y2 + 1}, {left, control.y2 - ear}, {left + ear, control.y2 + 1}};
+    bgnpolygon();
+    for (const auto &corner : corners)
+        v2i(corner);
+    endpolygon();
     const PanelValue *value = panelValue(group.id, control.id);
     drawValue(group, control, value ? value->text : "");
 }
@@ -130,9 +141,10 @@ static void drawControl(const VN_Group &group, const VN_Control &control)
 {
     // Light falls from the views: the shadow lies below, towards the edge of the screen.
     const int left = group.side ? 0 : 3, right = group.side ? 3 : 0;
-    color(group.state == 0 ? VN_buttonShadow : VN_buttonShadowHilite);
+    const bool lit = isLit(group, control);
+    color(lit ? VN_buttonShadowHilite : VN_buttonShadow);
     VN_sboxfi(control.x1 + right, control.y1, control.x2 - left, control.y2 - 3);
-    color(group.state == 0 ? VN_controlBack : VN_controlBackHilite);
+    color(lit ? VN_controlBackHilite : VN_controlBack);
     VN_sboxfi(control.x1 + left, control.y1 + 3, control.x2 - right, control.y2);
 
     color(textColour(control));

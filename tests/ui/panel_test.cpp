@@ -1,0 +1,244 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include <string>
+#include <unistd.h>
+
+#include "core/database/playctrl.h"
+#include "core/graphic/graflist.h"
+#include "core/model/model.h"
+#include "core/system/thread.h"
+#include "core/ui/canvas.h"
+#include "core/ui/canvas/groups.h"
+#include "core/ui/event/handlers.h"
+#include "core/ui/menu.h"
+#include "core/view/view.h"
+#include "tests/ui/main_window.h"
+
+namespace
+{
+
+// Groups 1 to 3 with a value field for each axis, and two buttons, 10 and 20, in the right panel
+class Panel : public MainWindow
+{
+  protected:
+    void SetUp() override
+    {
+        MainWindow::SetUp();
+        std::string page = "0 0\nModel\n128 998 1151 1023\n0\n-\n0 81 127 1023\n0\n1152 81 1279 1023\n5\n";
+        for (int group = 1; group <= 3; ++group)
+            page += std::to_string(group) + " 1 3\n0 2\nX\n1 2\nY\n2 2\nZ\n";
+        page += "10 1 1\n0 0\nSingle\n20 1 1\n20 4\nGet\n20\n0\n2\n0\nScene\n0\nElement\n";
+        page += "128 81 1151 997\n128 0 1151 78\n0\n";
+        const std::string path = "/tmp/panel_test." + std::to_string(getpid());
+        FILE *file = fopen(path.c_str(), "w");
+        fputs(page.c_str(), file);
+        fclose(file);
+        canvas = VN_activeCanvas = VN_canvasRead(path.c_str(), 1, nullptr, 0, 0);
+        unlink(path.c_str());
+        VN_eventInitPos();
+    }
+    void TearDown() override
+    {
+        VN_superModeOff(0);
+        VN_activeCanvas = nullptr;
+        MainWindow::TearDown();
+    }
+
+    // "t1x" the x axis of group 1, "t1" the group itself
+    void click(const std::string &place)
+    {
+        VN_Group *group = vn_groupFind(place[1] - '0');
+        VN_groupSelect(canvas, group, place.size() > 2 ? &group->controls[place[2] - 'x'] : nullptr);
+    }
+    std::string mode() const
+    {
+        std::string text = canvas->transformOn ? std::to_string(canvas->transformGroup) : "off";
+        for (int axis = 0; axis < 3; ++axis)
+            text += canvas->axes[axis] ? std::string(1, char('x' + axis)) : "";
+        return text;
+    }
+
+    // What comes of the script next, null when nothing does
+    static const VN_Event *play(const std::vector<gl::Step> &steps)
+    {
+        gl::play(steps);
+        const VN_Event *event = VN_getEvent();
+        while (event && event->type == VN_EVENT_NONE)
+            event = VN_getEvent();
+        return event;
+    }
+
+    VN_Canvas *canvas = nullptr;
+};
+
+TEST_F(Panel, ChoosesWhatTheMouseTransforms)
+{
+    const struct {
+        std::vector<std::string> clicks;
+        const char *mode;
+    } cases[] = {{{"t3"}, "3xyz"},        {{"t3", "t3"}, "off"},         {{"t3x"}, "3x"},
+                 {{"t3x", "t3x"}, "off"}, {{"t3", "t3x"}, "3x"},         {{"t3x", "t3"}, "3xyz"},
+                 {{"t3x", "t3y"}, "3y"},  {{"t3x", "t1x", "t2"}, "2xyz"}};
+    for (const auto &each : cases) {
+        std::string clicks;
+        for (const std::string &place : each.clicks) {
+            click(place);
+            clicks += place + " ";
+        }
+        EXPECT_EQ(each.mode, mode()) << clicks;
+        const int lit = int(std::count_if(canvas->groups2, canvas->groups2 + 3, [](const VN_Group &group) {
+            return std::any_of(group.controls, group.controls + 3,
+                               [](const VN_Control &c) { return c.state != 0; });
+        }));
+        EXPECT_EQ(canvas->transformOn, lit) << clicks;
+        VN_superModeOff(0);
+    }
+}
+
+TEST_F(Panel, ButtonsThatModulesKeepLitStaySo)
+{
+    VN_buttonKeepHilite(10);
+    click("t3");
+    VN_groupSelect(canvas, vn_groupFind(20), nullptr);
+    VN_controlOff(nullptr, 0);
+    EXPECT_EQ(2, vn_groupFind(10)->state);
+    EXPECT_EQ(0, vn_groupFind(20)->state);
+    VN_buttonOff(10);
+    EXPECT_EQ(0, vn_groupFind(10)->state);
+}
+
+TEST_F(Panel, NeverCutsANumberBeforeItsPoint)
+{
+    const struct {
+        float value;
+        const char *shown;
+    } cases[] = {{1, "1.0000"},
+                 {-100, "-100.000"},
+                 {1234567, "1234567"},
+                 {123456792, "123456792"},
+                 {0.00004f, "0.0000"}};
+    for (const auto &each : cases) {
+        VN_controlSet(VN_CELL_ROTATE_Y, each.value);
+        EXPECT_EQ(each.shown, panelValue(2, 1)->text);
+        EXPECT_FLOAT_EQ(strtof(each.shown, nullptr), vn_get_ctrl_values(2, 1));
+    }
+    VN_controlSet(9, 5);
+    VN_controlSetStr(10, 0, "5"); // a button
+}
+
+TEST_F(Panel, ShowsWhatTheSelectedObjectsShare)
+{
+    __VN_Model *models[] = {VN_modelAllocate("a"), VN_modelAllocate("b")};
+    models[0]->trans = {1, 2, 3};
+    models[1]->trans = {4, 2, 3};
+    models[0]->vrot.z = 3.14159265f / 2;
+    models[1]->vrot.z = 3.14159265f / 2;
+    const int before = VN_procData->grafIndex;
+    VN_procData->grafIndex = VN_grafListAdd();
+    VN_GrafList *list = &VN_grafLists[size_t(VN_procData->grafIndex)];
+    list->multiSelect = 1;
+
+    VN_refreshAllControls();
+    EXPECT_EQ("  ...", panelValue(3, 0)->text);
+    for (__VN_Model *model : models)
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+    VN_refreshAllControls();
+    EXPECT_EQ("1.0000", panelValue(1, 0)->text);
+    EXPECT_EQ("90.0000", panelValue(2, 2)->text);
+    std::string differing;
+    for (int cell = 0; cell < 9; ++cell)
+        differing += panelValue(cell / 3 + 1, cell % 3)->differs ? "d" : ".";
+    EXPECT_EQ("......d..", differing);
+
+    VN_graflistClear(list);
+    VN_procData->grafIndex = before;
+    for (__VN_Model *&model : models)
+        VN_modelDispose(&model, 0);
+}
+
+// ---- Presses ----
+
+TEST_F(Panel, KnowsThePartsOfTheScreen)
+{
+    const struct {
+        int x, y;
+        VN_CanvasPart part;
+    } places[] = {
+        {130, 1000, VN_CANVAS_LOGO},   {366, 1000, VN_CANVAS_MODULES}, {10, 500, VN_CANVAS_PANEL1},
+        {1200, 500, VN_CANVAS_PANEL2}, {600, 500, VN_CANVAS_VIEWS},    {0, 0, VN_CANVAS_COLORBOX},
+        {1279, 40, VN_CANVAS_PLAYBOX}, {1100, 60, VN_CANVAS_FRAMEBOX}, {300, 10, VN_CANVAS_STATUSBOX},
+        {600, 60, VN_CANVAS_TIMELINE}, {1000, 10, VN_CANVAS_MODEBOX},  {600, 10, VN_CANVAS_NONE}};
+    for (const auto &place : places)
+        EXPECT_EQ(place.part, VN_fndCanvasPart(canvas, place.x, place.y)) << place.x << " " << place.y;
+}
+
+TEST_F(Panel, TellsModulesWhichButtonWasPressed)
+{
+    const VN_Control &button = vn_groupFind(10)->controls[0];
+    vn_mouseButtonDown(gl::LEFTMOUSE, 1, button.x1 + 5, button.y1 + 5);
+    EXPECT_EQ(VN_EVENT_CONTROL, VN_activeEvent->type);
+    EXPECT_EQ(10, VN_activeEvent->value);
+    EXPECT_EQ(0, VN_activeEvent->code);
+
+    const VN_Control &field = vn_groupFind(2)->controls[1];
+    vn_mouseButtonDown(gl::LEFTMOUSE, 1, field.x1, field.y2);
+    EXPECT_EQ(2, VN_activeEvent->value);
+    EXPECT_EQ(4, VN_activeEvent->code) << "the corner";
+}
+
+// A press that is held chooses by its release, a click leaves the menu open for the next one.
+TEST_F(Panel, OpensItsMenusByAClickOrWhileTheButtonIsHeld)
+{
+    const VN_Control &button = vn_groupFind(20)->controls[0];
+    const int x = button.x1 + 20, y = button.y1 + 10;
+    const std::vector<gl::Step> held = {gl::pointer(x, y), gl::press(gl::LEFTMOUSE), gl::pointer(x - 50, y),
+                                        gl::pointer(x - 50, button.menu->y2 - 20),
+                                        gl::release(gl::LEFTMOUSE)};
+    const std::vector<gl::Step> clicks = {gl::pointer(x, y),
+                                          gl::press(gl::LEFTMOUSE),
+                                          gl::release(gl::LEFTMOUSE),
+                                          gl::polls(200),
+                                          gl::pointer(x - 50, button.menu->y2 - 20),
+                                          gl::polls(200),
+                                          gl::press(gl::LEFTMOUSE),
+                                          gl::release(gl::LEFTMOUSE)};
+    for (const auto &steps : {held, clicks}) {
+        button.menu->current = 0;
+        const VN_Event *event = play(steps);
+        ASSERT_TRUE(event);
+        EXPECT_EQ(VN_EVENT_MENU, event->type);
+        EXPECT_EQ(20, event->value);
+        EXPECT_EQ(1, event->code);
+    }
+}
+
+// ---- Frames ----
+
+TEST_F(Panel, FramesAreFoundAgainWhereTheyAreMarked)
+{
+    VN_playBoxMode = 1; // the viewer's: nothing is evaluated
+    VN_frameStart = 1;
+    VN_frameEnd = 100;
+    vn_fsliderInitPos();
+    const struct {
+        int x, frame;
+    } places[] = {{130, 1}, {140, 1}, {140 + 940 * 49 / 99, 50}, {1080, 100}, {1088, 100}};
+    for (const auto &place : places) {
+        play({gl::pointer(place.x, 60), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+        EXPECT_EQ(place.frame, VN_frameCurrent) << place.x;
+    }
+    play(
+        {gl::pointer(200, 60), gl::press(gl::LEFTMOUSE), gl::pointer(1080, 500), gl::release(gl::LEFTMOUSE)});
+    EXPECT_EQ(100, VN_frameCurrent) << "dragged";
+    EXPECT_EQ(0, VN_playBackRun);
+
+    VN_frameEnd = 1; // a scene of one frame
+    play({gl::pointer(700, 60), gl::press(gl::LEFTMOUSE), gl::pointer(900, 60), gl::release(gl::LEFTMOUSE)});
+    EXPECT_EQ(1, VN_frameCurrent);
+    VN_frameEnd = 100;
+    VN_playBoxMode = 0;
+}
+
+} // namespace
