@@ -56,7 +56,7 @@ static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
     for (int i = 0; i < count; ++i)
         place(item++, dialog->x2 - MARGIN - (count - i) * (button + GAP) + GAP, dialog->y1 + MARGIN, button,
               buttonHeight);
-    int y = dialog->y2 - MARGIN;
+    int y = dialog->y2 - MARGIN + 8;
     for (const char *line : lines) {
         item->visible = line && *line;
         if (item->visible)

@@ -89,10 +89,8 @@ TEST_F(Scrollbar, APressDoesWhatItsPlaceSays)
 
 TEST_F(Scrollbar, AHeldArrowRepeatsAfterAWhile)
 {
-    press(305, gl::LEFTMOUSE,
-          {gl::polls(3 * 400)}); // a millisecond for each question about the three buttons
-    EXPECT_GE(told.size(), 4u);
-    EXPECT_LE(told.size(), 5u);
+    press(305, gl::LEFTMOUSE, {gl::polls(420)}); // one a millisecond
+    EXPECT_EQ((std::vector<int>{1, 2, 3, 4, 5}), told) << "after 250, 300, 350 and 400 milliseconds";
 }
 
 TEST_F(Scrollbar, TheSliderFollowsThePointerToItsEndAndNotFurther)

@@ -13,6 +13,7 @@
 #include "core/ui/dialog/draw.h"
 #include "core/ui/event.h"
 #include "core/ui/menu.h"
+#include "core/view/draw_over.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -390,6 +391,18 @@ void VN_dialogOpenTmp()
             continue;
         open.isHidden = false;
         VN_dialDraw(open.dialog, 0);
+    }
+}
+
+void VN_dialogRefreshDrawOver()
+{
+    if (!VN_rgbActive)
+        return;
+    for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);) {
+        if (view->displayType == VN_DISPLAY_ROTO_W)
+            VN_overDrawDisplay(view, 1);
+        else if (view->displayType == VN_DISPLAY_ROTO_SH)
+            VN_rgbRefreshOne(view, 1);
     }
 }
 
