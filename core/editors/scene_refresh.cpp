@@ -1,12 +1,12 @@
 // After a change of the scene or of the frame everything is evaluated and drawn again.
 
-#include <math.h>
-
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/fastplay.h"
+#include "core/model/current_scene.h"
 #include "core/system/process.h"
+#include "core/system/thread.h"
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
 #include "core/view/postscript.h"
@@ -21,7 +21,7 @@ static void evaluate(float time)
     VN_sceneUpdate(time);
 }
 
-void VN_sceneRefresh()
+static void refreshAll(int nodes)
 {
     const float time = float(VN_frameCurrent) / VN_frameRate;
     if (VN_standaloneRenderer)
@@ -33,14 +33,78 @@ void VN_sceneRefresh()
     evaluate(time);
 
     // Into both buffers; only the first one swaps them.
-    VN_refreshSystem(nullptr, nullptr,
-                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR |
-                         VN_REFRESH_SWAP);
-    VN_refreshSystem(nullptr, nullptr,
-                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
+    const int flags = VN_REFRESH_CLEAR | nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
+    VN_refreshSystem(nullptr, nullptr, flags | VN_REFRESH_SWAP);
+    VN_refreshSystem(nullptr, nullptr, flags);
     if (vn_psPrevFlag == 1)
-        vn_postscriptDumpFrame(int(roundf(time * VN_frameRate)));
+        vn_postscriptDumpFrame(VN_frameCurrent);
 
     gl::winset(window);
     gl::drawmode(planes);
+}
+
+void VN_sceneRefresh()
+{
+    refreshAll(VN_REFRESH_ALL);
+}
+
+void VN_sceneRefreshSelection()
+{
+    refreshAll(VN_updateSelection ? 0 : VN_REFRESH_ALL);
+}
+
+// What the scene's camera sees moves with it.
+static void drawGridOfCamera(int frame)
+{
+    __VN_Grafport *view = nullptr;
+    while (VN_windowGetNextVisible(&view))
+        if (view->camera == VN_procData->camera) {
+            const bool isStale = view->fastPlay.on && VN_fastGetDirty(view, frame, 0);
+            if (view->active && (!VN_fastPlayBackActive || isStale))
+                VN_drawGrid(view, 0);
+            return;
+        }
+}
+
+void VN_sceneFrameRefreshLoop(int frame)
+{
+    VN_frameCurrent = frame;
+    const float time = float(frame) / VN_frameRate;
+    if (VN_standaloneRenderer)
+        return VN_sceneUpdate(time);
+
+    const int window = gl::winget();
+    gl::winset(VN_sysid);
+    if (!VN_fastPlayBackActive || VN_fastGetDirty(nullptr, frame, 0)) {
+        VN_sceneUpdate(time);
+        drawGridOfCamera(frame);
+        VN_refreshSelectedFcurve(0);
+    }
+    VN_refreshSystem(nullptr, vn_currentGrafList(),
+                     VN_REFRESH_CLEAR | (VN_updateSelection ? 0 : VN_REFRESH_ALL) | VN_REFRESH_GHOSTED |
+                         VN_REFRESH_SWAP | VN_REFRESH_OVERLAY);
+    if (vn_psPrevFlag == 1)
+        vn_postscriptDumpFrame(frame);
+    gl::winset(window);
+}
+
+void VN_sceneStepFrame(int next, int previous, int first, int last)
+{
+    const int step = VN_frameStep ? VN_frameStep : 1;
+    if (next == 1) {
+        VN_frameCurrent = VN_frameCurrent > VN_frameEnd - step ? VN_frameStart : VN_frameCurrent + step;
+    } else if (previous == 1) {
+        VN_frameCurrent = VN_frameCurrent < VN_frameStart + step ? VN_frameEnd : VN_frameCurrent - step;
+    } else if (first == 1) {
+        VN_frameCurrent = VN_frameStart;
+    } else if (last == 1) {
+        VN_frameCurrent = VN_frameEnd;
+    } else {
+        const int evaluates = vn_getRefreshObj();
+        vn_setRefreshObj(1);
+        VN_sceneRefreshSelection();
+        return vn_setRefreshObj(evaluates);
+    }
+    VN_sceneRefreshSelection();
+    VN_refreshSelectedFcurve(0);
 }

@@ -6,14 +6,19 @@
 #include <unistd.h>
 
 #include "core/database/playctrl.h"
+#include "core/editors/playbox.h"
 #include "core/graphic/graflist.h"
 #include "core/model/model.h"
+#include "core/model/model_types.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
 #include "core/system/thread.h"
 #include "core/ui/canvas.h"
 #include "core/ui/canvas/groups.h"
 #include "core/ui/event/handlers.h"
 #include "core/ui/menu.h"
 #include "core/view/view.h"
+#include "tests/module_pages.h"
 #include "tests/ui/main_window.h"
 
 namespace
@@ -239,6 +244,97 @@ TEST_F(Panel, FramesAreFoundAgainWhereTheyAreMarked)
     EXPECT_EQ(1, VN_frameCurrent);
     VN_frameEnd = 100;
     VN_playBoxMode = 0;
+}
+
+// ---- Numbers typed where they stand ----
+
+struct TypedNumbers : Panel {
+    void SetUp() override
+    {
+        Panel::SetUp();
+        modulePages(); // with the dialogs
+        VN_playBoxMode = 1;
+    }
+    void TearDown() override
+    {
+        VN_setPlaybox(1, 1, 100, 1);
+        VN_playBoxMode = 0;
+        Panel::TearDown();
+    }
+    static void type(int x, int y, const std::string &text)
+    {
+        std::vector<gl::Step> steps = {gl::pointer(x, y), gl::press(gl::LEFTMOUSE),
+                                       gl::release(gl::LEFTMOUSE)};
+        for (const char c : "\b\b\b" + text) // in place of what stands there
+            steps.push_back(gl::type(c));
+        play(steps);
+    }
+};
+
+TEST_F(TypedNumbers, SetTheRangeOfFrames)
+{
+    type(1200, 60, "5\r");
+    EXPECT_EQ(5, VN_frameStart);
+    EXPECT_EQ(5, VN_frameCurrent);
+    type(1200, 60, "100\r");
+    EXPECT_EQ(5, VN_frameStart) << "no frame would be left";
+    type(1262, 60, "40\033");
+    EXPECT_EQ(100, VN_frameEnd) << "given up";
+    type(1146, 60, "50\r");
+    EXPECT_EQ(50, VN_frameCurrent);
+}
+
+// ---- Play box and mode box ----
+
+TEST_F(TypedNumbers, ArePlayedAsTheTogglesSay)
+{
+    const auto click = [](int x, int y) {
+        play({gl::pointer(x, y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+    };
+    constexpr int LOOP_X = 1175, LOOP_Y = 40, FRAME_X = 1165, FRAME_Y = 10, FORWARD_X = 1260, BACK_X = 1215,
+                  RUN_Y = 30;
+    VN_setPlaybox(3, 1, 10, 1);
+    click(FORWARD_X, RUN_Y);
+    EXPECT_EQ(10, VN_frameCurrent);
+    click(BACK_X, RUN_Y);
+    EXPECT_EQ(1, VN_frameCurrent);
+
+    click(LOOP_X, LOOP_Y);
+    click(FRAME_X, FRAME_Y);
+    EXPECT_FALSE(VN_actLoop);
+    click(BACK_X, RUN_Y);
+    EXPECT_EQ(10, VN_frameCurrent) << "a step before the first frame";
+
+    // Until the next click
+    click(LOOP_X, LOOP_Y);
+    play({gl::pointer(FORWARD_X, RUN_Y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE), gl::polls(300),
+          gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+    click(LOOP_X, LOOP_Y);
+    EXPECT_FALSE(VN_actLoop);
+}
+
+TEST_F(Panel, HasAModeForEachTransformation)
+{
+    const VN_Manipulation before = VN_glbManip;
+    const auto click = [](int column, bool upper) {
+        VN_modeBoxHandle(931 + 23 + column * 43, upper ? 35 : 10);
+    };
+    click(3, true); // nothing is on
+    click(1, false);
+    EXPECT_EQ(VN_MANIP_TAG, VN_glbManip.target);
+    EXPECT_TRUE(VN_shwTag);
+
+    Panel::click("t1");
+    click(3, true); // has no meaning for scaling
+    click(2, true);
+    EXPECT_EQ(VN_MANIP_VOL, VN_glbManip.scaleMode);
+    Panel::click("t3");
+    click(4, true);
+    EXPECT_EQ(VN_MANIP_DRG, VN_glbManip.translateMode);
+    EXPECT_EQ(VN_INPUT_DRAG, VN_glbManip.inputKind);
+    click(3, true); // a reference that nobody picks
+    EXPECT_EQ(VN_MANIP_DRG, VN_glbManip.translateMode);
+    VN_glbManip = before;
 }
 
 } // namespace

@@ -27,15 +27,14 @@ struct Box {
 // Pixels, by VN_screenRes
 struct SliderLayout {
     Box back, outline, number;
-    int textX, textY;
     int markBase, markTop, markHalf;
     int start, length; // where the marks of the first and the last frame stand
     int pointerOrigin;
 };
 static const SliderLayout layouts[] = {
-    {{129, 52, 1151, 77}, {130, 53, 1149, 76}, {1088, 53, 1149, 76}, 1100, 61, 54, 76, 10, 140, 940, 135},
-    {{102, 42, 921, 62}, {104, 41, 919, 59}, {870, 43, 919, 61}, 880, 46, 45, 61, 7, 114, 750, 115},
-    {{129, 52, 1471, 77}, {130, 53, 1469, 76}, {1408, 53, 1469, 76}, 1420, 61, 54, 76, 10, 140, 1260, 135}};
+    {{129, 52, 1151, 77}, {130, 53, 1149, 76}, {1088, 53, 1149, 76}, 54, 76, 10, 140, 940, 135},
+    {{102, 42, 921, 62}, {104, 41, 919, 59}, {870, 43, 919, 61}, 45, 61, 7, 114, 750, 115},
+    {{129, 52, 1471, 77}, {130, 53, 1469, 76}, {1408, 53, 1469, 76}, 54, 76, 10, 140, 1260, 135}};
 static const SliderLayout *layout = &layouts[0];
 
 void vn_fsliderInitPos()
@@ -90,8 +89,10 @@ void VN_fsliderDraw(int frame)
     color(VN_statusText);
     outline(layout->outline);
     outline(layout->number);
-    cmov2i(layout->textX, layout->textY);
-    charstr(std::to_string(frame).c_str());
+    const std::string number = std::to_string(frame);
+    cmov2i((layout->number.x1 + layout->number.x2 - strwidth(number.c_str())) / 2 + 1,
+           (layout->number.y1 + layout->number.y2) / 2 - 4);
+    charstr(number.c_str());
 }
 
 // ---- Dragging ----

@@ -14,8 +14,9 @@
 #include "core/ui/canvas/main_window.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/view/view.h"
 
-enum : int { ENTRY_DIALOG = 1526, TEXT = 1, CANCEL = 3 };
+enum : int { ENTRY_DIALOG = 1526, TEXT = 1, ACCEPT = 2, CANCEL = 3 };
 
 static std::string textOf(__VN_Dialog *dialog)
 {
@@ -54,54 +55,58 @@ static Typed interpret(__VN_Dialog *dialog, float old)
     return {vn_textToFloat(textOf(dialog).c_str()), '\0'};
 }
 
-static void placeOver(__VN_Dialog *dialog, const VN_Control *control)
+int vn_editInPlace(__VN_Dialog *dialog, const VN_Irect &place)
 {
-    VN_Scroll &item = dialog->items[TEXT - 1];
-    dialog->x1 = item.x1 = control->x1 + vn_left_box;
-    dialog->x2 = item.x2 = control->x1 + vn_right_box + 1;
-    dialog->y1 = item.y1 = control->y1 + 4;
-    dialog->y2 = item.y2 = control->y1 + vn_top_box + 4;
-}
-
-// 1 accepted
-static int typeNumber(__VN_Dialog *dialog)
-{
-    dialog->window = VN_sysid;
-    VN_dialogStart();
-    int item = 0;
-    while (item != CANCEL && (item <= 0 || item != dialog->defaultItem))
-        item = gl::inputPossible() ? VN_dialogHandleEvent(dialog)->code : int(CANCEL);
-    VN_dialogEnd();
-    dialog->window = -1;
-
-    const OnMainWindow window;
-    gl::drawmode(gl::PUPDRAW);
-    gl::color(0);
-    gl::clear();
-    return item != CANCEL;
-}
-
-int vn_typePanelValue(VN_Group *group, VN_Control *control)
-{
-    __VN_Dialog *dialog = VN_dialogGet(ENTRY_DIALOG);
-    if (!dialog || dialog->nitems < TEXT || dialog->items[0].type != VN_ITEM_TEXTEDIT || !hasMainWindow())
+    if (!dialog || dialog->nitems < TEXT || !hasMainWindow() || !gl::inputPossible())
         return 0;
 
+    VN_Scroll &item = dialog->items[TEXT - 1];
+    dialog->x1 = item.x1 = place.xmin;
+    dialog->x2 = item.x2 = place.xmax;
+    dialog->y1 = item.y1 = place.ymin;
+    dialog->y2 = item.y2 = place.ymax;
+    const int32_t rgbmode = VN_rgbmode, defaultItem = dialog->defaultItem;
+    VN_rgbmode = 0;
+    dialog->defaultItem = ACCEPT; // cells of spreadsheets are edited in one of them too, in their own way
+    dialog->window = VN_sysid;
+    VN_dialogStart();
+
+    const OnMainWindow window;
+    int code = 0;
+    while (code != CANCEL && code != ACCEPT)
+        code = gl::inputPossible() ? VN_dialogHandleEvent(dialog)->code : int(CANCEL);
+    gl::drawmode(gl::PUPDRAW);
+    gl::color(0);
+    VN_sboxfi(place.xmin, place.ymin, place.xmax, place.ymax);
+
+    VN_dialogEnd();
+    dialog->window = -1;
+    dialog->defaultItem = defaultItem;
+    VN_rgbmode = rgbmode;
+    return code != CANCEL;
+}
+
+void vn_typePanelValue(VN_Group *group, VN_Control *control)
+{
+    __VN_Dialog *dialog = VN_dialogGet(ENTRY_DIALOG);
+    if (!dialog || dialog->nitems < TEXT || dialog->items[TEXT - 1].type != VN_ITEM_TEXTEDIT)
+        return;
+
+    // The sum isn't for the field to work out.
     auto *edit = static_cast<VN_TextEdit *>(dialog->items[TEXT - 1].data);
     const VN_FieldType type = edit->fieldType;
-    edit->fieldType = VN_FIELD_FLOAT_PLAIN; // the sum isn't for the field to work out
+    edit->fieldType = VN_FIELD_FLOAT_PLAIN;
     const float old = vn_get_ctrl_values(group->id, control->id);
     char text[64];
     snprintf(text, sizeof text, "%.4f", double(old));
     VN_setTexed(dialog, TEXT, text);
-    placeOver(dialog, control);
-
-    const int accepted = typeNumber(dialog);
+    const int accepted = vn_editInPlace(dialog, {control->x1 + vn_left_box, control->x1 + vn_right_box,
+                                                 control->y1 + 4, control->y1 + vn_top_box + 4});
     edit->fieldType = type;
+
     const Typed typed = accepted ? interpret(dialog, old) : Typed{old, '\0'};
     if (typed.value != old || typed.operation)
         VN_directSrtHandle(group->id, control->id, typed.value, typed.operation);
     vn_groupDraw(group, 1);
     VN_refreshAllControls();
-    return 1;
 }

@@ -125,8 +125,8 @@ static void setEvent(VN_EventType type, int value = 0, int code = 0, void *data 
 static void putBack(int device, int value, int x, int y)
 {
     qenter(device, value);
-    qenter(device, x);
-    qenter(device, y);
+    qenter(VN_coordx, x);
+    qenter(VN_coordy, y);
 }
 
 static int chooseExit()

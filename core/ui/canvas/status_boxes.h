@@ -27,3 +27,10 @@ inline VN_Irect modeBox()
     static constexpr VN_Irect boxes[] = {{931, 1149, 1, 50}, {741, 919, 1, 40}, {1251, 1469, 1, 50}};
     return boxes[VN_screenRes == 1 || VN_screenRes == 2 ? VN_screenRes : 0];
 }
+
+// The number at the right end of the frame slider
+inline VN_Irect frameNumberPlace()
+{
+    static constexpr VN_Irect places[] = {{1089, 1149, 54, 75}, {872, 919, 43, 59}, {1409, 1469, 54, 75}};
+    return places[VN_screenRes == 1 || VN_screenRes == 2 ? VN_screenRes : 0];
+}
