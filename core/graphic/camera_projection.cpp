@@ -46,6 +46,32 @@ static Window windowOf(const VN_Camera &camera, bool orthographic)
     return {x - width / 2, x + width / 2, y - height / 2, y + height / 2};
 }
 
+void vn_drawCameraVolume(VN_Camera *camera)
+{
+    const bool orthographic = camera->mode == VN_CAMERA_ORTHOGRAPHIC;
+    const float nearPlane = camera->nearPlane, farPlane = camera->farPlane;
+    if (!(farPlane - nearPlane > 1e-4f) || (!orthographic && !(nearPlane > 0)))
+        return;
+
+    const Window w = windowOf(*camera, orthographic);
+    const float growth = orthographic ? 1 : farPlane / nearPlane;
+    const VN_Vector corners[4] = {
+        {w.left, w.bottom, 0}, {w.right, w.bottom, 0}, {w.right, w.top, 0}, {w.left, w.top, 0}};
+
+    float place[4][4];
+    VN_camMat(camera, place);
+    gl::pushmatrix();
+    gl::multmatrix(place);
+    for (int i = 0; i < 4; ++i) {
+        const VN_Vector &a = corners[i], &b = corners[(i + 1) % 4];
+        gl::move(a.x, a.y, -nearPlane);
+        gl::draw(b.x, b.y, -nearPlane);
+        gl::draw(b.x * growth, b.y * growth, -farPlane);
+        gl::draw(a.x * growth, a.y * growth, -farPlane);
+    }
+    gl::popmatrix();
+}
+
 // In stereo each eye has its half of the screen.
 static float eyeShift(const VN_GraphicProps &props)
 {

@@ -22,10 +22,7 @@ extern int32_t VN_currentDisplayType;
 extern VN_Camera *vn_drawingcam; // compared to tell whether a redraw is due
 extern int32_t VN_pickingMode;   // write
 
-// writes
-extern int32_t VN_elementIsSelected, VN_elementIsGhosted, VN_skipLatticePointDraw, VN_skipAllButDrag;
-extern int32_t vn_wirePass, vn_selectPassOn, vn_pointPassOn, vn_latticePointsOn;
-extern float vn_selLineWidth; // = 1
+extern int32_t VN_elementIsSelected; // of a shaded scene; VN_sceneDraw writes it
 
 // display record of a model, owned by it (VN_modelGlist makes, VN_mdlRemoveTmesh frees)
 struct VN_Tmesh {
@@ -64,7 +61,7 @@ int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, 
                 VN_GraphicProps *props);
 void VN_performanceDraw(const char *label);         // drawing speed over the scene; label may be null
 void VN_lightDrawWire(light *source, int interest); // interest 1: a spot light's interest instead
-void VN_setWirePass(int on);                        // writes vn_wirePass
+void VN_setWirePass(int on);                        // scenes are shown without surfaces while on
 
 // In the current matrix
 void VN_drawCenter(); // axis marker at the current origin

@@ -633,13 +633,6 @@ void VN_grafnodeChangeName(__VN_GrafNode *node, char *name)
     free(name);
 }
 
-// Draw functions
-
-static void drawFcurve(__VN_Grafport *view, __VN_GrafNode *, void *curve, VN_SelectState state, int, int)
-{
-    VN_fcurveFunc(view, static_cast<fcurve *>(curve), state);
-}
-
 static void updatePatches(__VN_Model *model)
 {
     int iterator = 0;
@@ -649,31 +642,8 @@ static void updatePatches(__VN_Model *model)
 
 void VN_updateGnFunc(__VN_GrafNode *node)
 {
-    // By model type. A type that isn't here keeps what the node has.
-    static const struct {
-        VN_ModelType type;
-        VN_GrafDrawFunc function;
-    } functions[] = {
-        {VN_MODELTYPE_NULL, nullptr},
-        {VN_MODELTYPE_PATCH, vn_patchFunc},
-        {VN_MODELTYPE_FACE, vn_faceFunc},
-        {VN_MODELTYPE_MESH, vn_meshFunc},
-        {VN_MODELTYPE_SPLINE, vn_splineFunc},
-        {VN_MODELTYPE_METABALL, vn_metaballFunc},
-        {VN_MODELTYPE_NURBS_CURVE, vn_nurbsCrvFunc},
-        {VN_MODELTYPE_NURBS_SURFACE, vn_nurbsSrfFunc},
-    };
-
-    if (node->type == VN_GRAF_FCURVE)
-        node->drawFunc = drawFcurve;
-    if (!vn_graftypeIsModel(node->type))
-        return;
-
-    auto *model = static_cast<__VN_Model *>(node->data);
-    for (const auto &entry : functions)
-        if (entry.type == model->type)
-            node->drawFunc = entry.function;
-    if (model->type == VN_MODELTYPE_PATCH)
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (model && model->type == VN_MODELTYPE_PATCH)
         updatePatches(model);
 }
 

@@ -40,10 +40,6 @@ struct VN_GrafList {
     std::unordered_set<__VN_GrafNode *> left;
 };
 
-// draws one node into a view
-using VN_GrafDrawFunc = void (*)(__VN_Grafport *view, __VN_GrafNode *node, void *geometry,
-                                 VN_SelectState state, int drawCentre, int noPoints);
-
 // one object as the views show it. Made by VN_graflistAddData, freed by VN_graflistClear, or after
 // unlinking by whoever unlinked it (the undo history keeps deleted ones). data is not owned
 struct __VN_GrafNode {
@@ -53,8 +49,7 @@ struct __VN_GrafNode {
     int32_t display; // = 2; VN_ShowState; a hidden light is off
     int32_t nbSub;  // nodes that follow and belong to this one: all descendants of a model; 1 for an interest
     int32_t colour; // colour index; new nodes VN_grafnodeDefColor() = VN_color1 + VN_select7WM
-    int32_t keyColour;        // 1 draw in the key colour; written by VN_sceneKeySetColor
-    VN_GrafDrawFunc drawFunc; // set by VN_updateGnFunc
+    int32_t keyColour; // 1 draw in the key colour; written by VN_sceneKeySetColor
     __VN_GrafNode *next, *prev;
 };
 
@@ -157,25 +152,9 @@ const char *VN_grafnodeGetName(__VN_GrafNode *node);
 void VN_grafnodeChangeName(__VN_GrafNode *node, char *name);
 int VN_grafnodeDefColor(); // colour index of new nodes
 
-// sets drawFunc after the model's geometry type changed; node not null
+// after the model's geometry was exchanged: makes ready what is drawn of it; node not null
 void VN_updateGnFunc(__VN_GrafNode *node);
 void VN_adjustGnFunc(__VN_GrafNode *node); // the same for the node and its nbSub followers
-
-// the draw functions it chooses from
-void vn_patchFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
-                  int drawCentre, int noPoints);
-void vn_faceFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
-                 int drawCentre, int noPoints);
-void vn_meshFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
-                 int drawCentre, int noPoints);
-void vn_splineFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
-                   int drawCentre, int noPoints);
-void vn_metaballFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
-                     int drawCentre, int noPoints);
-void vn_nurbsCrvFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
-                     int drawCentre, int noPoints);
-void vn_nurbsSrfFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
-                     int drawCentre, int noPoints);
 
 // Objects by name, exactly as written. SUBMODEL asks for all models, any light for all lights, ANY for all
 

@@ -5,6 +5,7 @@
 
 #include "core/graphic/colour.h"
 #include "core/graphic/draw_state.h"
+#include "core/graphic/gprops.h"
 #include "core/system/hardware.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -224,5 +225,7 @@ void VN_winColour(int index)
     }
     case VN_DISPLAY_DEPTH:
         return setDepthCuedColour(colourOfPlanes(index));
+    default: // over a shaded scene
+        VN_changePointColor(9 + index, 1);
     }
 }

@@ -1,15 +1,19 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/skeleton.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/graphic/draw_state.h"
 #include "core/graphic/graflist.h"
 #include "core/graphic/scene_parts.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/system/matrix.h"
@@ -77,14 +81,6 @@ void vn_drawInPlace(__VN_Model *model, const std::function<void(__VN_Model *)> &
 
 // ---- Lines ----
 
-static void drawClosed(std::initializer_list<VN_Vector> points)
-{
-    gl::bgnclosedline();
-    for (const VN_Vector &point : points)
-        gl::v3f(&point.x);
-    gl::endclosedline();
-}
-
 void vn_drawUnitCross()
 {
     for (const VN_Vector &tip : {VN_Vector{1, 0, 0}, VN_Vector{0, 1, 0}, VN_Vector{0, 0, 1}}) {
@@ -94,17 +90,6 @@ void vn_drawUnitCross()
         gl::v3f(&tip.x);
         gl::endline();
     }
-}
-
-// A long diamond from the joint to the next one
-static void drawBone(const __VN_Model *joint)
-{
-    const VN_Vector tip = {joint->son ? joint->son->trans.x : 0, 0, 0},
-                    rear = {joint->gscl.x > 0 ? -0.25f : 0.25f, 0, 0}, top = {0, 0.25f, 0},
-                    bottom = {0, -0.25f, 0}, front = {0, 0, 0.125f}, back = {0, 0, -0.125f};
-    drawClosed({tip, top, rear, bottom});
-    drawClosed({tip, back, rear, front});
-    drawClosed({top, front, bottom, back});
 }
 
 int vn_modelHasSurface(const __VN_Model *model)
@@ -121,26 +106,55 @@ int vn_modelHasSurface(const __VN_Model *model)
     }
 }
 
+static bool isControl(const __VN_Model *model)
+{
+    return model->role >= VN_ALGO_OLD_BOX && model->role < VN_ALGO_RESTORING;
+}
+
+int vn_modelShowsLines(const __VN_Model *model)
+{
+    if (isControl(model))
+        return VN_shwCtl;
+    if (vn_modelIsSkeletonPart(model))
+        return VN_shwSke;
+    if (model->type != VN_MODELTYPE_NULL)
+        return 1;
+    const bool isPlain = model->role == VN_ALGO_NONE || model->role == VN_ALGO_INSTANCE; // without a master
+    return isPlain && currentList().nullDisplay;
+}
+
+static void drawNull(__VN_Model *model)
+{
+    const __VN_Model *bone = isControl(model) ? model->father : nullptr;
+    if (bone && bone->envInfo && vn_isEnvelopeSkeleton(bone))
+        VN_envJntAssBoundDraw(model);
+    else
+        vn_drawUnitCross();
+}
+
 void vn_modelDrawLines(__VN_Model *model, int surfaces)
 {
-    if (model->type == VN_MODELTYPE_NULL) {
-        const bool isSkeleton = model->role >= VN_ALGO_CHAIN && model->role <= VN_ALGO_DYN_EFFECTOR;
-        if (isSkeleton ? VN_shwSke : model->role == VN_ALGO_NONE && currentList().nullDisplay)
-            vn_drawUnitCross();
+    if (!vn_modelShowsLines(model))
         return;
-    }
+    if (model->type == VN_MODELTYPE_NULL)
+        return drawNull(model);
     if (model->type == VN_MODELTYPE_JOINT) {
-        if (VN_shwSke)
-            drawBone(model);
+        VN_skeJointDraw(model, 0);
+        if (model->bboxDisp && model->role == VN_ALGO_DYN_CHAIN)
+            VN_drawBox(&model->bmin, &model->bmax);
         return;
     }
     if (!model->definition || (!surfaces && vn_modelHasSurface(model)))
         return;
+    if (model->bboxDisp)
+        return VN_drawBox(&model->bmin, &model->bmax);
 
     void *shape = model->definition;
     switch (model->type) {
-    case VN_MODELTYPE_PATCH:
-        return (VN_shwSrf ? VN_patchDraw : VN_patchDrawControlMesh)(static_cast<VN_Patch *>(shape));
+    case VN_MODELTYPE_PATCH: {
+        auto *patch = static_cast<VN_Patch *>(shape);
+        return (VN_shwSrf && !(patch->surfFlags & 0x1) ? VN_patchDraw : VN_patchDrawControlMesh)(patch);
+    }
     case VN_MODELTYPE_FACE:
         return VN_faceDraw(static_cast<VN_Face *>(shape));
     case VN_MODELTYPE_MESH:
@@ -153,10 +167,12 @@ void vn_modelDrawLines(__VN_Model *model, int surfaces)
         return VN_metaballDraw(static_cast<VN_Metaball *>(shape));
     case VN_MODELTYPE_NURBS_CURVE:
         return VN_nurbsCrvDraw(static_cast<__VN_NurbsCrv *>(shape));
-    case VN_MODELTYPE_NURBS_SURFACE:
-        if (VN_shwSrf)
-            return VN_nurbsSrfDraw(static_cast<VN_NurbsSrf *>(shape), 0);
-        return VN_nurbsSrfDrawControlMesh(static_cast<VN_NurbsSrf *>(shape));
+    case VN_MODELTYPE_NURBS_SURFACE: {
+        auto *surface = static_cast<VN_NurbsSrf *>(shape);
+        if (VN_shwSrf && !(surface->flags & 0x1))
+            return VN_nurbsSrfDraw(surface, 0);
+        return VN_nurbsSrfDrawControlMesh(surface);
+    }
     default:
         return;
     }

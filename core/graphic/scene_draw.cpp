@@ -1,25 +1,29 @@
 #include <algorithm>
 
 #include "core/database/elemdict.h"
-#include "core/deform/wave.h"
 #include "core/graphic/colour.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gl_definitions.h"
 #include "core/graphic/gprops.h"
 #include "core/graphic/graflist.h"
+#include "core/graphic/overlay.h"
 #include "core/graphic/scene_parts.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/render/shading/shadow_map.h"
 #include "core/system/settings.h"
 #include "core/system/thread.h"
 #include "core/ui/status.h"
+#include "core/view/view.h"
 #include "platform/gl/gl.h"
 
 // A scene in the current window: held-out objects first, then surfaces and lines, then what is selected once more, and
 // at last the lines of lights, waves and cameras.
+
+int32_t VN_elementIsSelected = 0;
 
 static constexpr int WIRE = 4, SHADED = 8, TEXTURED = 0x10, MATTE = 0x80;
 
@@ -165,71 +169,31 @@ static void drawSelection(VN_ElemDict *dict, const VN_GraphicProps &props)
     VN_glLighting(1);
 }
 
+static void drawOverlays(VN_ElemDict *dict, const VN_GraphicProps &props)
+{
+    VN_glLighting(0);
+    eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
+        const __VN_GrafNode &node = *elem.grafNode;
+        VN_elementIsSelected = node.selected;
+        setLineColour(model, node, props);
+        vn_drawRelations(node, model);
+        vn_drawOverlay(node, model);
+        return 0;
+    });
+    VN_glLighting(1);
+}
+
 // ---- What isn't a model ----
-
-static void drawCross(const VN_Vector &at)
-{
-    gl::pushmatrix();
-    gl::translate(at.x, at.y, at.z);
-    vn_drawUnitCross();
-    gl::popmatrix();
-}
-
-static void drawIcon(__VN_Model *icon)
-{
-    vn_drawInPlace(icon, [](__VN_Model *shown) { vn_modelDrawLines(shown, 1); });
-}
-
-void VN_lightDrawWire(light *source, int interest)
-{
-    if (interest && source->type == VN_LIGHT_SPOT)
-        return drawCross(source->interest);
-
-    __VN_Model *icon = source->type == VN_LIGHT_SPOT ? VN_lightIcon : VN_bulbIcon;
-    switch (source->type) {
-    case VN_LIGHT_INFINITE:
-        return VN_drawInfLight(source);
-    case VN_LIGHT_SUN:
-        return VN_drawSun(source);
-    default:
-        if (!icon)
-            return drawCross(source->position);
-        (source->type == VN_LIGHT_SPOT ? VN_setLigModel : VN_setBlbModel)(source);
-        drawIcon(icon);
-    }
-}
-
-static void drawWave(wave_list_struct *wave)
-{
-    __VN_Model *icon = VN_waveGetIconModel(wave);
-    if (!icon)
-        return;
-
-    const __VN_Model *attached = VN_waveGetNextAttachedModel(wave, nullptr);
-    gl::pushmatrix();
-    if (attached)
-        gl::multmatrix(attached->gmat);
-    drawIcon(icon);
-    gl::popmatrix();
-}
 
 // The scene's camera, when it is seen from outside
 static void drawCamera(VN_Camera *camera)
 {
-    const __VN_GrafNode *interest =
-        VN_findGlData(&VN_grafLists[VN_procData->grafIndex], camera, VN_GRAF_CAMERA_INTEREST);
-    if (!interest)
-        return;
-
-    if (interest->display != VN_SHOW_HIDDEN) {
-        VN_glColor4fv(interest->selected ? white : black);
-        drawCross(camera->interest);
-    }
-    const __VN_GrafNode *body = interest->next;
-    if (body && body->display != VN_SHOW_HIDDEN && VN_cameraIcon) {
-        VN_glColor4fv(body->selected ? white : black);
-        VN_camMat(camera, VN_cameraIcon->gmat);
-        drawIcon(VN_cameraIcon);
+    for (const VN_GrafType part : {VN_GRAF_CAMERA_INTEREST, VN_GRAF_CAMERA}) {
+        const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), camera, part);
+        if (!node || node->display == VN_SHOW_HIDDEN)
+            continue;
+        VN_glColor4fv(node->selected ? white : black);
+        vn_drawCamera(camera, *node);
     }
 }
 
@@ -239,13 +203,12 @@ static void drawOthers(VN_ElemDict *dict, const VN_GraphicProps &props)
     eachDrawn<light>(dict, VN_CHAP_LIGHTS, [](const __VN_Elem &elem, light *source) {
         VN_glColor4fv(elem.grafNode->selected ? white : lightColour);
         VN_lightDrawWire(source, 0);
-        if (source->type == VN_LIGHT_SPOT)
-            VN_lightDrawWire(source, 1);
+        VN_lightDrawWire(source, 1);
         return 0;
     });
     eachDrawn<wave_list_struct>(dict, VN_CHAP_WAVES, [](const __VN_Elem &elem, wave_list_struct *wave) {
         VN_glColor4fv(elem.grafNode->selected ? white : waveColour);
-        drawWave(wave);
+        vn_drawWave(wave);
         return 0;
     });
     if (VN_procData->camera && VN_procData->camera != props.camera)
@@ -262,8 +225,28 @@ static void startFog(const VN_GraphicProps &props)
     VN_fogLinear(props.fogStart, grows ? props.fogEnd : props.fogStart * 1.00001f, props.fogColor);
 }
 
+namespace
+{
+// Glyphs take their colours from the palette while one lives.
+class ShadedView
+{
+  public:
+    explicit ShadedView(const VN_GpropsGbl *shared) : before(VN_currentDisplayType)
+    {
+        VN_currentDisplayType = VN_DISPLAY_SHADE;
+        vn_pointColoursStart(shared);
+    }
+    ~ShadedView() { VN_currentDisplayType = before; }
+    ShadedView(const ShadedView &) = delete;
+
+  private:
+    const int32_t before;
+};
+} // namespace
+
 int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
 {
+    const ShadedView shaded(props->glbVar);
     const __VN_Elem *camera = setCamera ? VN_camGetActive(dict) : nullptr;
     if (camera)
         vn_cameraProject(static_cast<VN_Camera *>(camera->data), props);
@@ -293,6 +276,8 @@ int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
     if (props->dispType & WIRE) {
         if (!wireOnly && !props->inViewer)
             drawSelection(dict, *props);
+        if (props->icons && !props->inViewer)
+            drawOverlays(dict, *props);
         drawOthers(dict, *props);
     }
     if (hasMattes)
@@ -340,7 +325,7 @@ int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, 
     if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
         VN_lightDrawWire(static_cast<light *>(elem->data), 0);
     else if (chapter == VN_cid.id[VN_CHAP_WAVES])
-        drawWave(static_cast<wave_list_struct *>(elem->data));
+        vn_drawWave(static_cast<wave_list_struct *>(elem->data));
     VN_glLighting(1);
     return VN_DRAW_DONE;
 }

@@ -5,7 +5,10 @@
 struct VN_Camera;
 struct VN_ElemDict;
 struct VN_GraphicProps;
+struct __VN_GrafNode;
 struct __VN_Model;
+struct light;
+struct wave_list_struct;
 
 // What a scene's drawing is put together from. All of it draws into the current window, in the world's matrix, and
 // leaves the matrix as it was.
@@ -21,9 +24,21 @@ void vn_drawInPlace(__VN_Model *model, const std::function<void(__VN_Model *)> &
 void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *props);
 int vn_modelHasSurface(const __VN_Model *model);
 
-// Its lines, in the current colour. surfaces 0: only what has no surface
+// Its lines, or its box, in the current colour. surfaces 0: only what has no surface
 void vn_modelDrawLines(__VN_Model *model, int surfaces);
-void vn_drawUnitCross(); // one unit to each side
+int vn_modelShowsLines(const __VN_Model *model); // 0: the show flags hide it
+void vn_drawUnitCross();                         // one unit to each side
+
+// What isn't a model, with what the show flags ask for: cones, outlines of areas. The node tells whether it is selected,
+// and that of a light may be null
+void vn_drawLight(light *source, const __VN_GrafNode *node, int interest);
+void vn_drawWave(wave_list_struct *wave);
+void vn_drawCamera(VN_Camera *camera, const __VN_GrafNode &node); // or its interest, as the node's type says
+void vn_drawCameraVolume(VN_Camera *camera);                      // what it can see
+
+// Constraints, in world space: on a joint of a chain, and on what a model looks at. Nothing where there are none
+void vn_drawChainGlyph(__VN_Model *joint);
+void vn_drawDirectionGlyph(__VN_Model *model);
 
 // Lines that the camera looks at: whole steps on the plane that it shows best, and the axes in the lower left corner
 void vn_drawSceneGrid(const VN_GraphicProps &props);

@@ -1,0 +1,267 @@
+// Control points as small squares, which keep their size whatever the view: they are letters of a font of their own.
+
+#include "core/deform/envelope.h"
+#include "core/deform/lattice.h"
+#include "core/geometry/face.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/graphic/colour.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/graflist.h"
+#include "core/graphic/overlay/parts.h"
+#include "core/model/control_points.h"
+#include "core/model/model.h"
+#include "core/system/settings.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+enum Mark : char { POINT = 1, HANDLE, BIG_POINT };
+
+class Marks
+{
+  public:
+    Marks() : fontBefore(gl::getfont())
+    {
+        static constexpr int MARKS = 999, HEIGHT = 9;
+        static constexpr gl::Fontchar letters[] = {
+            {0, 0, 0, 0, 0, 0}, {0, 5, 5, -2, -2, 5}, {5, 5, 5, -2, -2, 5}, {10, 9, 9, -4, -4, 9}};
+        static constexpr short full5 = short(0xF800), ends5 = short(0x8800), full9 = short(0xFF80);
+        static constexpr short raster[] = {full5, full5, full5, full5, full5, full5, ends5,
+                                           ends5, ends5, full5, full9, full9, full9, full9,
+                                           full9, full9, full9, full9, full9};
+        gl::defrasterfont(MARKS, HEIGHT, 4, letters, 19, raster);
+        gl::font(MARKS);
+    }
+    ~Marks() { gl::font(fontBefore); }
+    Marks(const Marks &) = delete;
+
+    static void draw(const VN_Vector &at, Mark mark)
+    {
+        const char text[2] = {mark, 0};
+        gl::cmov(at.x, at.y, at.z);
+        gl::charstr(text);
+    }
+
+  private:
+    const int fontBefore;
+};
+} // namespace
+
+static bool isDragging(const __VN_GrafNode &node)
+{
+    return VN_mdlDragPoint && &node == VN_mdlGrafnode;
+}
+
+// While a command lets rows be picked
+static bool isInPickedRow(const __VN_GrafNode &node, const __VN_Model *model, int point)
+{
+    if (model->type == VN_MODELTYPE_PATCH && VN_patchDelPoint && &node == VN_mdlGrafnode) {
+        const int across = static_cast<const VN_Patch *>(model->definition)->vNbPoints;
+        const int row = VN_patchDirection ? point / across : point % across;
+        return row == VN_patchRow || row == VN_patchRow2 || row == VN_patchRow3;
+    }
+    if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
+        const auto *surface = static_cast<const VN_NurbsSrf *>(model->definition);
+        const int across = surface->uDir.noPoints;
+        return surface->showPickedRow &&
+               surface->pickedRow == (surface->pickDirection ? point % across : point / across);
+    }
+    return false;
+}
+
+static bool isSkin(const __VN_Model *model)
+{
+    return model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL ||
+           model->envRole == VN_ENV_FLEXIBLE;
+}
+
+static void drawUnselectedPoint(const VN_Vector &place, bool tagged)
+{
+    if (tagged && VN_shwTagUns)
+        Marks::draw(place, BIG_POINT);
+    else if (VN_shwPntUns)
+        Marks::draw(place, POINT);
+}
+
+static void drawSelectedPoint(const VN_Vector &place, bool tagged)
+{
+    if (tagged && VN_shwTag) {
+        VN_winColour(VN_select2WM);
+        Marks::draw(place, BIG_POINT);
+    } else if (VN_shwPnt) {
+        VN_winColour(VN_select1WM);
+        Marks::draw(place, POINT);
+    }
+}
+
+// In the colour of the joint that holds most of it
+static void drawSkinPoint(__VN_Model *model, int point, const VN_Vector &place, bool tagged)
+{
+    if (tagged) {
+        VN_winColour(VN_select2WM);
+        Marks::draw(place, BIG_POINT);
+    }
+    if (const int colour = VN_envelopVrtColGet(model, point); colour > 0) {
+        VN_winColour(colour);
+        Marks::draw(place, POINT);
+    }
+}
+
+static void highlightPoint(const VN_Vector &place)
+{
+    VN_winColour(VN_select3WM);
+    Marks::draw(place, BIG_POINT);
+}
+
+// ---- Bezier handles
+
+// Handles that don't mirror each other have colours of their own.
+static int handleColour(const VN_SplineKey &key)
+{
+    switch (key.constraint) {
+    case VN_HANDLES_FREE:
+        return VN_select4WM;
+    case VN_HANDLES_ALIGNED:
+        return VN_select6WM;
+    default:
+        return VN_select1WM;
+    }
+}
+
+static void drawHandles(const VN_Spline &spline, bool selected, bool withLines, bool withMarks)
+{
+    for (int i = 0; i < spline.nbKey; ++i) {
+        const VN_SplineKey &key = spline.keys[i];
+        if (selected)
+            VN_winColour(handleColour(key));
+        if (withLines) {
+            gl::bgnline();
+            for (const VN_Vector *point : {&key.inHandle, &key.position, &key.outHandle})
+                gl::v3f(&point->x);
+            gl::endline();
+        }
+        if (withMarks)
+            for (const VN_Vector *handle : {&key.inHandle, &key.outHandle})
+                Marks::draw(*handle, HANDLE);
+    }
+}
+
+// ---- Points
+
+// The outer keys of an open curve may follow their neighbours: nobody edits these.
+static int phantomsOf(const __VN_Model *model)
+{
+    const auto *spline =
+        model->type == VN_MODELTYPE_SPLINE ? static_cast<const VN_Spline *>(model->definition) : nullptr;
+    return spline && spline->phantom && !spline->closed ? 1 : 0;
+}
+
+void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
+{
+    const bool selected = node.selected, dragging = selected && isDragging(node);
+    const bool asSkin = selected && VN_shwAss && isSkin(model);
+    const bool wanted = selected ? VN_shwPnt || VN_shwTag || VN_shwAss || dragging || VN_patchDelPoint ||
+                                       model->type == VN_MODELTYPE_NURBS_SURFACE
+                                 : VN_shwPntUns || VN_shwTagUns;
+    if (!wanted ||
+        (selected && VN_currentDisplayType == VN_DISPLAY_DEPTH && model->type != VN_MODELTYPE_FACE))
+        return;
+
+    constexpr uint32_t MOVING = 0x2;
+    const bool withHandles = selected ? VN_shwLin && VN_shwPnt : VN_shwLinUns && VN_shwPntUns;
+    const int phantoms = phantomsOf(model);
+    const Marks marks;
+    vn_PointRun run;
+    for (int i = 0, number = 0; vn_pointRun(model->definition, model->type, i, &run); ++i) {
+        const VN_Spline *spline = vn_splineOfRun(model->definition, model->type, i);
+        const int dragged = !dragging ? -1 : spline ? VN_mdlPnt / 3 : VN_mdlPnt;
+        for (int place = 0; place < run.count; ++place, ++number) {
+            if (place < phantoms || place >= run.count - phantoms)
+                continue;
+            const VN_Vector point = vn_readPosition(run, place);
+            const bool tagged = vn_isTagged(run, place);
+            if (!selected)
+                drawUnselectedPoint(point, tagged);
+            else if (asSkin)
+                drawSkinPoint(model, number, point, tagged);
+            else
+                drawSelectedPoint(point, tagged);
+            if (selected && (number == dragged || isInPickedRow(node, model, number) ||
+                             (dragging && run.rational && vn_readPoint(run, place).flags & MOVING)))
+                highlightPoint(point);
+        }
+        if (withHandles && spline && spline->type == VN_SPLINETYPE_BEZIER)
+            drawHandles(*spline, selected, false, true);
+    }
+}
+
+void vn_drawPoints(const __VN_GrafNode &node, const VN_Lattice &lattice)
+{
+    const bool selected = node.selected, dragging = selected && isDragging(node);
+    if (selected ? !(VN_shwPnt || VN_shwTag || dragging) : !(VN_shwPntUns || VN_shwTagUns))
+        return;
+
+    const Marks marks;
+    const int count = int(lattice.nx) * lattice.ny * lattice.nz;
+    for (int i = 0; i < count; ++i) {
+        (selected ? drawSelectedPoint : drawUnselectedPoint)(lattice.points[i], lattice.flags[i] & 0x1);
+        if (dragging && i == VN_mdlPnt)
+            highlightPoint(lattice.points[i]);
+    }
+}
+
+void vn_drawPickedParameter(const __VN_Model *model)
+{
+    const auto *curve = static_cast<const __VN_NurbsCrv *>(model->definition);
+    if (!curve->highlighted || !(curve->pickParam >= curve->dir.start && curve->pickParam <= curve->dir.end))
+        return;
+
+    const Marks marks;
+    const VN_Dvector place = VN_nurbsCrvValue(curve, curve->pickParam, 0);
+    Marks::draw({float(place.x), float(place.y), float(place.z)}, BIG_POINT);
+}
+
+// ---- Hulls
+
+static void drawThrough(const vn_PointRun &run, int phantoms, bool closed)
+{
+    (closed ? gl::bgnclosedline : gl::bgnline)();
+    for (int i = phantoms; i < run.count - phantoms; ++i) {
+        const VN_Vector point = vn_readPosition(run, i);
+        gl::v3f(&point.x);
+    }
+    (closed ? gl::endclosedline : gl::endline)();
+}
+
+static bool isClosed(const __VN_Model *model)
+{
+    switch (model->type) {
+    case VN_MODELTYPE_SPLINE:
+        return static_cast<const VN_Spline *>(model->definition)->closed;
+    case VN_MODELTYPE_NURBS_CURVE:
+        return static_cast<const __VN_NurbsCrv *>(model->definition)->dir.closed;
+    default:
+        return true; // the contours of a face
+    }
+}
+
+void vn_drawHull(__VN_Model *model, bool selected)
+{
+    if (model->type == VN_MODELTYPE_PATCH)
+        return VN_patchDrawControlMesh(static_cast<VN_Patch *>(model->definition));
+    if (model->type == VN_MODELTYPE_NURBS_SURFACE)
+        return VN_nurbsSrfDrawControlMesh(static_cast<VN_NurbsSrf *>(model->definition));
+    if (model->type == VN_MODELTYPE_MESH)
+        return; // its edges are its hull
+
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i) {
+        const VN_Spline *spline = vn_splineOfRun(model->definition, model->type, i);
+        if (spline && spline->type == VN_SPLINETYPE_BEZIER)
+            drawHandles(*spline, selected, true, false);
+        else
+            drawThrough(run, phantomsOf(model), isClosed(model));
+    }
+}

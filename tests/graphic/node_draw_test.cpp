@@ -1,0 +1,308 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/graphic/colour.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/graflist.h"
+#include "core/graphic/planes.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
+#include "core/system/settings.h"
+#include "core/ui/event.h"
+#include "core/view/view.h"
+#include "tests/built.h"
+#include "tests/database/current_scene.h"
+#include "tests/gl/screen.h"
+
+namespace
+{
+// A wire view of 400 x 400 pixels, from the front and 10 units wide, in colour planes
+struct NodeDraw : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        gl::prefposition(0, 399, 0, 399);
+        gl::noborder();
+        VN_sysid = gl::winopen("views");
+        VN_graphicInit();
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 0);
+        camera.viewType = VN_VIEW_FRONT;
+        camera.position = {0, 0, 100};
+        camera.nearPlane = 1;
+        camera.farPlane = 1000;
+        camera.fov = 10;
+        camera.aspectScale = 1;
+        view.camera = &camera;
+        view.viewport = {0, 399, 0, 399};
+        view.glWindow = -1;
+        view.grafList = VN_procData->grafIndex;
+        for (int32_t *flag : shown)
+            before.push_back(*flag);
+    }
+    void TearDown() override
+    {
+        for (size_t i = 0; i < before.size(); ++i)
+            *shown[i] = before[i];
+        VN_sysid = 0;
+        gl::resetAll();
+        CurrentScene::TearDown();
+    }
+
+    __VN_GrafNode *add(VN_ModelType type, void *shape, const VN_Vector &place = {0, 0, 0},
+                       VN_SelectState selected = VN_SELECTED_NOT)
+    {
+        __VN_Model *model = newModel("shape");
+        if (shape)
+            VN_modelAddDefinition(model, type, shape);
+        const VN_Vector one = {1, 1, 1}, none = {0, 0, 0};
+        VN_modelSetState(model, &one, &none, &place);
+        __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        node->selected = selected;
+        return node;
+    }
+
+    // Draws into an empty view, selected nodes into the planes of the selection
+    void draw(const char *picture = nullptr)
+    {
+        VN_setGrafport(&view);
+        gl::color(VN_windowViewport);
+        gl::clear();
+        vn_drawingcam = &camera;
+        for (__VN_GrafNode *node = VN_grafLists[size_t(view.grafList)].first; node; node = node->next) {
+            if (node->display == VN_SHOW_HIDDEN)
+                continue;
+            const vn_PlanesKept kept;
+            vn_drawIntoPlanes(node->selected ? VN_select7WM : VN_unselectWM);
+            vn_drawGrafnode(&view, node, node, 1);
+        }
+        pixels.assign(400 * 400, 0);
+        gl::lrectread(0, 0, 399, 399, pixels.data());
+        VN_unsetGrafport();
+        if (const char *folder = getenv("LUMACAST_PICTURES"); folder && picture)
+            gl::writePicture(VN_sysid, (std::string(folder) + "/" + picture + ".png").c_str());
+    }
+
+    // The colour of the selection planes there, 0 none, in units of the scene
+    int selectionAt(float x, float y) const { return int(at(x, y)) & VN_select7WM; }
+    int selectionNear(const VN_Vector &place) const
+    {
+        for (const float x : {-0.025f, 0.0f, 0.025f})
+            for (const float y : {-0.025f, 0.0f, 0.025f})
+                if (const int found = selectionAt(place.x + x, place.y + y))
+                    return found;
+        return 0;
+    }
+    bool isDrawnAt(float x, float y) const
+    {
+        for (const float aside : {-0.025f, 0.0f, 0.025f})
+            if (int(at(x + aside, y)) != VN_windowViewport || int(at(x, y + aside)) != VN_windowViewport)
+                return true;
+        return false;
+    }
+    uint32_t at(float x, float y) const
+    {
+        return pixels[size_t(int(200 + 40 * y)) * 400 + size_t(int(200 + 40 * x))];
+    }
+    static inline int32_t *const shown[] = {&VN_shwPnt, &VN_shwTag, &VN_shwLin, &VN_shwCnt,    &VN_shwNrm,
+                                            &VN_shwPol, &VN_shwEdg, &VN_shwAer, &VN_shwPntUns, &VN_shwLinUns,
+                                            &VN_shwLnk, &VN_shwCon, &VN_shwLat, &VN_shwConUns, &VN_shwTagUns};
+    std::vector<int32_t> before;
+    std::vector<uint32_t> pixels;
+    VN_Camera camera = {};
+    __VN_Grafport view = {};
+};
+
+VN_Mesh *square()
+{
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->vertices = VN_vertexAllocate(4);
+    mesh->nbVertices = 4;
+    const VN_Vector corners[] = {{-2, -2, 0}, {2, -2, 0}, {2, 2, 0}, {-2, 2, 0}};
+    for (int i = 0; i < 4; ++i)
+        mesh->vertices[i].position = corners[i];
+    mesh->polygons = VN_polygonAllocate(1);
+    mesh->nbPolygons = 1;
+    VN_polygonInitialize(&mesh->polygons[0], 4, 0, 1, 2, 3);
+    VN_meshUpdate(mesh);
+    return mesh;
+}
+} // namespace
+
+static VN_Spline *spline(VN_SplineType type, std::initializer_list<VN_Vector> places)
+{
+    VN_Spline *spline = VN_splineAllocate();
+    spline->type = type;
+    for (const VN_Vector &place : places)
+        VN_splineAddPoint(spline, spline->nbKey, &place);
+    VN_splineUpdateMatrix(spline);
+    return spline;
+}
+
+static VN_Patch *patch()
+{
+    VN_Patch *patch = VN_patchAllocate();
+    patch->uType = patch->vType = VN_SPLINETYPE_BSPLINE;
+    patch->uNbPoints = patch->vNbPoints = 5;
+    patch->points = static_cast<VN_Hvector *>(VN_calloc(25, sizeof(VN_Hvector)));
+    patch->pointFlags = static_cast<uint16_t *>(VN_calloc(25, sizeof(uint16_t)));
+    for (int i = 0; i < 25; ++i)
+        patch->points[i] = {float(i / 5) / 2 - 1, float(i % 5) / 2 - 1, 0, 1};
+    patch->pointFlags[12] = 1;
+    VN_patchUpdateMatrix(patch);
+    VN_patchUpdateSurface(patch);
+    return patch;
+}
+
+TEST_F(NodeDraw, MarksPointsInTheColoursOfTheSelection)
+{
+    VN_Mesh *mesh = square();
+    mesh->vertices[1].flags = 0x1;
+    __VN_GrafNode *node = add(VN_MODELTYPE_MESH, mesh, {0, 1, 0});
+    const struct {
+        const char *what;
+        VN_SelectState selected;
+        int32_t *flag;
+        int plain, tagged;
+    } cases[] = {{"points", VN_SELECTED_NODE, &VN_shwPnt, VN_select1WM, VN_select1WM},
+                 {"tags", VN_SELECTED_HEAD, &VN_shwTag, 0, VN_select2WM},
+                 {"points of others", VN_SELECTED_NODE, &VN_shwPntUns, 0, 0},
+                 {"points, unselected", VN_SELECTED_NOT, &VN_shwPnt, 0, 0}};
+    for (const auto &c : cases) {
+        node->selected = c.selected;
+        *c.flag = 1;
+        draw();
+        *c.flag = 0;
+        EXPECT_EQ(selectionAt(-2.04f, -1.04f), c.plain) << c.what; // beside the edges
+        EXPECT_EQ(selectionAt(2.04f, -1.04f), c.tagged) << c.what;
+    }
+
+    node->selected = VN_SELECTED_NOT;
+    VN_shwPntUns = 1;
+    draw();
+    EXPECT_TRUE(isDrawnAt(-2.04f, -1.04f));
+
+    // Over a box there is nothing to edit.
+    node->selected = VN_SELECTED_NODE;
+    VN_shwPnt = 1;
+    VN_modelComputeBounding(vn_grafnodeModel(node));
+    vn_grafnodeModel(node)->bboxDisp = 1;
+    draw();
+    EXPECT_EQ(selectionAt(-2.04f, -1.04f), 0);
+}
+
+TEST_F(NodeDraw, ShowsEachKindWithItsOverlay)
+{
+    VN_Spline *handles = spline(VN_SPLINETYPE_BEZIER, {{-1, -1, 0}, {1, -1, 0}});
+    handles->keys[0].inHandle = {-2, -1, 0};
+    handles->keys[0].outHandle = {-1, 1, 0};
+    handles->keys[0].constraint = VN_HANDLES_FREE;
+    VN_Patch *source = patch();
+    VN_NurbsSrf *surface = VN_patchConvertToNurbsSrf(source);
+    VN_patchDispose(&source);
+    VN_Mesh *border = square();
+    VN_Spline *phantom =
+        spline(VN_SPLINETYPE_BSPLINE, {{-2, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {1, 0, 0}, {2, 0, 0}});
+    phantom->phantom = 1;
+    const VN_Vector outer = phantom->keys[0].position;
+
+    const struct {
+        const char *what;
+        VN_ModelType type;
+        void *shape;
+        int32_t *flag;
+        VN_Vector place;
+        int colour;
+    } cases[] = {
+        {"free handle", VN_MODELTYPE_SPLINE, handles, &VN_shwLin, {-1, 0.5f, 0}, VN_select4WM},
+        {"phantom key", VN_MODELTYPE_SPLINE, phantom, &VN_shwPnt, outer, 0},
+        {"hull of a patch", VN_MODELTYPE_PATCH, patch(), &VN_shwLin, {-1, 0.2f, 0}, VN_select1WM},
+        {"point of a surface", VN_MODELTYPE_NURBS_SURFACE, surface, &VN_shwPnt, {-1, 1, 0}, VN_select1WM},
+        {"border of a mesh", VN_MODELTYPE_MESH, border, &VN_shwEdg, {-2, 0.5f, 0}, VN_select3WM},
+    };
+    for (const auto &c : cases) {
+        __VN_GrafNode *node = add(c.type, c.shape, {0, 0, 0}, VN_SELECTED_NODE);
+        *c.flag = 1;
+        draw(c.what);
+        *c.flag = 0;
+        EXPECT_EQ(selectionNear(c.place), c.colour) << c.what;
+        node->display = VN_SHOW_HIDDEN;
+    }
+}
+
+TEST_F(NodeDraw, AnInstanceShowsItsMastersBranchInItsPlace)
+{
+    __VN_Model *master = newModel("master"), *part = newModel("part", master),
+               *instance = newModel("instance");
+    VN_modelAddDefinition(part, VN_MODELTYPE_MESH, square());
+    instance->role = VN_ALGO_INSTANCE;
+    const VN_Vector half = {0.5f, 0.5f, 0.5f}, none = {0, 0, 0}, far = {100, 0, 0}, place = {2, 2, 0};
+    VN_modelSetState(master, &half, &none, &far);
+    VN_modelSetState(instance, &half, &none, &place);
+    VN_graflistAddData(list, master, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, master);
+    draw("instance");
+    EXPECT_TRUE(isDrawnAt(1, 2.5f));
+    EXPECT_TRUE(isDrawnAt(2.5f, 3));
+    EXPECT_FALSE(isDrawnAt(0, 2.5f));
+    EXPECT_EQ(master->gtrs.x, 100);
+}
+
+TEST_F(NodeDraw, ConesShowForLightsAndCamerasThatAreSelected)
+{
+    light *spot = VN_lightAllocate(VN_LIGHT_SPOT);
+    spot->position = {0, 3, 0};
+    spot->interest = {0, 0, 0};
+    spot->end = 4;
+    spot->cone = 2 * std::atan(0.5f);
+    spot->spread = 0;
+    __VN_GrafNode *interest = VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0), *body = interest->next;
+    const auto hasCone = [&] {
+        draw();
+        return isDrawnAt(1.5f, -1); // the circle, seen from its side
+    };
+    EXPECT_FALSE(hasCone());
+    VN_shwCon = 1;
+    EXPECT_FALSE(hasCone());
+    interest->selected = VN_SELECTED_NODE;
+    EXPECT_TRUE(hasCone());
+    interest->selected = VN_SELECTED_NOT;
+    body->selected = VN_SELECTED_NODE;
+    EXPECT_TRUE(hasCone());
+    body->selected = VN_SELECTED_NOT;
+    VN_shwConUns = 1;
+    EXPECT_TRUE(hasCone());
+    spot->interest = spot->position;
+    EXPECT_FALSE(hasCone());
+    VN_graflistClear(list);
+
+    // Of a camera all that it can see; but nobody sees the camera that he looks through
+    VN_Camera *seen = VN_newCamera("seen", VN_CAMERA_ORTHOGRAPHIC);
+    seen->position = {0, 0, 10};
+    seen->fov = 4;
+    seen->nearPlane = 1;
+    seen->farPlane = 20;
+    VN_graflistAddData(list, seen, VN_GRAF_CAMERA, 0);
+    draw("camera");
+    EXPECT_TRUE(isDrawnAt(2, 1.5f));
+    view.camera = seen;
+    draw();
+    EXPECT_FALSE(isDrawnAt(4.5f, 4.5f));
+    view.camera = &camera;
+    VN_graflistClear(list);
+    cameraFree(seen);
+    disposeCamera(&seen);
+    free(spot);
+}
