@@ -89,6 +89,16 @@ int vn_pointRun(void *geometry, VN_ModelType type, int run, vn_PointRun *out)
     }
 }
 
+VN_Spline *vn_splineOfRun(void *geometry, VN_ModelType type, int run)
+{
+    if (type == VN_MODELTYPE_SPLINE)
+        return run == 0 ? static_cast<VN_Spline *>(geometry) : nullptr;
+
+    auto *face = type == VN_MODELTYPE_FACE ? static_cast<VN_Face *>(geometry) : nullptr;
+    return face && face->isSpline && run >= 0 && run <= face->nbHoles ? vn_faceSpline(face, run - 1)
+                                                                      : nullptr;
+}
+
 int vn_nbControlPoints(void *geometry, VN_ModelType type)
 {
     int count = 0;

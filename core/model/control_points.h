@@ -6,6 +6,7 @@
 #include "core/system/vector.h"
 
 struct VN_CtrlVertex;
+struct VN_Spline;
 
 // The control points of any geometry: vertices of a mesh, keys of a spline, control points of patches and NURBS.
 // They lie in runs, one for each contour of a face, else a single one; numbers run on over them.
@@ -20,6 +21,7 @@ struct vn_PointRun {
 
 // 0: there is no such run, or the kind has no points of its own
 int vn_pointRun(void *geometry, VN_ModelType type, int run, vn_PointRun *out);
+VN_Spline *vn_splineOfRun(void *geometry, VN_ModelType type, int run); // null: its points are no keys
 int vn_nbControlPoints(void *geometry, VN_ModelType type);
 
 // The run that holds a point, whose number becomes its place there; -1: no such point

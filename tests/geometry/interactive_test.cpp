@@ -64,7 +64,7 @@ class Interactive : public CurveScene
                 models.push_back(model);
     }
 
-    VN_Camera camera = {};
+    VN_Camera camera = vn_pointerCamera();
     __VN_Grafport view = {};
 };
 

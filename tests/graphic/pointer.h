@@ -11,13 +11,15 @@
 #include "core/view/view.h"
 #include "platform/gl/gl_test.h"
 
+VN_Camera vn_pointerCamera();
+
 // A person at the mouse, in a view of the current scene. Of all nodes only `under` is drawn below the pointer, so
 // picking finds it.
 struct Pointer {
     static inline __VN_GrafNode *under = nullptr;
     static inline std::vector<__VN_GrafNode *> sequence; // or, for each event, the one that its value counts
 
-    VN_Camera camera = {};
+    VN_Camera camera = vn_pointerCamera();
     __VN_Grafport view = {};
     VN_Event event = {};
 
@@ -52,19 +54,25 @@ struct Pointer {
     }
 };
 
-// ---- What nobody has built yet ----
-
-[[gnu::used, gnu::visibility("default")]] inline void vn_pickWindowProjection(__VN_Grafport *, int left,
-                                                                              int right, int bottom, int top)
+// The camera of a view that shows what is drawn below the pointer
+inline VN_Camera vn_pointerCamera()
 {
-    gl::viewport(short(left), short(right), short(bottom), short(top));
-    gl::ortho2(-1, 1, -1, 1);
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_FRONT;
+    camera.position = {0, 0, 10};
+    camera.nearPlane = 1;
+    camera.farPlane = 100;
+    camera.fov = 20;
+    camera.aspectScale = 1;
+    return camera;
 }
 
+// In place of the scene, whose objects all stand at the origin: these tests are about what commands do with the node that
+// was clicked
 [[gnu::used, gnu::visibility("default")]] inline void vn_drawGrafnode(__VN_Grafport *, __VN_GrafNode *node,
                                                                       __VN_GrafNode *, int)
 {
     if (node ==
         (Pointer::sequence.empty() ? Pointer::under : Pointer::sequence.at(size_t(VN_activeEvent->value))))
-        gl::rectf(-0.5f, -0.5f, 0.5f, 0.5f);
+        gl::rectf(-1000, -1000, 1000, 1000);
 }

@@ -1,0 +1,242 @@
+// The node under the pointer, and those in a rectangle that the user drags: the nodes are drawn once more, into these few
+// pixels, and whatever falls in there reports its name.
+
+#include <algorithm>
+#include <vector>
+
+#include "core/deform/metaball.h"
+#include "core/editors/dopesheet.h"
+#include "core/editors/schematic.h"
+#include "core/editors/spreadsheet.h"
+#include "core/geometry/mesh.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/graflist.h"
+#include "core/graphic/pick.h"
+#include "core/matter/camera.h"
+#include "core/model/model.h"
+#include "core/ui/event.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+int32_t VN_pickingMode = 0;
+VN_Camera *vn_drawingcam = nullptr;
+
+static constexpr int REACH = 5; // pixels to each side of the pointer
+
+static VN_GrafList *listOf(const __VN_Grafport *view)
+{
+    const bool valid = view->grafList >= 0 && view->grafList < VN_nbGrafLists;
+    return valid ? &VN_grafLists[view->grafList] : nullptr;
+}
+
+static std::vector<__VN_GrafNode *> candidates(VN_GrafList *list, bool onlySelected)
+{
+    std::vector<__VN_GrafNode *> nodes;
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (!onlySelected || node->selected)
+            nodes.push_back(node);
+
+    return nodes;
+}
+
+void vn_pickWindowProjection(__VN_Grafport *view, int left, int right, int bottom, int top)
+{
+    const VN_Irect &area = view->viewport;
+    const float width = float(std::max(area.xmax - area.xmin + 1, 1)),
+                height = float(std::max(area.ymax - area.ymin + 1, 1)), partWidth = float(right - left + 1),
+                partHeight = float(top - bottom + 1);
+    gl::viewport(left, right, bottom, top);
+
+    // All that the view shows, then so much larger that the rectangle fills the viewport
+    float whole[4][4], part[4][4];
+    gl::loadmatrix(VN_identite);
+    VN_setProjectionMatrix(view);
+    gl::getmatrix(whole);
+    VN_matrixCopy(VN_identite, part);
+    part[0][0] = width / partWidth;
+    part[1][1] = height / partHeight;
+    part[3][0] = (width - partWidth - 2 * float(left - area.xmin)) / partWidth;
+    part[3][1] = (height - partHeight - 2 * float(bottom - area.ymin)) / partHeight;
+    VN_matrixMultiply(whole, part, whole);
+    gl::loadmatrix(whole);
+}
+
+namespace
+{
+// While one lives, drawing reaches only a part of the view
+class PartOfView
+{
+  public:
+    PartOfView(__VN_Grafport *view, const VN_Irect &part) : matrixMode(gl::getmmode())
+    {
+        gl::pushmatrix();
+        gl::pushviewport();
+        gl::mmode(gl::MSINGLE);
+        vn_pickWindowProjection(view, part.xmin, part.xmax, part.ymin, part.ymax);
+    }
+    ~PartOfView()
+    {
+        gl::mmode(matrixMode);
+        gl::popmatrix();
+        gl::popviewport();
+    }
+    PartOfView(const PartOfView &) = delete;
+
+  private:
+    const int matrixMode;
+};
+} // namespace
+
+// The places of those that were hit, in the order of the list, at most `most`. A name has 16 bits: each node has two, the
+// halves of its place
+static std::vector<int> drawNames(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, size_t most)
+{
+    constexpr size_t RECORD = 3; // its count of names, and the two
+    std::vector<short> hits(RECORD * most);
+    const bool schematic = view->camera->viewType == VN_VIEW_SCHEMATIC;
+    gl::gselect(hits.data(), int(hits.size()));
+    gl::initnames();
+    if (schematic)
+        vn_schemSetWindowData(view);
+
+    vn_drawingcam = view->camera;
+    VN_pickingMode = 1;
+    for (size_t i = 0; i < nodes.size(); ++i) {
+        if (nodes[i]->display == VN_SHOW_HIDDEN && !schematic)
+            continue;
+        gl::loadname(short(i >> 16));
+        gl::pushname(short(i & 0xffff));
+        vn_drawGrafnode(view, nodes[i], nodes[i], 0);
+        gl::popname();
+    }
+    VN_pickingMode = 0;
+
+    // Without room for all of them there are as many as fit.
+    const int found = gl::endselect(hits.data());
+    std::vector<int> places;
+    for (size_t i = 0; i < (found < 0 ? most : size_t(found)) && hits[RECORD * i] == 2; ++i)
+        places.push_back(int(uint16_t(hits[RECORD * i + 1])) << 16 | uint16_t(hits[RECORD * i + 2]));
+    return places;
+}
+
+// A vertex without polygons draws nothing that could be hit.
+static bool hasLooseVertexAt(__VN_Grafport *view, __VN_GrafNode *node, int x, int y)
+{
+    if (!vn_graftypeIsModel(node->type))
+        return false;
+    const auto *model = static_cast<__VN_Model *>(node->data);
+    const auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
+    if (!mesh || std::none_of(mesh->vertices, mesh->vertices + mesh->nbVertices,
+                              [](const VN_Vertex &vertex) { return vertex.nbNeighbors == 0; }))
+        return false;
+
+    int distance = 0;
+    return VN_grafnodeInitProjection(view, node, 0, 0, 1) && VN_hitProjDst(view, x, y, &distance) >= 0;
+}
+
+static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int y)
+{
+    const std::vector<__VN_GrafNode *> nodes = candidates(listOf(view), onlySelected);
+    const std::vector<int> hits = drawNames(view, nodes, 1);
+    const int hit = hits.empty() ? -1 : hits.front();
+    for (int i = 0; i <= hit && i < int(nodes.size()); ++i)
+        if (i == hit || hasLooseVertexAt(view, nodes[i], x, y))
+            return nodes[i];
+
+    return nullptr;
+}
+
+static bool isMetaSystem(const __VN_GrafNode *node)
+{
+    return vn_graftypeIsModel(node->type) &&
+           static_cast<const __VN_Model *>(node->data)->type == VN_MODELTYPE_META_SYSTEM;
+}
+
+__VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected)
+{
+    if (!view || !view->camera || view->camera->viewType == VN_VIEW_DOPESHEET)
+        return nullptr;
+
+    const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
+    const VN_Irect &area = view->viewport;
+    const PartOfView part(view, {std::max(area.xmin, x - REACH), std::min(area.xmax, x + REACH),
+                                 std::max(area.ymin, y - REACH), std::min(area.ymax, y + REACH)});
+    __VN_GrafNode *node = nodeAt(view, onlySelected != 0, x, y);
+    if (node && view->camera->viewType != VN_VIEW_SCHEMATIC && isMetaSystem(node))
+        node = VN_metaSelectSphere(view, node);
+    return node;
+}
+
+__VN_GrafNode *VN_gLSelect(__VN_Grafport *view)
+{
+    return VN_gLSelectSelected(view, 0);
+}
+
+// ---- The nodes in a rectangle
+
+static VN_Irect draggedRectangle(__VN_Grafport *view)
+{
+    VN_Irect area = {0, 0, 0, 0};
+    VN_screenRectangleGet(view, &area.xmin, &area.xmax, &area.ymin, &area.ymax);
+    if (area.xmin == area.xmax) { // a click
+        area.xmin -= REACH;
+        area.xmax += REACH;
+    }
+    if (area.ymin == area.ymax) {
+        area.ymin -= REACH;
+        area.ymax += REACH;
+    }
+    return area;
+}
+
+static void toggleEach(__VN_Grafport *view, VN_GrafList *list, const std::vector<__VN_GrafNode *> &nodes,
+                       VN_SelectMode mode)
+{
+    const __VN_GrafNode *lastRoot = nullptr;
+    for (__VN_GrafNode *node : nodes) {
+        const __VN_GrafNode *root = VN_graflistFindRoot(node);
+        const bool isSameTree = mode == VN_SELECT_TREE && vn_graftypeIsModel(node->type) && root == lastRoot;
+        lastRoot = root;
+        if (isSameTree)
+            continue;
+        if (isMetaSystem(node) && view->camera->viewType != VN_VIEW_SCHEMATIC)
+            node = VN_metaSelectSphere(view, node);
+        if (node)
+            VN_toggleGrafnode(list, node, mode);
+    }
+}
+
+void vn_graflistAreaSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper)
+{
+    if (view->camera->viewType == VN_VIEW_DOPESHEET)
+        return;
+
+    const VN_Irect area = draggedRectangle(view);
+    VN_GrafList *list = listOf(view);
+    const std::vector<__VN_GrafNode *> nodes = candidates(list, false);
+    if (nodes.empty())
+        return;
+
+    const PartOfView part(view, area);
+    std::vector<__VN_GrafNode *> found;
+    for (const int place : drawNames(view, nodes, list->multiSelect ? nodes.size() : 1))
+        found.push_back(nodes[size_t(place)]);
+
+    if (oper == VN_SELECT_TOGGLE)
+        toggleEach(view, list, found, mode);
+    for (__VN_GrafNode *node : found)
+        if (oper == VN_SELECT_ON)
+            VN_selectGrafnode(list, node, mode);
+        else if (oper == VN_SELECT_OFF)
+            VN_unselectGrafnode(list, node);
+    VN_dopeFlagsSet(1, 1, 0, 0);
+}
+
+void VN_autoGlSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper)
+{
+    if (!view || !view->camera || view->camera->viewType == VN_VIEW_SPREADSHEET)
+        return;
+
+    vn_graflistAreaSelect(view, mode, oper);
+    VN_sprdUpdateSelect();
+}

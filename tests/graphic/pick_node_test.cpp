@@ -1,0 +1,134 @@
+#include "core/deform/metaball.h"
+#include "core/editors/schematic.h"
+#include "core/geometry/mesh.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/graflist.h"
+#include "core/graphic/pick.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/ui/event.h"
+#include "tests/geometry/view_of_curves.h"
+
+// The schematic view isn't built yet: here it shows each node as a dot at its model's place.
+void vn_schematicDraw(__VN_GrafNode *node, VN_Camera *)
+{
+    const VN_Vector &place = vn_grafnodeModel(node)->trans;
+    gl::rectf(place.x - 1, place.y - 1, place.x + 1, place.y + 1);
+}
+
+namespace
+{
+// One unit is one pixel, and each node a null object, a cross of one unit to each side
+struct NodePick : ViewOfCurves {
+    void SetUp() override
+    {
+        ViewOfCurves::SetUp();
+        VN_coordx = gl::MOUSEX;
+        VN_coordy = gl::MOUSEY;
+        view.grafList = VN_grafListAdd();
+        list = &VN_grafLists[size_t(view.grafList)];
+        mode = gl::getmmode();
+    }
+    void TearDown() override
+    {
+        EXPECT_EQ(VN_pickingMode, 0);
+        EXPECT_EQ(gl::getmmode(), mode);
+        VN_graflistClear(list);
+        for (__VN_Model *model : models)
+            VN_modelDispose(&model, 0);
+        ViewOfCurves::TearDown();
+    }
+
+    __VN_GrafNode *at(float x, float y)
+    {
+        models.push_back(VN_modelAllocate("cross"));
+        const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, place = {x, y, 0};
+        VN_modelSetState(models.back(), &one, &none, &place);
+        return VN_graflistAddData(list, models.back(), VN_GRAF_MODEL, 0);
+    }
+    __VN_GrafNode *pickAt(float x, float y, int onlySelected = 0)
+    {
+        pointAt(x, y);
+        return VN_gLSelectSelected(&view, onlySelected);
+    }
+    // drags from corner to corner
+    void pickIn(int x1, int y1, int x2, int y2, VN_SelectMode reach, VN_SelectOper oper)
+    {
+        rectangle = {x1, x2, y1, y2};
+        VN_autoGlSelect(&view, reach, oper);
+    }
+
+    static inline VN_Irect rectangle;
+    VN_GrafList *list = nullptr;
+    std::vector<__VN_Model *> models;
+    int mode = 0;
+};
+} // namespace
+
+void VN_screenRectangleGet(__VN_Grafport *, int *x1, int *x2, int *y1, int *y2)
+{
+    *x1 = NodePick::rectangle.xmin;
+    *x2 = NodePick::rectangle.xmax;
+    *y1 = NodePick::rectangle.ymin;
+    *y2 = NodePick::rectangle.ymax;
+}
+
+TEST_F(NodePick, FindsWhatIsShownNearThePointer)
+{
+    __VN_GrafNode *behind = at(100, 100), *other = at(180, 20), *front = at(102, 102);
+    EXPECT_EQ(pickAt(101, 101), front); // drawn first
+    EXPECT_EQ(pickAt(183, 17), other);
+    EXPECT_EQ(pickAt(188, 20), nullptr);
+
+    front->display = VN_SHOW_HIDDEN;
+    EXPECT_EQ(pickAt(101, 101), behind);
+    camera.viewType = VN_VIEW_SCHEMATIC; // shows hidden nodes too
+    EXPECT_EQ(pickAt(101, 101), front);
+    camera.viewType = VN_VIEW_FRONT;
+
+    EXPECT_EQ(pickAt(101, 101, 1), nullptr);
+    behind->selected = VN_SELECTED_MEMBER;
+    EXPECT_EQ(pickAt(101, 101, 1), behind);
+
+    view.viewport = {0, 99, 0, 199}; // half the width shows all, and nothing is picked beyond it
+    EXPECT_EQ(pickAt(50, 101), behind);
+    EXPECT_EQ(pickAt(101, 101), nullptr);
+
+    view.grafList = -1;
+    EXPECT_EQ(pickAt(50, 101), nullptr);
+    camera.viewType = VN_VIEW_DOPESHEET;
+    EXPECT_EQ(pickAt(50, 101), nullptr);
+}
+
+TEST_F(NodePick, TellsNodesApartInLongLists)
+{
+    __VN_GrafNode *last = at(5, 5);
+    for (int i = 0; i < 70000; ++i)
+        at(500, 500);
+    EXPECT_EQ(pickAt(5, 5), last);
+}
+
+TEST_F(NodePick, ARectangleTakesWhatItHolds)
+{
+    __VN_GrafNode *right = at(150, 50), *left = at(50, 50), *hidden = at(52, 52), *above = at(50, 150);
+    hidden->display = VN_SHOW_HIDDEN;
+    const auto selected = [&] {
+        std::string text;
+        for (const __VN_GrafNode *node : {left, right, above, hidden})
+            text += char('0' + node->selected);
+        return text;
+    };
+
+    list->multiSelect = 1;
+    pickIn(20, 20, 180, 80, VN_SELECT_NODE, VN_SELECT_ON);
+    EXPECT_EQ(selected(), "1100");
+    pickIn(20, 20, 80, 180, VN_SELECT_NODE, VN_SELECT_TOGGLE);
+    EXPECT_EQ(selected(), "0110");
+    pickIn(152, 48, 152, 48, VN_SELECT_NODE, VN_SELECT_OFF); // a click near it
+    EXPECT_EQ(selected(), "0010");
+
+    list->multiSelect = 0;
+    VN_graflistUnselectAll(list);
+    pickIn(0, 0, 199, 199, VN_SELECT_NODE, VN_SELECT_ON);
+    EXPECT_EQ(selected(), "0010"); // the first in the list
+}
