@@ -211,6 +211,7 @@ TEST_F(NodeDraw, ShowsEachKindWithItsOverlay)
     VN_Patch *source = patch();
     VN_NurbsSrf *surface = VN_patchConvertToNurbsSrf(source);
     VN_patchDispose(&source);
+    const VN_Vector corner = {float(surface->points[0].x), float(surface->points[0].y), 0};
     VN_Mesh *border = square();
     VN_Spline *phantom =
         spline(VN_SPLINETYPE_BSPLINE, {{-2, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {1, 0, 0}, {2, 0, 0}});
@@ -228,7 +229,7 @@ TEST_F(NodeDraw, ShowsEachKindWithItsOverlay)
         {"free handle", VN_MODELTYPE_SPLINE, handles, &VN_shwLin, {-1, 0.5f, 0}, VN_select4WM},
         {"phantom key", VN_MODELTYPE_SPLINE, phantom, &VN_shwPnt, outer, 0},
         {"hull of a patch", VN_MODELTYPE_PATCH, patch(), &VN_shwLin, {-1, 0.2f, 0}, VN_select1WM},
-        {"point of a surface", VN_MODELTYPE_NURBS_SURFACE, surface, &VN_shwPnt, {-1, 1, 0}, VN_select1WM},
+        {"point of a surface", VN_MODELTYPE_NURBS_SURFACE, surface, &VN_shwPnt, corner, VN_select1WM},
         {"border of a mesh", VN_MODELTYPE_MESH, border, &VN_shwEdg, {-2, 0.5f, 0}, VN_select3WM},
     };
     for (const auto &c : cases) {
