@@ -25,6 +25,8 @@ struct NodePick : ViewOfCurves {
         ViewOfCurves::SetUp();
         VN_coordx = gl::MOUSEX;
         VN_coordy = gl::MOUSEY;
+        VN_sysid = window;
+        view.glWindow = -1;
         view.grafList = VN_grafListAdd();
         list = &VN_grafLists[size_t(view.grafList)];
         mode = gl::getmmode();
@@ -33,6 +35,7 @@ struct NodePick : ViewOfCurves {
     {
         EXPECT_EQ(VN_pickingMode, 0);
         EXPECT_EQ(gl::getmmode(), mode);
+        VN_sysid = 0;
         VN_graflistClear(list);
         for (__VN_Model *model : models)
             VN_modelDispose(&model, 0);
@@ -54,24 +57,17 @@ struct NodePick : ViewOfCurves {
     // drags from corner to corner
     void pickIn(int x1, int y1, int x2, int y2, VN_SelectMode reach, VN_SelectOper oper)
     {
-        rectangle = {x1, x2, y1, y2};
+        pointAt(float(x1), float(y1));
+        gl::play({gl::polls(1), gl::press(gl::LEFTMOUSE), gl::pointer(x2, y2)});
+        gl::getbutton(gl::LEFTMOUSE);
         VN_autoGlSelect(&view, reach, oper);
     }
 
-    static inline VN_Irect rectangle;
     VN_GrafList *list = nullptr;
     std::vector<__VN_Model *> models;
     int mode = 0;
 };
 } // namespace
-
-void VN_screenRectangleGet(__VN_Grafport *, int *x1, int *x2, int *y1, int *y2)
-{
-    *x1 = NodePick::rectangle.xmin;
-    *x2 = NodePick::rectangle.xmax;
-    *y1 = NodePick::rectangle.ymin;
-    *y2 = NodePick::rectangle.ymax;
-}
 
 TEST_F(NodePick, FindsWhatIsShownNearThePointer)
 {
