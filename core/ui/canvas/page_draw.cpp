@@ -81,9 +81,9 @@ void VN_canvasDraw(VN_Canvas *canvas, int full)
         drawBackground(canvas);
         drawStatusArea();
     }
-    VN_serverDraw(canvas);
     {
         const OnMainWindow window;
+        VN_serverDraw(canvas);
         fill(canvas->panelZone1, VN_background);
         fill(canvas->panelZone2, VN_background);
     }

@@ -14,6 +14,9 @@
 #include "core/ui/menu/build.h"
 #include "core/ui/resource_text.h"
 
+VN_Canvas VN_template = {};
+VN_Canvas *VN_activeCanvas = nullptr;
+
 VN_Canvas *VN_canvasNew()
 {
     auto *canvas = static_cast<VN_Canvas *>(VN_calloc(1, sizeof(VN_Canvas)));
