@@ -8,6 +8,7 @@
 #include "core/database/playctrl.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/graflist.h"
+#include "core/matter/texture2d.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/model/transform.h"
@@ -133,22 +134,44 @@ TEST_F(Panel, NeverCutsANumberBeforeItsPoint)
     VN_controlSetStr(10, 0, "5"); // a button
 }
 
-TEST_F(Panel, ShowsWhatTheSelectedObjectsShare)
-{
-    __VN_Model *models[] = {VN_modelAllocate("a"), VN_modelAllocate("b")};
-    models[0]->trans = {1, 2, 3};
-    models[1]->trans = {4, 2, 3};
-    models[0]->vrot.z = 3.14159265f / 2;
-    models[1]->vrot.z = 3.14159265f / 2;
-    const int before = VN_procData->grafIndex;
-    VN_procData->grafIndex = VN_grafListAdd();
-    VN_GrafList *list = &VN_grafLists[size_t(VN_procData->grafIndex)];
-    list->multiSelect = 1;
+// With models a and b, in a list of their own
+struct PanelOfSelection : Panel {
+    void SetUp() override
+    {
+        Panel::SetUp();
+        before = VN_procData->grafIndex;
+        VN_procData->grafIndex = VN_grafListAdd();
+        list = &VN_grafLists[size_t(VN_procData->grafIndex)];
+        list->multiSelect = 1;
+    }
+    void TearDown() override
+    {
+        VN_graflistClear(list);
+        VN_procData->grafIndex = before;
+        VN_modelDispose(&a, 0);
+        VN_modelDispose(&b, 0);
+        Panel::TearDown();
+    }
+    void select(__VN_Model *model)
+    {
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+    }
 
+    __VN_Model *a = VN_modelAllocate("a"), *b = VN_modelAllocate("b");
+    VN_GrafList *list = nullptr;
+    int before = 0;
+};
+
+TEST_F(PanelOfSelection, ShowsWhatTheObjectsShare)
+{
+    a->trans = {1, 2, 3};
+    b->trans = {4, 2, 3};
+    a->vrot.z = b->vrot.z = 3.14159265f / 2;
     VN_refreshAllControls();
     EXPECT_EQ("  ...", panelValue(3, 0)->text);
-    for (__VN_Model *model : models)
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+
+    select(a);
+    select(b);
     VN_refreshAllControls();
     EXPECT_EQ("1.0000", panelValue(1, 0)->text);
     EXPECT_EQ("90.0000", panelValue(2, 2)->text);
@@ -156,11 +179,24 @@ TEST_F(Panel, ShowsWhatTheSelectedObjectsShare)
     for (int cell = 0; cell < 9; ++cell)
         differing += panelValue(cell / 3 + 1, cell % 3)->differs ? "d" : ".";
     EXPECT_EQ("......d..", differing);
+}
 
-    VN_graflistClear(list);
-    VN_procData->grafIndex = before;
-    for (__VN_Model *&model : models)
-        VN_modelDispose(&model, 0);
+TEST_F(PanelOfSelection, ShowsTheTextureWhileThatIsTheTarget)
+{
+    __VN_LclMap texture = {};
+    texture.uScale = 2;
+    texture.scal.x = 3;
+    a->gTxt = &texture;
+    select(a);
+    VN_glbManip.target = VN_MANIP_TXT;
+    VN_refreshAllControls();
+    EXPECT_EQ("2.0000", panelValue(1, 0)->text);
+    VN_shwSup = 1;
+    VN_refreshAllControls();
+    EXPECT_EQ("3.0000", panelValue(1, 0)->text) << "of the support, which is shown";
+    VN_shwSup = 0;
+    VN_glbManip.target = VN_MANIP_OBJ;
+    a->gTxt = nullptr;
 }
 
 // ---- Presses ----
