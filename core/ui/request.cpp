@@ -36,13 +36,15 @@ static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
     constexpr int MARGIN = 20, GAP = 10, LEAST_BUTTON = 84, LEAST_WIDTH = 300;
     const int row = VN_texheight + 6, buttonHeight = VN_texheight + 11, count = int(buttons.size());
 
-    int button = LEAST_BUTTON, width = LEAST_WIDTH, rows = 0;
+    int button = LEAST_BUTTON, width = LEAST_WIDTH, rows = 0, number = 0;
     for (const char *title : buttons)
         button = std::max(button, widthOf(title) + 2 * GAP);
     width = std::max(width, count * (button + GAP) - GAP);
     for (const char *line : lines) {
         width = std::max(width, widthOf(line));
-        rows += line && *line;
+        ++number;
+        if (widthOf(line))
+            rows = number;
     }
     width = std::min(width, VN_xmaxscreen - 4 * MARGIN);
 
@@ -56,12 +58,13 @@ static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
     for (int i = 0; i < count; ++i)
         place(item++, dialog->x2 - MARGIN - (count - i) * (button + GAP) + GAP, dialog->y1 + MARGIN, button,
               buttonHeight);
-    int y = dialog->y2 - MARGIN + 8;
-    for (const char *line : lines) {
-        item->visible = line && *line;
+    // An empty line keeps lines apart; behind the last one it takes no room.
+    for (int i = 0; i < number; ++i, ++item) {
+        item->visible = i < rows;
         if (item->visible)
-            y -= row;
-        place(item++, dialog->x1 + MARGIN, y, width, VN_ascend + 2);
+            place(item, dialog->x1 + MARGIN, dialog->y2 - MARGIN + 8 - (i + 1) * row, width, VN_ascend + 2);
+        else
+            place(item, dialog->x1 + MARGIN + 3 * i, dialog->y2 - MARGIN / 2, 1, 1);
     }
 }
 

@@ -43,11 +43,9 @@ static bool mayUpgrade(const char *name)
 {
     if (lastAnswer != YES_TO_ALL && lastAnswer != NO_TO_ALL) {
         const std::string question = "\"" + std::string(name) + "\" custom effect appears outdated";
-        lastAnswer =
-            VN_standaloneRenderer
-                ? NO_TO_ALL
-                : Answer(VN_dialogRequest34(question.c_str(), "Automatically upgrade (if feasible) ?", "",
-                                            "Yes", "Yes to All", "No", "No to All"));
+        const int answer = VN_dialogRequest34(question.c_str(), "Automatically upgrade (if feasible) ?", "",
+                                              "Yes", "Yes to All", "No", "No to All");
+        lastAnswer = answer < 0 ? NO_TO_ALL : Answer(answer); // nobody is there to consent
     }
     return lastAnswer != NO && lastAnswer != NO_TO_ALL;
 }

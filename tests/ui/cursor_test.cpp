@@ -1,0 +1,44 @@
+#include <algorithm>
+
+#include "core/system/settings.h"
+#include "core/ui/canvas.h"
+#include "core/ui/status.h"
+#include "tests/ui/main_window.h"
+
+namespace
+{
+
+using Cursor = MainWindow;
+
+std::string shown(const std::function<void()> &work)
+{
+    std::string shapes;
+    for (const std::string &call : gl::record(work))
+        if (call.starts_with("setcursor("))
+            shapes += call.substr(10, call.find(',') - 10) + " ";
+    return shapes;
+}
+
+TEST_F(Cursor, ShowsWhatTheSystemDoesAndElseWhatTheUserLikes)
+{
+    EXPECT_EQ("5 0 ", shown([] {
+                  VN_cursorChange(VN_CURSOR_BUSY);
+                  VN_cursorChange(3); // a corner mark
+                  VN_cursorChange(99);
+                  VN_cursorChange(VN_CURSOR_NORMAL);
+              }));
+    VN_template.cursorShape = 1;
+    EXPECT_EQ("12 ", shown([] { VN_cursorChange(VN_CURSOR_NORMAL); }));
+    VN_template.cursorShape = 0;
+}
+
+TEST_F(Cursor, TheMouseTakesWholeNumbersAndSixteenths)
+{
+    float warp = 0, disp = 0;
+    EXPECT_EQ(1, VN_mouseWarpSet(2.9f, 1.53f));
+    EXPECT_EQ(1, VN_mouseWarpGet(&warp, &disp));
+    EXPECT_EQ(2, warp);
+    EXPECT_EQ(1.5f, disp);
+}
+
+} // namespace
