@@ -126,10 +126,7 @@ void VN_menuwindow(__VN_Dialog *dialog)
 {
     if (rgbWindow >= 0)
         closeWindow();
-    if (dialog) {
-        dialog->window = -1;
-        --VN_dialogsOpen;
-    }
+    VN_dialClose(dialog, 0);
     VN_rgbmode = 0;
     VN_resetBackbuffer();
     gl::swapbuffers();

@@ -90,6 +90,26 @@ TEST_F(DialogWindow, ThePointerGoesWhereTheUserWantsIt)
     VN_template.dialMousePos = 0;
 }
 
+// An editor's hook shows in the views what its dialog says.
+TEST_F(DialogWindow, AHookMayDrawElsewhere)
+{
+    __VN_Dialog *dialog = define({"2,\"Ok\",20,20,80,46,0"});
+    gl::prefposition(0, 99, 0, 99);
+    static const int view = gl::winopen("view");
+    gl::winset(VN_sysid);
+    gl::viewport(5, 50, 5, 50);
+    dialog->changeHook = [](__VN_Dialog *) {
+        gl::winset(view);
+        return 0;
+    };
+    VN_dialogDraw(dialog);
+    EXPECT_EQ(VN_sysid, gl::winget());
+    EXPECT_EQ(gl::NORMALDRAW, gl::getdrawmode());
+    short left, right, bottom, top;
+    gl::getviewport(&left, &right, &bottom, &top);
+    EXPECT_EQ(50, right);
+}
+
 // What was typed before the question could be read doesn't answer it; a window that is to be closed still is.
 TEST_F(DialogWindow, OpeningForgetsKeysButNotWindows)
 {

@@ -25,16 +25,15 @@ class vn_DialogDrawing
     ~vn_DialogDrawing();
 
   private:
-    void begin(const __VN_Dialog *dialog);
-
     const __VN_Dialog *outer;
     bool isElsewhere = false; // the window was changed
-    int window, rgbmode, planes = 0, face = 0;
+    int window, rgbmode, place = 0, planes = 0, face = 0;
 };
 
 int vn_itemTextColour(const VN_Scroll *item);
-void vn_dialogStipple(int x1, int y1, int x2,
-                      int y2); // under what is neither on nor off, so that it stays readable
+
+// under what is neither on nor off, so that it stays readable
+void vn_dialogStipple(int x1, int y1, int x2, int y2);
 void vn_dialogTriangle(int x1, int y1, int x2, int y2, int x3, int y3);
 
 // in the planes that are drawn now; the active text edit shows its cursor
@@ -42,4 +41,4 @@ void vn_itemDraw(VN_Scroll *item, int active);
 void vn_textEditDraw(VN_Scroll *item, int active);
 
 __VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open one, or null
-std::vector<__VN_Dialog *> vn_dialogsShown();           // in the order in which they were opened
+std::vector<__VN_Dialog *> vn_dialogsShown();        // in the order in which they were opened

@@ -101,6 +101,7 @@ vn_DialogDrawing::vn_DialogDrawing(const __VN_Dialog *dialog)
         VN_rgbmode = isRgb(dialog);
         winset(dialog->window);
     }
+    place = winget();
     planes = getdrawmode();
     drawmode(VN_rgbmode ? NORMALDRAW : PUPDRAW);
     if (isElsewhere) {
@@ -112,14 +113,18 @@ vn_DialogDrawing::vn_DialogDrawing(const __VN_Dialog *dialog)
     }
 }
 
+// Meanwhile a hook may have drawn elsewhere, or closed the dialog.
 vn_DialogDrawing::~vn_DialogDrawing()
 {
-    if (isElsewhere) {
-        popmatrix();
-        popviewport();
-        font(face);
+    winset(place);
+    if (winget() == place) {
+        if (isElsewhere) {
+            popmatrix();
+            popviewport();
+            font(face);
+        }
+        drawmode(planes);
     }
-    drawmode(planes);
     if (isElsewhere) {
         VN_rgbmode = rgbmode;
         winset(window);
