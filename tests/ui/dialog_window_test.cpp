@@ -1,6 +1,7 @@
 #include "core/system/process.h"
 #include "core/ui/canvas.h"
 #include "core/ui/status.h"
+#include "tests/module_pages.h"
 #include "tests/ui/dialog_screen.h"
 
 namespace
@@ -122,6 +123,19 @@ TEST_F(DialogWindow, OpeningForgetsKeysButNotWindows)
     gl::qread(&value);
     EXPECT_EQ(VN_sysid, value);
     EXPECT_EQ(0, gl::qtest());
+}
+
+TEST_F(DialogWindow, EveryDialogOfTheSystemOpensAndLeavesNothingBehind)
+{
+    modulePages();
+    const std::vector<uint32_t> before = gl::image(0).pixels;
+    for (__VN_Dialog &dialog : VN_systemDialog) {
+        ASSERT_EQ(&dialog, VN_dialogOpen(dialog.number));
+        VN_dialogDraw(&dialog);
+        EXPECT_EQ(1, VN_dialogsOpen) << dialog.number;
+        VN_dialogClose(&dialog);
+    }
+    EXPECT_EQ(before, gl::image(0).pixels);
 }
 
 TEST(Dialogs, WithoutAScreenEachQuestionHasItsHarmlessAnswer)
