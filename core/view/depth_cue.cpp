@@ -8,52 +8,16 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
+#include "core/view/depth_scale.h"
 #include "core/view/view.h"
 
-enum Reference { SELECTED_MODELS, ALL_MODELS, CAMERA_RANGE };
-
-static constexpr float FARTHEST_Z = 8388607;
-
-namespace
-{
-struct Range {
-    float near, far;
-    bool valid() const { return near < far; }
-};
-
-// Distances from a camera and the depths that they are drawn at
-class DepthScale
-{
-  public:
-    explicit DepthScale(const VN_Camera &camera)
-        : orthographic(camera.mode == VN_CAMERA_ORTHOGRAPHIC), near(camera.nearPlane),
-          steps(FARTHEST_Z / std::max(camera.farPlane - camera.nearPlane, 1e-6f))
-    {
-    }
-    int depthAt(float distance) const
-    {
-        const float depth = orthographic ? (distance - near) * steps : (1 - near / distance) * FARTHEST_Z;
-        return int(std::clamp(std::isfinite(depth) ? depth : 0, 0.0f, FARTHEST_Z));
-    }
-    float distanceOf(int depth) const
-    {
-        return orthographic ? near + float(depth) / steps
-                            : near / std::max(1 - float(depth) / FARTHEST_Z, 1e-7f);
-    }
-
-  private:
-    bool orthographic;
-    float near, steps;
-};
-} // namespace
-
 // What the models take of the view, from front to back
-static Range rangeOfModels(const VN_Camera &camera, bool onlySelected)
+static VN_DepthRange rangeOfModels(const VN_Camera &camera, bool onlySelected)
 {
     const VN_Vector sight = camera.interest - camera.position;
     const float length = std::sqrt(dot(sight, sight));
     VN_GrafList *list = vn_currentGrafList();
-    Range range = {INFINITY, -INFINITY};
+    VN_DepthRange range = {INFINITY, -INFINITY};
     if (!list || !(length > 0))
         return range;
 
@@ -74,12 +38,17 @@ static Range rangeOfModels(const VN_Camera &camera, bool onlySelected)
     return {std::max(range.near, camera.nearPlane), std::min(range.far, camera.farPlane)};
 }
 
-static Range chooseRange(const VN_Camera &camera, int reference)
+VN_DepthRange vn_depthRange(const VN_Camera &camera, int reference)
 {
-    for (; reference < CAMERA_RANGE; ++reference)
-        if (const Range range = rangeOfModels(camera, reference == SELECTED_MODELS); range.valid())
-            return range;
-    return {camera.nearPlane, camera.farPlane};
+    return reference == VN_DEPTH_CAMERA ? VN_DepthRange{camera.nearPlane, camera.farPlane}
+                                        : rangeOfModels(camera, reference == VN_DEPTH_SELECTED);
+}
+
+static VN_DepthRange firstValid(const VN_Camera &camera, int reference)
+{
+    while (reference < VN_DEPTH_CAMERA && !vn_depthRange(camera, reference).valid())
+        ++reference;
+    return vn_depthRange(camera, reference);
 }
 
 void VN_depthcueValidateNearFar(__VN_Grafport *view)
@@ -91,17 +60,17 @@ void VN_depthcueValidateNearFar(__VN_Grafport *view)
         return;
 
     // The distances stay when the clipping planes move, not the depths.
-    Range range;
+    VN_DepthRange range;
     if (isNew) {
-        range = chooseRange(camera, cue.dcReference);
+        range = firstValid(camera, cue.dcReference);
     } else {
         VN_Camera former = camera;
         former.nearPlane = cue.dcClipNear;
         former.farPlane = cue.dcClipFar;
-        range = {DepthScale(former).distanceOf(cue.dcNear), DepthScale(former).distanceOf(cue.dcFar)};
+        range = {VN_DepthScale(former).distanceOf(cue.dcNear), VN_DepthScale(former).distanceOf(cue.dcFar)};
     }
-    cue.dcNear = DepthScale(camera).depthAt(range.near);
-    cue.dcFar = DepthScale(camera).depthAt(range.far);
+    cue.dcNear = VN_DepthScale(camera).depthAt(range.near);
+    cue.dcFar = VN_DepthScale(camera).depthAt(range.far);
     cue.dcClipNear = camera.nearPlane;
     cue.dcClipFar = camera.farPlane;
 }

@@ -17,8 +17,10 @@
 #include "core/ui/event.h"
 #include "core/ui/menu.h"
 #include "core/ui/status.h"
+#include "core/view/draw_over/parts.h"
 #include "core/view/layout.h"
 #include "core/view/main_window.h"
+#include "core/view/settings/settings.h"
 
 int32_t VN_rgbActive = 0, VN_rgbmode = 0, VN_optionRotoscopy = 1;
 
@@ -246,8 +248,11 @@ static bool enter(__VN_Grafport *view, VN_DisplayType display)
 static void leavePicture(__VN_Grafport *view)
 {
     VN_displayModeClose(view);
-    if (view->camera->viewType == VN_VIEW_PERSPECTIVE)
-        view->camera->pictureFit = 0;
+    vn_releaseDrawOver(view);
+    if (view->camera->viewType == VN_VIEW_PERSPECTIVE) {
+        vn_dovCamReset(view->camera);
+        vn_doRestoreFormat(view);
+    }
     VN_getWindowViewport(view);
 }
 
@@ -363,7 +368,12 @@ int VN_displayModeSetup(__VN_Grafport *view, VN_Event *event)
     case VN_DISPLAY_ROTO_W:
     case VN_DISPLAY_ROTO_SH:
         return choosePicture(view);
-    default:
+    case VN_DISPLAY_DEPTH:
+        return VN_dialogDepthcue(view);
+    case VN_DISPLAY_GHOST:
+        return vn_dialogGhostFrame(view);
+    case VN_DISPLAY_WIRE:
         return 0;
     }
+    return 0;
 }

@@ -6,16 +6,6 @@
 #include "core/graphic/fastplay.h"
 #include "core/view/view.h"
 
-void VN_initRotoscopy(__VN_Grafport *view)
-{
-    VN_RotoSettings &settings = view->rotoSettings = {};
-    settings.dovFirst = settings.dovStep = settings.dovStart = 1;
-    settings.dovLast = 100;
-    settings.dovShown = -1;
-    settings.dovScale = 1;
-    settings.dovRatio = 1;
-}
-
 void VN_ghostSetDefault(__VN_Grafport *view)
 {
     VN_Ghost &ghost = view->ghost;

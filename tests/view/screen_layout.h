@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <fstream>
+#include <optional>
 #include <string>
 
 #include "core/graphic/colour.h"
@@ -60,10 +61,8 @@ struct LayoutText {
     }
 };
 
-// The screen with its four views: front, top, right and perspective. Each test finds them as they were read.
-class ScreenLayout : public testing::Test
-{
-  protected:
+// The screen with its four views: front, top, right and perspective. Each finds them as they were read.
+struct FourViews {
     static int read(const std::string &text)
     {
         const std::string path = testing::TempDir() + "views.rsrc";
@@ -71,7 +70,7 @@ class ScreenLayout : public testing::Test
         return VN_windowReadInit(path.c_str());
     }
 
-    void SetUp() override
+    FourViews() : former(VN_template)
     {
         unsetenv("DISPLAY");
         gl::resetAll();
@@ -81,16 +80,18 @@ class ScreenLayout : public testing::Test
         gl::doublebuffer();
         gl::gconfig();
         VN_graphicInit();
-        former = VN_template;
 
         // They live as long as the process, as everywhere.
         static const VN_Canvas layout = (read(LayoutText().write()), VN_template);
         VN_template = layout;
         vn_layoutFrame = {100, 699, 100, 499};
-        for (int i = 0; i < 4; ++i)
-            view(i).prevSlot = VN_SLOT_SCHEMATIC;
+        for (int i = 0; i < 4; ++i) {
+            VN_template.views[i].prevSlot = VN_SLOT_SCHEMATIC;
+            for (int slot = 0; slot < NB_VIEW_KINDS; ++slot)
+                VN_cameraTransfer(&vn_camDefaults[slot], VN_template.views[i].slots[slot].camera);
+        }
     }
-    void TearDown() override
+    ~FourViews()
     {
         for (int i = 0; i < 4; ++i)
             VN_setCurrentCam(&VN_template.views[i], i);
@@ -99,7 +100,19 @@ class ScreenLayout : public testing::Test
         VN_sysid = 0;
         gl::resetAll();
     }
+    FourViews(const FourViews &) = delete;
 
+  private:
+    VN_Canvas former;
+};
+
+class ScreenLayout : public testing::Test
+{
+  protected:
+    void SetUp() override { views.emplace(); }
+    void TearDown() override { views.reset(); }
+
+    static int read(const std::string &text) { return FourViews::read(text); }
     static __VN_Grafport &view(int i) { return VN_template.views[i]; }
 
     static std::string visible()
@@ -112,5 +125,5 @@ class ScreenLayout : public testing::Test
     }
 
   private:
-    VN_Canvas former;
+    std::optional<FourViews> views;
 };

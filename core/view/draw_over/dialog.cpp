@@ -1,0 +1,124 @@
+// The user chooses the picture behind a view: one file, or a numbered sequence.
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+#include "core/view/draw_over/parts.h"
+#include "core/view/settings/dialog.h"
+#include "core/view/view.h"
+
+enum : int {
+    NAME = 3,
+    FIRST = 4,
+    LAST = 5,
+    STEP = 6,
+    BROWSE = 10,
+    START = 11,
+    SINGLE = 13,
+    SEQUENCE = 14,
+    NB_FULL = 16,
+    NB_REDUCED = 21,
+    RATIO = 24
+};
+
+static constexpr int onlySequences[] = {4, 5, 6, 7, 8, 9, 11, 12, 15, 16, 17, 18, 19, 20, 21, 22, 23};
+
+static void chooseKind(__VN_Dialog *dialog, int item)
+{
+    vn_chooseRadio(dialog, std::initializer_list<int>{SINGLE, SEQUENCE}, item);
+    for (const int ghosted : onlySequences)
+        VN_setStateGhost(dialog, ghosted, item == SINGLE);
+}
+
+static void setNumber(__VN_Dialog *dialog, int item, int value)
+{
+    VN_setTexed(dialog, item, std::to_string(value).c_str());
+}
+
+static void fill(__VN_Dialog *dialog, const __VN_Grafport *view)
+{
+    const VN_RotoSettings &settings = view->rotoSettings;
+    const std::string title = std::string("Rotoscopy : ") + "CADB"[view->position & 3];
+    VN_setTitle(dialog, title.c_str());
+    VN_setTexed(dialog, NAME, settings.dovName ? settings.dovName : "");
+    setNumber(dialog, FIRST, settings.dovFirst);
+    setNumber(dialog, LAST, settings.dovLast);
+    setNumber(dialog, STEP, settings.dovStep);
+    setNumber(dialog, START, settings.dovStart);
+    setNumber(dialog, NB_FULL, settings.dovFull.count);
+    setNumber(dialog, NB_REDUCED, settings.dovReduced.count);
+    VN_setStateItem(dialog, RATIO, settings.dovRatio);
+    const bool wasSequence = settings.dovName ? settings.dovSequence : vn_itemIsOn(dialog, SEQUENCE);
+    chooseKind(dialog, wasSequence ? SEQUENCE : SINGLE);
+}
+
+static void browse(__VN_Dialog *dialog)
+{
+    char *name = nullptr;
+    if (VN_dbGetElement(VN_cid.id[VN_CHAP_PICTURES], &name, "pic", 2))
+        VN_setTexed(dialog, NAME, VN_dBWorkFname);
+    free(name);
+}
+
+// "walk.12" means the sequence "walk".
+static std::string nameOfSequence(const std::string &name)
+{
+    const size_t dot = name.rfind('.');
+    const bool isNumbered = dot != name.npos && name.find_first_not_of("0123456789", dot + 1) == name.npos;
+    return isNumbered ? name.substr(0, dot) : name;
+}
+
+static void accept(__VN_Dialog *dialog, __VN_Grafport *view)
+{
+    VN_RotoSettings &settings = view->rotoSettings;
+    vn_dropDrawOver(view); // other numbers of pictures, or another shape
+    settings.dovSequence = !vn_itemIsOn(dialog, SINGLE);
+    settings.dovFirst = VN_getTexedLong(dialog, FIRST);
+    settings.dovLast = VN_getTexedLong(dialog, LAST);
+    settings.dovStep = std::max(VN_getTexedLong(dialog, STEP), 1);
+    settings.dovStart = VN_getTexedLong(dialog, START);
+    settings.dovFull.count = std::clamp(VN_getTexedLong(dialog, NB_FULL), 1, 10000);
+    settings.dovReduced.count = std::clamp(VN_getTexedLong(dialog, NB_REDUCED), 1, 10000);
+    settings.dovRatio = vn_itemIsOn(dialog, RATIO);
+
+    char *text = nullptr;
+    VN_getTexed(dialog, NAME, &text);
+    const std::string name = text ? text : "";
+    free(text);
+    free(settings.dovName);
+    settings.dovName =
+        name.empty() ? nullptr : strdup((settings.dovSequence ? nameOfSequence(name) : name).c_str());
+}
+
+int VN_dialogDrawOver(__VN_Grafport *view)
+{
+    const int accepted = vn_runDialog(
+        1900, [=](__VN_Dialog *dialog) { fill(dialog, view); },
+        [](__VN_Dialog *dialog, int item) {
+            if (item == BROWSE)
+                browse(dialog);
+            else if (item == SINGLE || item == SEQUENCE)
+                chooseKind(dialog, item);
+            else if (item == RATIO)
+                vn_flipItem(dialog, RATIO);
+        },
+        [=](__VN_Dialog *dialog) { accept(dialog, view); });
+    if (!accepted)
+        return 0;
+
+    VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
+    if (!VN_dovPictSetPos(view))
+        return 0;
+    vn_dovCamReset(view->camera);
+    VN_doSaveCamPos(view);
+    return 1;
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "core/ui/dialog.h"
+#include "core/ui/event.h"
+
+// A dialog with OK as its first and Cancel as its second item: fill(dialog) before it is drawn, clicked(dialog, item) for
+// all other items, accept(dialog) when the user is content. Answers 1 then; 0 also without the dialog
+template <class Fill, class Clicked, class Accept>
+int vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Accept &accept)
+{
+    enum { OK = 1, CANCEL = 2 };
+    __VN_Dialog *dialog = VN_dialogOpen(number);
+    if (!dialog)
+        return 0;
+
+    fill(dialog);
+    VN_dialDraw(dialog, 1);
+    int item = 0;
+    while (item != OK && item != CANCEL) {
+        const VN_Event *event = VN_dialogHandleEvent(dialog);
+        item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
+        if (item > CANCEL)
+            clicked(dialog, item);
+    }
+    if (item == OK)
+        accept(dialog);
+    VN_dialogClose(dialog);
+    return item == OK;
+}
+
+// One button of a group goes on, the others off.
+template <class Items>
+void vn_chooseRadio(__VN_Dialog *dialog, const Items &group, int chosen)
+{
+    for (const int item : group)
+        VN_setStateItem(dialog, item, item == chosen);
+}
+
+inline int vn_itemIsOn(__VN_Dialog *dialog, int item)
+{
+    int state = 0;
+    VN_getStateItem(dialog, item, &state);
+    return state;
+}
+
+inline int vn_flipItem(__VN_Dialog *dialog, int item)
+{
+    const int on = !vn_itemIsOn(dialog, item);
+    VN_setStateItem(dialog, item, on);
+    return on;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/ui/dialog.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+// The settings of what a view shows in a window of its own
+
+int VN_dialogDepthcue(__VN_Grafport *view);   // 1 changed
+int vn_dialogGhostFrame(__VN_Grafport *view); // 1 changed
+
+// Dialogs that are opened while it lives show all colours.
+class vn_RgbDialogs
+{
+  public:
+    vn_RgbDialogs() : active(VN_rgbActive), mode(VN_rgbmode) { VN_rgbActive = VN_rgbmode = 1; }
+    ~vn_RgbDialogs()
+    {
+        VN_rgbActive = active;
+        VN_rgbmode = mode;
+    }
+    vn_RgbDialogs(const vn_RgbDialogs &) = delete;
+
+  private:
+    int32_t active, mode;
+};
+
+// Red, green and blue from 0 to 1, into a drawing area
+void vn_paintSwatch(__VN_Dialog *dialog, int item, const float colour[3]);

@@ -1,0 +1,152 @@
+#include "tests/view/screen_layout.h"
+
+#include "core/database/playctrl.h"
+#include "core/picture/picture.h"
+#include "core/view/draw_over.h"
+
+struct Display : ScreenLayout {
+    static int toggle(int i, VN_DisplayType display) { return VN_dispModeToggle(&view(i), display); }
+};
+
+TEST_F(Display, HasAWindowAsLongAsItNeedsOne)
+{
+    EXPECT_EQ(1, toggle(3, VN_DISPLAY_SHADE));
+    EXPECT_EQ(1, toggle(2, VN_DISPLAY_DEPTH));
+    EXPECT_EQ(2, VN_getNbWindows());
+    EXPECT_EQ(VN_DISPLAY_WIRE, view(3).altDisplayType) << "what the middle button goes back to";
+    int x, y, width, height;
+    gl::winset(view(3).glWindow);
+    gl::getorigin(&x, &y);
+    gl::getsize(&width, &height);
+    EXPECT_EQ(view(3).viewport.xmin, x);
+    EXPECT_EQ(view(3).viewport.ymax - view(3).viewport.ymin + 1, height);
+
+    EXPECT_EQ(1, toggle(3, VN_DISPLAY_WIRE));
+    EXPECT_EQ(1, VN_rgbActive) << "one is left";
+    EXPECT_EQ(1, toggle(2, VN_DISPLAY_WIRE));
+    EXPECT_EQ(0, VN_rgbActive);
+    EXPECT_EQ(0, VN_getNbWindows());
+}
+
+TEST_F(Display, MakesWayForAViewThatFillsTheScreen)
+{
+    toggle(2, VN_DISPLAY_SHADE);
+    toggle(3, VN_DISPLAY_SHADE);
+    vn_windowZoomToggle(&view(3));
+    EXPECT_EQ(1, VN_getNbWindows());
+    int width, height;
+    gl::winset(view(3).glWindow);
+    gl::getsize(&width, &height);
+    EXPECT_EQ(view(3).viewport.xmax - view(3).viewport.xmin + 1, width) << "as large as the view";
+
+    VN_unZoomWindow(&view(3));
+    EXPECT_EQ(2, VN_getNbWindows());
+    EXPECT_EQ(VN_DISPLAY_SHADE, view(2).displayType);
+    EXPECT_EQ(VN_DISPLAY_WIRE, view(2).altDisplayType);
+}
+
+TEST_F(Display, KeepsTheDistancesThatLinesFadeBetween)
+{
+    __VN_Grafport &view = this->view(3);
+    view.depthCue.dcReference = 2;
+    view.depthCue.dcNear = view.depthCue.dcFar = -1;
+    view.camera->nearPlane = 1;
+    view.camera->farPlane = 4;
+    VN_depthcueValidateNearFar(&view);
+    EXPECT_EQ(0, view.depthCue.dcNear);
+    EXPECT_NEAR(0.75 * 8388607, view.depthCue.dcFar, 2);
+    view.camera->nearPlane = 0.5f;
+    VN_depthcueValidateNearFar(&view);
+    EXPECT_NEAR(0.5 * 8388607, view.depthCue.dcNear, 2) << "distance 1";
+    EXPECT_NEAR(0.875 * 8388607, view.depthCue.dcFar, 2) << "distance 4";
+    view.depthCue.dcNear = view.depthCue.dcFar = -1;
+}
+
+TEST_F(Display, LetsTheUserDragARectangle)
+{
+    const VN_Irect &area = view(0).viewport;
+    gl::qdevice(gl::LEFTMOUSE);
+    gl::play({gl::pointer(250, 200), gl::press(gl::LEFTMOUSE), gl::pointer(200, 240), gl::pointer(5, 260),
+              gl::release(gl::LEFTMOUSE)});
+    short value;
+    gl::qread(&value);
+    int x1, x2, y1, y2;
+    VN_screenRectangleGet(&view(0), &x1, &x2, &y1, &y2);
+    EXPECT_EQ(area.xmin, x1) << "it stays in the view";
+    EXPECT_EQ(250, x2);
+    EXPECT_EQ(200, y1);
+    EXPECT_EQ(260, y2);
+
+    gl::winset(VN_sysid);
+    gl::drawmode(gl::PUPDRAW);
+    uint32_t left = 0, column[100];
+    gl::lrectread(250, 200, 250, 299, column);
+    for (const uint32_t pixel : column)
+        left |= pixel;
+    EXPECT_EQ(0u, left) << "nothing of it stays on the screen";
+    gl::drawmode(gl::NORMALDRAW);
+}
+
+// Pictures whose red tells their number
+struct PictureBehind : Display {
+    void SetUp() override
+    {
+        Display::SetUp();
+        for (int number = 1; number <= 7; ++number) {
+            std::vector<uint8_t> planes[3];
+            for (auto &plane : planes)
+                plane.assign(40 * 30, uint8_t(10 * number));
+            VN_Picture picture = {40,     30, 1, 3, 0, planes[0].data(), planes[1].data(), planes[2].data(),
+                                  nullptr};
+            const std::string name = testing::TempDir() + "behind." + std::to_string(number) + ".pic";
+            ASSERT_EQ(1, VN_pictureWrite(name.c_str(), &picture, nullptr));
+        }
+        VN_RotoSettings &settings = view(0).rotoSettings;
+        settings.dovName = strdup((testing::TempDir() + "behind").c_str());
+        settings.dovSequence = 1;
+        settings.dovFirst = 1;
+        settings.dovStep = 3;
+        settings.dovStart = 10;
+        settings.dovFull.count = 2;
+        view(0).camera->pictureFit = 0;
+        ASSERT_EQ(1, toggle(0, VN_DISPLAY_ROTO_W));
+    }
+    void TearDown() override
+    {
+        toggle(0, VN_DISPLAY_WIRE);
+        free(view(0).rotoSettings.dovName);
+        VN_initRotoscopy(&view(0));
+        VN_frameCurrent = 1;
+        Display::TearDown();
+    }
+    int shownAt(int frame)
+    {
+        VN_frameCurrent = frame;
+        VN_overDrawDisplay(&view(0), 0);
+        uint32_t pixel = 0;
+        gl::winset(view(0).glWindow);
+        gl::lrectread(20, 15, 20, 15, &pixel);
+        return int(pixel & 255) / 10;
+    }
+};
+
+TEST_F(PictureBehind, BelongsToTheFrame)
+{
+    EXPECT_EQ(1, shownAt(10));
+    EXPECT_EQ(1, shownAt(12));
+    EXPECT_EQ(4, shownAt(13));
+    EXPECT_EQ(7, shownAt(18));
+    EXPECT_EQ(1, shownAt(11)) << "read again: only two are kept";
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(1, shownAt(19)) << "there is no picture 10";
+    testing::internal::GetCapturedStderr();
+    EXPECT_EQ(7, shownAt(17));
+}
+
+TEST_F(PictureBehind, LiesInTheMiddleOfItsView)
+{
+    const VN_Irect &frame = view(0).frame, &area = view(0).viewport;
+    EXPECT_EQ(40, area.xmax - area.xmin + 1);
+    EXPECT_NEAR(frame.xmin + frame.xmax, area.xmin + area.xmax, 2);
+    EXPECT_NEAR(4.0 / 3, view(0).camera->aspect, 0.01);
+}
