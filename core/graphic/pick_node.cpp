@@ -23,12 +23,6 @@ VN_Camera *vn_drawingcam = nullptr;
 
 static constexpr int REACH = 5; // pixels to each side of the pointer
 
-static VN_GrafList *listOf(const __VN_Grafport *view)
-{
-    const bool valid = view->grafList >= 0 && view->grafList < VN_nbGrafLists;
-    return valid ? &VN_grafLists[view->grafList] : nullptr;
-}
-
 static std::vector<__VN_GrafNode *> candidates(VN_GrafList *list, bool onlySelected)
 {
     std::vector<__VN_GrafNode *> nodes;
@@ -136,7 +130,7 @@ static bool hasLooseVertexAt(__VN_Grafport *view, __VN_GrafNode *node, int x, in
 
 static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int y)
 {
-    const std::vector<__VN_GrafNode *> nodes = candidates(listOf(view), onlySelected);
+    const std::vector<__VN_GrafNode *> nodes = candidates(vn_viewGrafList(view), onlySelected);
     const std::vector<int> hits = drawNames(view, nodes, 1);
     const int hit = hits.empty() ? -1 : hits.front();
     for (int i = 0; i <= hit && i < int(nodes.size()); ++i)
@@ -212,7 +206,7 @@ void vn_graflistAreaSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOpe
         return;
 
     const VN_Irect area = draggedRectangle(view);
-    VN_GrafList *list = listOf(view);
+    VN_GrafList *list = vn_viewGrafList(view);
     const std::vector<__VN_GrafNode *> nodes = candidates(list, false);
     if (nodes.empty())
         return;

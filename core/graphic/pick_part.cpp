@@ -135,8 +135,8 @@ int VN_graflistHitSelection(__VN_Grafport *view, int *part)
 
 int VN_splineHitSub(__VN_Grafport *view)
 {
-    const bool valid = view->grafList >= 0 && view->grafList < VN_nbGrafLists;
-    const __VN_Model *model = modelOf(valid ? VN_grafLists[view->grafList].lastSelected : nullptr);
+    const VN_GrafList *list = vn_viewGrafList(view);
+    const __VN_Model *model = modelOf(list ? list->lastSelected : nullptr);
     if (!model)
         return -1;
 

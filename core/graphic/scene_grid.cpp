@@ -4,6 +4,7 @@
 
 #include "core/graphic/gl_layer.h"
 #include "core/graphic/gprops.h"
+#include "core/graphic/grid_plane.h"
 #include "core/graphic/scene_parts.h"
 #include "core/matter/camera.h"
 #include "core/system/matrix.h"
@@ -16,38 +17,7 @@ namespace
 struct Range {
     float start, end;
 };
-
-// Lines along one axis at whole steps along the other
-struct Plane {
-    float VN_Vector::*u, VN_Vector::*v;
-
-    void line(float u1, float v1, float u2, float v2) const
-    {
-        VN_Vector from = {0, 0, 0}, to = {0, 0, 0};
-        from.*u = u1;
-        from.*v = v1;
-        to.*u = u2;
-        to.*v = v2;
-        gl::bgnline();
-        gl::v3f(&from.x);
-        gl::v3f(&to.x);
-        gl::endline();
-    }
-};
 } // namespace
-
-static Plane planeOf(int viewType)
-{
-    switch (viewType) {
-    case VN_VIEW_FRONT:
-        return {&VN_Vector::x, &VN_Vector::y};
-    case VN_VIEW_RIGHT:
-    case VN_VIEW_ORTHOGRAPHIC:
-        return {&VN_Vector::z, &VN_Vector::y};
-    default:
-        return {&VN_Vector::x, &VN_Vector::z};
-    }
-}
 
 // What the view shows of an axis, from a whole step on; a view without limits gets twenty steps to each side
 static Range shownOf(const VN_Camera &camera, float middle, float size, float step)
@@ -73,9 +43,9 @@ void vn_drawSceneGrid(const VN_GraphicProps &props)
     if (!camera || !(uStep > 0) || !(vStep > 0) || !std::isfinite(uStep + vStep))
         return;
 
-    const Plane plane = planeOf(camera->viewType);
-    const Range u = shownOf(*camera, camera->position.*plane.u, camera->fov * camera->aspect, uStep),
-                v = shownOf(*camera, camera->position.*plane.v, camera->fov, vStep);
+    const VN_GridPlane plane = vn_gridPlane(*camera);
+    const Range u = shownOf(*camera, (&camera->position.x)[plane.u], camera->fov * camera->aspect, uStep),
+                v = shownOf(*camera, (&camera->position.x)[plane.v], camera->fov, vStep);
     static constexpr float black[4] = {0, 0, 0, 1};
     VN_glLighting(0);
     VN_glColor4fv(black);

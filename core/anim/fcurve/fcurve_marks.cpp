@@ -94,8 +94,8 @@ static void editAllKeys(Undo undo, Edit edit)
 
 static __VN_GrafNode *firstNode(const __VN_Grafport *view)
 {
-    const bool hasList = view && view->grafList >= 0 && view->grafList < VN_nbGrafLists;
-    return hasList ? VN_grafLists[view->grafList].first : nullptr;
+    const VN_GrafList *list = view ? vn_viewGrafList(view) : nullptr;
+    return list ? list->first : nullptr;
 }
 
 // A curve in a view has three points a key: the key itself, then the ends of its slope handles.

@@ -247,6 +247,7 @@ static VN_VantWindow newSlot(const KindBlock &kind, __VN_Grafport *view)
     VN_memoCamInit(&slot);
     slot.gprops = newRecord<VN_GraphicProps>();
     VN_GpropsInit(slot.gprops);
+    slot.gprops->icons = 1; // grid, axes and lights are seen in shaded views, too
     slot.altDisplayType = VN_DISPLAY_SHADE;
     slot.rotoSettings = view->rotoSettings;
     const int type = kind.camera.viewType;

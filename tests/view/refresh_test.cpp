@@ -1,0 +1,189 @@
+#include "core/geometry/mesh.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/gprops.h"
+#include "core/model/transform.h"
+#include "tests/database/current_scene.h"
+#include "tests/view/screen_layout.h"
+
+// A square around the origin in front of the four views
+struct Refresh : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        views.emplace();
+        for (int i = 0; i < 4; ++i)
+            VN_template.views[i].grafList = VN_procData->grafIndex;
+
+        VN_Mesh *mesh = VN_meshAllocate();
+        mesh->vertices = VN_vertexAllocate(4);
+        mesh->nbVertices = 4;
+        const VN_Vector corners[] = {{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}};
+        for (int i = 0; i < 4; ++i)
+            mesh->vertices[i].position = corners[i];
+        mesh->polygons = VN_polygonAllocate(1);
+        mesh->nbPolygons = 1;
+        VN_polygonInitialize(&mesh->polygons[0], 4, 0, 1, 2, 3);
+        VN_meshUpdate(mesh);
+        __VN_Model *model = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "square");
+        models.push_back(model);
+        VN_modelUpdateSonState(nullptr, model, 1);
+        node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    }
+    void TearDown() override
+    {
+        views.reset();
+        CurrentScene::TearDown();
+    }
+
+    // Planes that the square's upper edge is drawn in, in the front view
+    static int edge(int buffer)
+    {
+        const __VN_Grafport &front = VN_template.views[0];
+        const VN_Vector top = {1.5f, 5, 0};
+        int x, y, planes = 0;
+        if (!VN_pointProjection(&top, front.camera->screenMatrix, &x, &y))
+            return -1;
+        gl::winset(VN_sysid);
+        gl::readsource(buffer);
+        uint32_t pixels[9] = {};
+        gl::lrectread(x - 1, y - 1, x + 1, y + 1, pixels);
+        gl::readsource(0);
+        for (const uint32_t pixel : pixels)
+            planes |= int(pixel ^ uint32_t(VN_windowViewport)) & VN_objectWM;
+        return planes;
+    }
+
+    std::optional<FourViews> views;
+    __VN_GrafNode *node = nullptr;
+};
+
+TEST_F(Refresh, DrawsBothBuffersAlike)
+{
+    VN_refreshAll(1);
+    EXPECT_NE(0, edge(0)) << "hidden";
+    EXPECT_EQ(edge(0), edge(1)) << "shown";
+}
+
+// A change of the selection leaves the rest of the picture alone.
+TEST_F(Refresh, ShowsTheSelectionInPlanesOfItsOwn)
+{
+    VN_refreshAll(1);
+    const int before = edge(1);
+    EXPECT_EQ(0, before & VN_select7WM);
+    node->selected = VN_SELECTED_NODE;
+    VN_refreshSelectedBothBuffers(1);
+    EXPECT_NE(0, edge(1) & VN_select7WM);
+    EXPECT_EQ(edge(0), edge(1));
+
+    VN_backSelected(1, 1);
+    EXPECT_EQ(0, node->selected);
+    EXPECT_EQ(0, edge(1) & VN_select7WM);
+    EXPECT_NE(0, edge(1) & VN_unselectWM);
+}
+
+TEST_F(Refresh, LeavesViewsOfOtherScenesAlone)
+{
+    node->display = VN_SHOW_HIDDEN;
+    VN_refreshAll(1);
+    node->display = VN_SHOW_VISIBLE;
+    VN_template.views[0].grafList = -1;
+    VN_refreshSystem(nullptr, list, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH);
+    EXPECT_EQ(0, edge(1));
+    VN_template.views[0].grafList = VN_procData->grafIndex;
+    VN_refreshSystem(nullptr, list, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH);
+    EXPECT_GT(edge(1), 0);
+}
+
+// What a drag leaves out for its speed is back afterwards.
+TEST_F(Refresh, ShadesLessWhileSomethingIsDragged)
+{
+    static VN_GraphicProps *props;
+    static int shade, passes;
+    __VN_Grafport &view = VN_template.views[3];
+    props = view.gprops;
+    props->stopFct = [] {
+        shade = props->material.shade;
+        passes = props->anti_lev;
+        return 0;
+    };
+    props->anti_lev = 3;
+    props->optimize = 2;
+    ASSERT_EQ(1, VN_dispModeToggle(&view, VN_DISPLAY_SHADE));
+
+    props->glbVar->do_optimize = 1;
+    VN_refreshSystem(&view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
+    EXPECT_EQ(0, shade);
+    EXPECT_EQ(0, passes);
+    EXPECT_EQ(1, props->material.shade);
+    EXPECT_EQ(3, props->anti_lev);
+
+    props->glbVar->do_optimize = 0;
+    VN_refreshSystem(&view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
+    EXPECT_EQ(1, shade);
+    props->anti_lev = 1;
+    props->stopFct = VN_stopFunction;
+}
+
+// Where the square lies in a view, as parts of its width and height
+static VN_Frect shownAt(__VN_Grafport &view)
+{
+    VN_setGrafport(&view);
+    VN_unsetGrafport();
+    const VN_Irect &area = view.viewport;
+    VN_Frect shown = {1e9f, -1e9f, 1e9f, -1e9f};
+    for (const VN_Vector corner : {VN_Vector{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}}) {
+        int x, y;
+        EXPECT_EQ(1, VN_pointProjection(&corner, view.camera->screenMatrix, &x, &y));
+        const float across = float(x - area.xmin) / float(area.xmax - area.xmin),
+                    up = float(y - area.ymin) / float(area.ymax - area.ymin);
+        shown = {std::min(shown.left, across), std::max(shown.right, across), std::min(shown.bottom, up),
+                 std::max(shown.top, up)};
+    }
+    return shown;
+}
+
+TEST_F(Refresh, FramesWhatIsSelected)
+{
+    node->selected = VN_SELECTED_NODE;
+    for (const int i : {0, 3}) {
+        SCOPED_TRACE(i);
+        __VN_Grafport &view = VN_template.views[i];
+        const VN_Camera before = *view.camera;
+        view.camera->interest = {300, -20, 5};
+        view.camera->position = i == 3 ? VN_Vector{320, 10, 45} : VN_Vector{300, -20, 100};
+        gl::setvaluator(gl::MOUSEX, view.frame.xmin + 50, 0, 1279);
+        gl::setvaluator(gl::MOUSEY, view.frame.ymin + 50, 0, 1023);
+        VN_autozoom(nullptr, nullptr, 0, 0, 0);
+        const VN_Frect shown = shownAt(view);
+        EXPECT_GE(std::min(shown.left, shown.bottom), 0);
+        EXPECT_LE(std::max(shown.right, shown.top), 1);
+        EXPECT_GT(std::max(shown.right - shown.left, shown.top - shown.bottom), 0.6f);
+        VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
+    }
+}
+
+TEST_F(Refresh, ZoomsToTheRectangleThatIsDragged)
+{
+    __VN_Grafport &view = VN_template.views[0];
+    const VN_Camera before = *view.camera;
+    const VN_Frect was = shownAt(view);
+    const VN_Irect &area = view.viewport;
+    const int width = area.xmax - area.xmin, height = area.ymax - area.ymin;
+    VN_Event event = {};
+    event.data = &view;
+    for (const int button : {gl::LEFTMOUSE, gl::RIGHTMOUSE}) {
+        gl::qdevice(button);
+        gl::qreset();
+        gl::play({gl::pointer(area.xmin + width / 4, area.ymin + height / 4), gl::press(button),
+                  gl::pointer(area.xmin + width / 4 + width / 2, area.ymin + height / 4 + height / 2),
+                  gl::release(button)});
+        short value;
+        gl::qread(&value);
+        event.code = button;
+        VN_mdlrectzoom(&event);
+        const VN_Frect now = shownAt(view);
+        const float larger = (now.right - now.left) / (was.right - was.left);
+        EXPECT_NEAR(button == gl::LEFTMOUSE ? 2 : 1, larger, 0.1) << "in, and out again";
+    }
+    VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
+}
