@@ -1,12 +1,11 @@
-#include <gtest/gtest.h>
-#include <string>
-#include <vector>
-
+#include "core/editors/playbox.h"
+#include "core/system/settings.h"
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
 #include "core/ui/keymode/keys.h"
+#include "core/ui/menu.h"
 #include "core/view/view.h"
-#include "platform/gl/gl_test.h"
+#include "tests/ui/main_window.h"
 
 using namespace gl;
 
@@ -44,7 +43,11 @@ TEST_F(HeldKeys, SelectTheModeOfTheLongestSequenceWithTheKeyJustPressed)
         int mode, count;
     } cases[] = {
         {"one key", SPACEKEY, {{SPACEKEY, -1, -1, -1}}, VN_KEYMODE_SELECT, 1},
-        {"two keys before one", LEFTCTRLKEY, {{SPACEKEY, LEFTCTRLKEY, -1, -1}}, VN_KEYMODE_RECTANGULAR_SELECT, 2},
+        {"two keys before one",
+         LEFTCTRLKEY,
+         {{SPACEKEY, LEFTCTRLKEY, -1, -1}},
+         VN_KEYMODE_RECTANGULAR_SELECT,
+         2},
         {"whatever was held before", XKEY, {{SPACEKEY, XKEY, -1, -1}}, VN_KEYMODE_SCALE, 1},
         {"released: any key", 0, {{SPACEKEY, XKEY, -1, -1}}, VN_KEYMODE_SELECT, 1},
         {"a second sequence", RIGHTSHIFTKEY, {{RIGHTSHIFTKEY, RKEY, -1, -1}}, VN_KEYMODE_REFRESH_ALL, 2},
@@ -129,6 +132,87 @@ TEST_F(HeldKeys, QuickKeysKeepWhatTheyBelongTo)
     VN_network = network;
     VN_activeCanvas = canvas;
     VN_template = screen;
+}
+
+TEST(ShowMenu, SwitchesWhatViewsDrawAndMarksItInAllModules)
+{
+    VN_menuTableInit();
+    const int32_t tags = std::exchange(VN_shwTag, 0), areas = std::exchange(VN_shwAer, 1);
+    for (int module = 0; module < 4; ++module)
+        VN_initShowFlag(module);
+    const auto marks = [](int entry) {
+        std::string all;
+        for (int module = 0; module < 4; ++module)
+            all += std::to_string(VN_menuStateGet(module, 240, 150, entry, 0));
+        return all;
+    };
+    EXPECT_EQ("0000 1111", marks(5) + " " + marks(14));
+
+    VN_Event choice = {.type = VN_EVENT_MENU, .value = 150, .code = 5};
+    VN_menuShow(&choice);
+    EXPECT_EQ("1 1111", std::to_string(VN_shwTag) + " " + marks(5));
+    VN_menuShow(&choice);
+    EXPECT_EQ("0 0000", std::to_string(VN_shwTag) + " " + marks(5));
+    choice.code = 19; // opens a submenu
+    VN_menuShow(&choice);
+
+    VN_shwTag = tags;
+    VN_shwAer = areas;
+}
+
+// ---- With a person at the keys ----
+
+struct HeldKeysTyped : MainWindow {
+    void SetUp() override
+    {
+        MainWindow::SetUp();
+        vn_quickKeysClear();
+        VN_defaultSupraKeys();
+        VN_supraMode = VN_KEYMODE_NIL;
+    }
+};
+
+TEST_F(HeldKeysTyped, SwitchAModeOnAsLongAsTheyAreHeld)
+{
+    play({press(SPACEKEY), press(LEFTCTRLKEY), release(LEFTCTRLKEY), release(SPACEKEY), press(ZKEY),
+          press(XKEY), release(XKEY), release(ZKEY), press(ESCKEY)});
+    std::vector<int> modes = {VN_KEYMODE_NIL};
+    for (const VN_Event *event = VN_getEvent(); event->device != ESCKEY; event = VN_getEvent())
+        if (VN_supraMode != modes.back())
+            modes.push_back(VN_supraMode);
+    EXPECT_EQ(modes, (std::vector<int>{VN_KEYMODE_NIL, VN_KEYMODE_SELECT, VN_KEYMODE_RECTANGULAR_SELECT,
+                                       VN_KEYMODE_SELECT, VN_KEYMODE_NIL, VN_KEYMODE_ZOOM, VN_KEYMODE_NIL}));
+}
+
+TEST_F(HeldKeysTyped, ActAtOnceThroughAnEventOfTheirModule)
+{
+    const struct {
+        int key, fromKeyToKey, code;
+    } cases[] = {{RKEY, 0, VN_KEYMODE_REFRESH_SCENE},
+                 {RIGHTARROWKEY, 0, VN_KEYMODE_NEXTFRAME},
+                 {RIGHTARROWKEY, 1, VN_KEYMODE_NEXTKEY},
+                 {FKEY, 0, VN_KEYMODE_FRAMESELECTION}};
+    for (const auto &each : cases) {
+        VN_actKeyfrm = each.fromKeyToKey;
+        play({press(each.key), release(each.key), press(ESCKEY)});
+        const VN_Event *event = VN_getEvent();
+        while (event->type != VN_EVENT_FASTKEY && event->device != ESCKEY)
+            event = VN_getEvent();
+        EXPECT_EQ(each.code, event->code) << each.key;
+    }
+    VN_actKeyfrm = 0;
+}
+
+TEST_F(HeldKeysTyped, RepeatWhatAQuickKeyWasTaught)
+{
+    const int key = VN_CreateNewUserQkey();
+    *vn_quickKey(key) = {
+        .menuId = 30, .menuSelection = 2, .keys = {{DKEY, -1, -1, -1}}, .type = VN_EVENT_MENU, .custom = 1};
+    play({press(DKEY), release(DKEY)}); // DKEY is COPY, too: the user's key goes before it
+    const VN_Event *event = VN_getMainEvent(1);
+    ASSERT_NE(nullptr, event);
+    EXPECT_EQ(VN_EVENT_MENU, event->type);
+    EXPECT_TRUE(event->value == 30 && event->code == 2 && event->subCode == 1);
 }
 
 } // namespace

@@ -111,7 +111,7 @@ static void supraTransform(VN_TSupraMode mode)
         const bool left = isDown(gl::LEFTMOUSE), middle = isDown(gl::MIDDLEMOUSE);
         if (left && middle) {
             chooseAxis(0);
-            gl::qreset();
+            vn_dropTypedAhead();
             typeTransformation(mode);
             waitWhile([] { return isDown(gl::LEFTMOUSE) || isDown(gl::MIDDLEMOUSE); });
         } else if (left || middle || isDown(gl::RIGHTMOUSE)) {
@@ -267,7 +267,7 @@ void vn_leaveSupraMode(VN_TSupraMode mode)
     case VN_KEYMODE_RECTANGULAR_ZOOM:
     case VN_KEYMODE_HORIZONTAL_ZOOM:
     case VN_KEYMODE_VERTICAL_ZOOM:
-        gl::qreset(); // clicks that the last zoom was too slow for
+        vn_dropTypedAhead(); // clicks that the last zoom was too slow for
         break;
     case VN_KEYMODE_SELECT:
     case VN_KEYMODE_RECTANGULAR_SELECT:
