@@ -27,7 +27,7 @@ void vn_enterSupraMode(VN_TSupraMode mode);
 void vn_leaveSupraMode(VN_TSupraMode mode);
 int vn_deactivateSupraMode(
     VN_TSupraMode mode); // 1 its keys are still held; else the mode of those held now is entered
-void VN_initSupraKeys(); // the table with the factory's keys, before the first event is read
+void VN_initSupraKeys(); // no mode has a key: a key file is read next, or VN_defaultSupraKeys called
 
 // ---- Quick keys (ui/keymode/) ----
 

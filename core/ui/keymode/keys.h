@@ -24,8 +24,9 @@ int vn_keysHeld(_VN_supraKeysequence keys); // 1 all of them are down; 1 for non
 // The length of a sequence whose keys are all among those held, else 0
 int vn_lengthIfHeld(const _VN_supraKeysequence &keys, const int held[4]);
 bool vn_hasKey(const int *keys, int key);
-bool vn_hasCtrlOrAlt(
-    const int *keys); // those combinations belong to the mnemonics, unless a key is bound to one
+
+// Combinations with these belong to the mnemonics, unless something is bound to one
+bool vn_hasCtrlOrAlt(const int *keys);
 
 // ---- Quick keys: their table ----
 
