@@ -75,6 +75,20 @@ void vn_handleUnstow()
     gl::gflush();
 }
 
+// A press in a dialog that stays open beside the module. The dialog reads the place of the press from the queue.
+static int handledByDialog(VN_Event *event)
+{
+    for (__VN_Dialog &dialog : VN_systemDialog) {
+        if (&dialog != event->data || dialog.window == -1)
+            continue;
+        vn_dropTypedAhead();
+        gl::qenter(gl::MOUSEX, event->x);
+        gl::qenter(gl::MOUSEY, event->y);
+        return vn_dialogFilterEvent(&dialog, event, event->value, event->code)->type == VN_EVENT_DIALOG_NONE;
+    }
+    return 0;
+}
+
 // 1: nobody else needs to see it
 static int handled(VN_Event *event)
 {
@@ -86,6 +100,8 @@ static int handled(VN_Event *event)
         if (VN_dopeSheetHandle(event))
             refreshBoth(view, SCENE);
         return 1;
+    case VN_EVENT_OTHER:
+        return handledByDialog(event);
     case VN_EVENT_DROPPED:
         return 1;
     case VN_EVENT_REFRESH_ALL:

@@ -38,6 +38,8 @@ static void runList(__VN_Dialog *dialog, vn_TextRows &rows, bool lastNeedsRow, S
     ghostButtons();
     VN_dialogDraw(dialog);
     while (const VN_Event *event = VN_dialogHandleEvent(dialog)) {
+        if (event->type == VN_EVENT_DIALOG_NONE)
+            continue;
         int item = event->code;
         if (item == EXIT)
             break;

@@ -176,10 +176,10 @@ int KeyEntry::run()
     VN_dialogDraw(dialog);
     while (const VN_Event *event = VN_dialogHandleEvent(dialog)) {
         int item = event->code;
-        if (item == VN_KEYS_OK || item == VN_KEYS_CANCEL || item == VN_KEYS_SAVE)
+        if (event->type == VN_EVENT_DIALOG_NONE)
+            item = item == -1 ? itemOfKey(event->value) : -1; // a key that was typed; the press of a button
+        else if (item == VN_KEYS_OK || item == VN_KEYS_CANCEL || item == VN_KEYS_SAVE)
             return item;
-        if (item == -1) // typed
-            item = itemOfKey(event->value);
         if (item < FIRST_KEY || item > LAST_KEY || VN_getStateGhost(dialog, item) == VN_STATE_GHOSTED)
             continue;
         toggle(item);

@@ -1,0 +1,105 @@
+#include "core/ui/dialog.h"
+#include "core/ui/keymode/keys.h"
+#include "core/ui/menu.h"
+#include "tests/module_pages.h"
+#include "tests/ui/main_window.h"
+
+using namespace gl;
+
+namespace
+{
+
+// The dialogs as they come with the system, and a person who clicks in them.
+struct KeyDialogs : MainWindow {
+    void SetUp() override
+    {
+        modulePages();
+        MainWindow::SetUp();
+        vn_quickKeysClear();
+        VN_defaultSupraKeys();
+    }
+    void TearDown() override
+    {
+        vn_quickKeysClear();
+        VN_defaultSupraKeys();
+        MainWindow::TearDown();
+    }
+
+    void click(int dialog, int item) { clickAt(dialog, item, -1); }
+    void clickRow(int dialog, int row) { clickAt(dialog, 2, row); }
+    void clickAt(int dialog, int number, int row)
+    {
+        const VN_Scroll &item = VN_dialogGet(dialog)->items[number - 1];
+        const int y = row < 0 ? (item.y1 + item.y2) / 2 : item.y2 - 20 * row - 10;
+        for (const Step &step : {pointer(item.x1 + 30, y), press(LEFTMOUSE), release(LEFTMOUSE)})
+            steps.push_back(step);
+    }
+
+    std::vector<Step> steps;
+};
+
+TEST_F(KeyDialogs, GiveAModeOtherKeys)
+{
+    clickRow(7180, 1); // DELETE
+    click(7180, 3);
+    click(1009, 49); // F6
+    click(1009, 7);  // left shift
+    click(1009, 1);
+    click(7180, 1);
+    play(steps);
+    VN_supraDialog();
+
+    EXPECT_EQ(LEFTSHIFTKEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 0));
+    EXPECT_EQ(F6KEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 1));
+    EXPECT_STREQ("Left Shift + F6", VN_getSupraKeyDescription(VN_KEYMODE_DELETE, 0));
+}
+
+TEST_F(KeyDialogs, AskBeforeTheFactorysKeysComeBack)
+{
+    VN_getSupraKeyStruct()[VN_KEYMODE_DELETE].sequences[0] = {{BKEY, -1, -1, -1}};
+    click(7180, 4);
+    steps.push_back(type('\r'));
+    click(7180, 1);
+    play(steps);
+    VN_supraDialog();
+    EXPECT_EQ(BACKSPACEKEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 0));
+}
+
+// Keys can be typed, too, and a double click means Modify.
+TEST_F(KeyDialogs, ChangeAndRemoveQuickKeys)
+{
+    VN_ModuleSlot slots[VN_MODULE_COUNT] = {};
+    slots[0].canvas = modulePages()[0];
+    VN_ModuleSlot *const network = std::exchange(VN_network, slots);
+    const auto shownKeys = [] { return std::string(vn_menuFindMenu(0, 125)->entries[4].shortcut); };
+
+    const int key = VN_CreateNewUserQkey();
+    *vn_quickKey(key) = {.menuId = 125,
+                         .menuSelection = 4,
+                         .keys = {{BKEY, -1, -1, -1}},
+                         .description = "View/Orbit",
+                         .keyText = "b",
+                         .type = VN_EVENT_MENU};
+    clickRow(1008, 0);
+    clickRow(1008, 0);
+    steps.push_back(type('c'));
+    click(1009, 1);
+    click(1008, 1);
+    play(steps);
+    VN_QuickDialog();
+    EXPECT_EQ("b+c", shownKeys());
+    EXPECT_EQ(CKEY, VN_getQuickKeySequence(0, 1));
+
+    steps.clear();
+    clickRow(1008, 0);
+    click(1008, 4);
+    steps.push_back(type('\r'));
+    click(1008, 1);
+    play(steps);
+    VN_QuickDialog();
+    EXPECT_EQ(0, vn_quickKeyCount());
+    EXPECT_EQ("o", shownKeys()) << "of the mode that does the same";
+    VN_network = network;
+}
+
+} // namespace

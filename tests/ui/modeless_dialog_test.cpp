@@ -1,0 +1,39 @@
+#include "core/ui/dialog.h"
+#include "tests/module_pages.h"
+#include "tests/ui/main_window.h"
+
+namespace
+{
+
+using ModelessDialog = MainWindow;
+
+// It stays open while the module reads events, and gets the clicks that are its own.
+TEST_F(ModelessDialog, AnswersThroughTheEventsOfItsModule)
+{
+    modulePages();
+    gl::play({gl::pointer(1, 1)});
+    __VN_Dialog *dialog = VN_dialogOpen(7180);
+    VN_dialogDraw(dialog);
+    const VN_Scroll &button = dialog->items[0];
+
+    const auto click = [&](int state) {
+        return VN_Event{.type = VN_EVENT_OTHER,
+                        .value = gl::LEFTMOUSE,
+                        .code = state,
+                        .x = button.x1 + 5,
+                        .y = button.y1 + 5,
+                        .data = dialog,
+                        .device = gl::LEFTMOUSE};
+    };
+    VN_Event press = click(1), release = click(0);
+    EXPECT_EQ(1, vn_eventFilter(&press));
+    EXPECT_EQ(0, vn_eventFilter(&release));
+    EXPECT_TRUE(release.type == VN_EVENT_DIALOG_ITEM && release.code == 1);
+
+    VN_dialogClose(dialog);
+    VN_Event late = click(1);
+    EXPECT_EQ(0, vn_eventFilter(&late));
+    EXPECT_EQ(VN_EVENT_OTHER, late.type);
+}
+
+} // namespace
