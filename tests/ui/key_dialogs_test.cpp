@@ -16,10 +16,15 @@ struct KeyDialogs : MainWindow {
         modulePages();
         MainWindow::SetUp();
         vn_quickKeysClear();
+        slots[0].canvas = modulePages()[0];
+        network = std::exchange(VN_network, slots);
+        canvas = std::exchange(VN_activeCanvas, modulePages()[0]);
         VN_defaultSupraKeys();
     }
     void TearDown() override
     {
+        VN_network = network;
+        VN_activeCanvas = canvas;
         vn_quickKeysClear();
         VN_defaultSupraKeys();
         MainWindow::TearDown();
@@ -36,6 +41,10 @@ struct KeyDialogs : MainWindow {
     }
 
     std::vector<Step> steps;
+
+  private:
+    VN_ModuleSlot slots[VN_MODULE_COUNT] = {}, *network = nullptr;
+    VN_Canvas *canvas = nullptr;
 };
 
 TEST_F(KeyDialogs, GiveAModeOtherKeys)
@@ -68,9 +77,6 @@ TEST_F(KeyDialogs, AskBeforeTheFactorysKeysComeBack)
 // Keys can be typed, too, and a double click means Modify.
 TEST_F(KeyDialogs, ChangeAndRemoveQuickKeys)
 {
-    VN_ModuleSlot slots[VN_MODULE_COUNT] = {};
-    slots[0].canvas = modulePages()[0];
-    VN_ModuleSlot *const network = std::exchange(VN_network, slots);
     const auto shownKeys = [] { return std::string(vn_menuFindMenu(0, 125)->entries[4].shortcut); };
 
     const int key = VN_CreateNewUserQkey();
@@ -99,7 +105,31 @@ TEST_F(KeyDialogs, ChangeAndRemoveQuickKeys)
     VN_QuickDialog();
     EXPECT_EQ(0, vn_quickKeyCount());
     EXPECT_EQ("o", shownKeys()) << "of the mode that does the same";
-    VN_network = network;
+}
+
+TEST_F(KeyDialogs, TeachWhatTheUserDoesNext)
+{
+    const auto teach = [this](int group, int mouseButton, char key) {
+        const VN_Control &control = vn_groupFind(group)->controls[0];
+        steps = {pointer((control.x1 + control.x2) / 2, (control.y1 + control.y2) / 2), press(mouseButton),
+                 release(mouseButton), type(key)};
+        click(1009, 1);
+        play(steps);
+        vn_learnDirectKey();
+        EXPECT_EQ(0, vn_learnMode());
+        return std::string(VN_getQuickDescription(vn_quickKeyCount() - 1)).substr(strlen(control.label));
+    };
+
+    EXPECT_EQ("", teach(20, LEFTMOUSE, 'c'));
+    EXPECT_EQ(VN_EVENT_CONTROL, VN_getQuickType(0));
+    EXPECT_EQ(20, VN_getQuickGroupId(0));
+
+    __VN_Menu *menu = vn_menuFindMenu(0, 125);
+    menu->current = 4;
+    EXPECT_EQ(std::string("/") + menu->entries[4].label, teach(220, MIDDLEMOUSE, 'd')); // its last choice
+    EXPECT_EQ(VN_EVENT_MENU, VN_getQuickType(1));
+    EXPECT_EQ(125, VN_getQuickMenuId(1));
+    EXPECT_EQ(4, VN_getQuickMenuSelection(1));
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "core/ui/keymode/keys.h"
 #include "core/ui/menu.h"
 #include "core/view/view.h"
+#include "tests/module_pages.h"
 #include "tests/ui/main_window.h"
 
 using namespace gl;
@@ -201,6 +202,29 @@ TEST_F(HeldKeysTyped, ActAtOnceThroughAnEventOfTheirModule)
         EXPECT_EQ(each.code, event->code) << each.key;
     }
     VN_actKeyfrm = 0;
+}
+
+TEST_F(HeldKeysTyped, ScaleAlongTheAxisOfTheMouseButton)
+{
+    VN_Canvas *const canvas = std::exchange(VN_activeCanvas, modulePages()[0]);
+    const struct {
+        int button;
+        const char *axes;
+    } cases[] = {{LEFTMOUSE, "100"}, {MIDDLEMOUSE, "010"}, {RIGHTMOUSE, "001"}};
+    for (const auto &each : cases) {
+        VN_superModeOff(0);
+        play({press(XKEY), press(each.button), release(each.button), release(XKEY), press(ESCKEY)});
+        for (const VN_Event *event = VN_getEvent(); event->device != ESCKEY; event = VN_getEvent()) {
+        }
+        const VN_Canvas &page = *VN_activeCanvas;
+        EXPECT_EQ(1, page.transformGroup);
+        std::string axes;
+        for (const int axis : page.axes)
+            axes += std::to_string(axis);
+        EXPECT_EQ(each.axes, axes);
+    }
+    VN_superModeOff(0);
+    VN_activeCanvas = canvas;
 }
 
 TEST_F(HeldKeysTyped, RepeatWhatAQuickKeyWasTaught)

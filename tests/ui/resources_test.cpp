@@ -109,7 +109,7 @@ std::string checkItems(const __VN_Dialog &dialog)
     for (int i = 0; i < dialog.nitems; ++i) {
         const VN_Scroll &item = dialog.items[i];
         const std::string name = " " + std::to_string(i + 1);
-        if (item.type == VN_ITEM_PLACEHOLDER)
+        if (item.type == VN_ITEM_PLACEHOLDER || !item.visible)
             continue;
         const VN_Irect own = extent(item);
         if (item.number != i + 1)
@@ -121,7 +121,7 @@ std::string checkItems(const __VN_Dialog &dialog)
             found += name + " is too narrow for its text;";
         for (int j = 0; j < i; ++j) {
             const VN_Scroll &other = dialog.items[j];
-            if (other.type != VN_ITEM_PLACEHOLDER && !(isCanvas(item) && isCanvas(other)) &&
+            if (other.type != VN_ITEM_PLACEHOLDER && other.visible && !(isCanvas(item) && isCanvas(other)) &&
                 overlap(own, extent(other)))
                 found += name + " lies over " + std::to_string(j + 1) + ";";
         }
