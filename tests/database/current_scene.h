@@ -48,6 +48,7 @@ class CurrentScene : public testing::Test
         for (__VN_Model *model : models)
             VN_modelDispose(&model, 0);
         VN_elemdictDispose(dict, 0);
+        dict->live = 0; // a program without a scene has its number, too
 
         VN_reldictDispose(&VN_RD);
         VN_attdictDispose(&VN_ATD);
