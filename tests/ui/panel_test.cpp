@@ -199,6 +199,34 @@ TEST_F(PanelOfSelection, ShowsTheTextureWhileThatIsTheTarget)
     a->gTxt = nullptr;
 }
 
+// The entries that settings, modes and loaded setups mark are there, in the pages as they are built.
+TEST(PanelsOfModules, HaveTheEntriesThatSettingsMark)
+{
+    VN_ModuleSlot slots[5] = {};
+    VN_ModuleSlot *const before = VN_network;
+    VN_network = slots;
+    for (size_t i = 0; i < 5; ++i)
+        slots[i].canvas = modulePages()[i];
+
+    const struct {
+        int group, menu;
+        std::vector<int> entries;
+    } marks[] = {{240, 150, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18}},
+                 {510, 160, {0, 1, 2, 3, 5, 6, 7, 8, 11}},
+                 {4, 4, {7}}};
+    for (const auto &menu : marks)
+        for (const int entry : menu.entries)
+            for (int module = 0; module < 4; ++module) {
+                const int was = VN_menuStateGet(module, menu.group, menu.menu, entry, 0);
+                VN_setModuleFlag(menu.group, menu.menu, entry, !was);
+                EXPECT_EQ(!was, VN_menuStateGet(module, menu.group, menu.menu, entry, 0))
+                    << "module " << module << " menu " << menu.menu << " entry " << entry;
+                EXPECT_EQ(VN_MENU_TOGGLE, vn_menuFindMenu(module, menu.menu)->entries[entry].kind);
+                VN_setModuleFlag(menu.group, menu.menu, entry, was);
+            }
+    VN_network = before;
+}
+
 // ---- Presses ----
 
 TEST_F(Panel, KnowsThePartsOfTheScreen)
