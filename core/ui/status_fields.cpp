@@ -105,7 +105,7 @@ void vn_statusDrawMessage(const char *text, int kind, int unread)
                  {"Mode   : ", &VN_statusText}};
     const auto &shown = kinds[kind >= 0 && kind <= VN_SEVERITY_MODE ? kind : 0];
 
-    const OnMainWindow area(false);
+    const OnMainWindow area(OnMainWindow::FRONT);
     fill(layout->message);
     if (kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR)
         ringbell();
@@ -131,7 +131,7 @@ void VN_statusDisplayMouse(const char *left, const char *middle, const char *rig
     VN_currentMiddlemouse = middle;
     VN_currentRightmouse = right;
 
-    const OnMainWindow area(true);
+    const OnMainWindow area;
     fill(layout->mouse);
     color(VN_statusText);
     const char *const labels[] = {"L: ", "M: ", "R: "};
@@ -156,7 +156,7 @@ void VN_statusDisplayPrompt(const char *first, const char *second)
 {
     if (VN_standaloneRenderer)
         return;
-    const OnMainWindow area(true);
+    const OnMainWindow area;
     fill(layout->message);
     color(VN_statusText);
     write(layout->labelX, layout->messageY, first);
@@ -167,7 +167,7 @@ void vn_statusDisplayUserLogin()
 {
     if (VN_standaloneRenderer)
         return;
-    const OnMainWindow area(true);
+    const OnMainWindow area;
     fill(layout->user);
     color(VN_statusText);
     write(layout->userX, layout->userY, "User: ");

@@ -19,6 +19,7 @@
 #include "core/ui/event/handlers.h"
 #include "core/ui/menu.h"
 #include "core/view/view.h"
+#include "tests/built.h"
 #include "tests/module_pages.h"
 #include "tests/ui/main_window.h"
 
@@ -225,6 +226,24 @@ TEST(PanelsOfModules, HaveTheEntriesThatSettingsMark)
                 VN_setModuleFlag(menu.group, menu.menu, entry, was);
             }
     VN_network = before;
+}
+
+// Pages are drawn into the buffer behind, between two swaps: what is seen of the views stays meanwhile.
+TEST_F(Panel, IsDrawnWithoutClearingTheViews)
+{
+    VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
+    gl::doublebuffer();
+    gl::gconfig();
+    gl::frontbuffer(1);
+    gl::color(VN_playHilite1);
+    gl::clear();
+    gl::frontbuffer(0);
+    const gl::Image before = gl::image(VN_sysid);
+    VN_canvasDraw(canvas, 1);
+    const gl::Image after = gl::image(VN_sysid);
+    EXPECT_EQ(before.at(600, 500), after.at(600, 500));
+    EXPECT_NE(before.at(600, 60), after.at(600, 60));
+    EXPECT_NE(before.at(1200, 1000), after.at(1200, 1000));
 }
 
 // ---- Presses ----

@@ -7,11 +7,14 @@
 #include "platform/gl/gl.h"
 
 // Screen coordinates in the main window for as long as this lives, whatever is being drawn in it or elsewhere. What
-// stays goes into both buffers, so that a redraw of the views leaves it.
+// stays beside the views goes into both buffers, so that their redraws leave it; what lies below them only into the
+// back one, as they do.
 class OnMainWindow
 {
   public:
-    explicit OnMainWindow(bool stays = true)
+    enum Buffers { BACK, FRONT, BOTH };
+
+    explicit OnMainWindow(Buffers into = BOTH)
     {
         window = gl::winget();
         gl::winset(VN_sysid);
@@ -23,8 +26,9 @@ class OnMainWindow
         buffers = gl::getbuffer();
 
         gl::font(VN_irisf);
-        gl::frontbuffer(1);
-        if (stays) {
+        if (into != BACK)
+            gl::frontbuffer(1);
+        if (into != FRONT) {
             gl::backbuffer(1);
             if (VN_bitPlanes > 8)
                 gl::writemask(VN_systemWM);

@@ -19,11 +19,13 @@ static void fill(const VN_Irect &zone, int colour)
 
 static void drawBackground(const VN_Canvas *canvas)
 {
+    {
+        const OnMainWindow window(OnMainWindow::BACK);
+        writemask(VN_bitPlanes == 8 ? VN_wholeSystemWM : 0xfff);
+        color(VN_background);
+        clear();
+    }
     const OnMainWindow window;
-    writemask(VN_bitPlanes == 8 ? VN_wholeSystemWM : 0xfff);
-    color(VN_background);
-    clear();
-    writemask(VN_systemWM);
     fill(canvas->statusZone, VN_statusBack);
 
     // A row each for the messages, the mouse and the frames; what stands at the right of the lower two has its own
@@ -56,7 +58,7 @@ static void drawStatusArea()
 static void drawViews(const VN_Canvas *canvas)
 {
     {
-        const OnMainWindow window;
+        const OnMainWindow window(OnMainWindow::BACK);
         if (VN_bitPlanes > 8)
             writemask(VN_objectWM);
         fill(canvas->viewArea, VN_viewBack);
