@@ -192,10 +192,17 @@ TEST_F(TracerWindow, EscapeEndsATracerThatHangs)
 {
     VN_standaloneRenderer = 0;
     setScript("touch " + path("started") + "; exec sleep 100");
-    gl::play({gl::polls(4), gl::press(gl::ESCKEY), gl::polls(1000000)});
+    gl::play({gl::polls(1000000), gl::press(gl::ESCKEY)});
     const auto start = std::chrono::steady_clock::now();
+    const auto isSoon = [start] { return std::chrono::steady_clock::now() - start < std::chrono::seconds(20); };
+    std::thread user([&] {
+        while (!exists("started") && isSoon())
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        gl::play({gl::polls(1), gl::press(gl::ESCKEY), gl::polls(1000000)});
+    });
     VN_sequenceRenderMental(0);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+    user.join();
+    EXPECT_TRUE(isSoon());
     EXPECT_TRUE(exists("started"));
     VN_standaloneRenderer = 1;
 }
