@@ -66,6 +66,7 @@ void VN_dialogInProgressSet(const char *label, float percent)
     if (dialog) {
         VN_setItemTitle(dialog, LABEL, label);
         VN_sliderSet(dialog, BAR, std::to_string(std::min(percent, 100.0f)).c_str(), 1);
+        gl::gflush(); // the command may not ask for input until it has ended
     }
     if (!isLine())
         return;

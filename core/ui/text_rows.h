@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/ui/dialog.h"
+#include "core/ui/event.h"
 #include "core/ui/textlist.h"
 
 // What a text view of an open dialog shows, row by row. The view only borrows it: end it before the dialog is closed.
@@ -45,7 +46,14 @@ class vn_TextRows
         mark(selected, [](int) { return 0; });
     }
 
-    // The row that the user clicked, as long as nothing else marked rows; -1 none
+    // The row of the click that the dialog has just reported; -1 below them all. Marked rows don't matter
+    int clicked() const
+    {
+        const int row = VN_activeDialEvent->x;
+        return row >= 0 && row < int(entries.size()) ? row : -1;
+    }
+
+    // The row that the user selected, as long as nothing else marked rows; -1 none
     int chosen() const
     {
         const int row = VN_getTexviewSel(dialog, item);

@@ -30,6 +30,14 @@ Step polls(int questions);        // holds the next step back until so many ques
 void play(std::vector<Step> steps);
 size_t stepsLeft();
 
+// A person who looks before each move, in place of a script: when qread waits, `act` tells the next steps. It may read
+// the program's records, but call nothing of this layer. While isThere() is false nobody answers.
+struct Person {
+    std::function<bool()> isThere;
+    std::function<std::vector<Step>()> act;
+};
+void play(Person person);
+
 // The calls that this thread makes during the work, as "viewport(10, 109, 20, 69)".
 std::vector<std::string> record(const std::function<void()> &work);
 

@@ -1,5 +1,6 @@
 #include <cstring>
 #include <deque>
+#include <utility>
 
 #include "core/picture/png.h"
 #include "platform/gl/call.h"
@@ -13,6 +14,7 @@ namespace gl
 static struct Script {
     bool played = false;
     std::deque<Step> steps;
+    Person person;
     int heldBack = 0;         // questions until the next step, after polls()
     bool pointerRead = false; // the rest since the last step
     int downQuestions = 0, emptyAnswers = 0;
@@ -66,6 +68,13 @@ void play(std::vector<Step> steps)
     settleScript();
 }
 
+void play(Person person)
+{
+    play(std::vector<Step>());
+    const auto lock = lockScreen();
+    script.person = std::move(person);
+}
+
 size_t stepsLeft()
 {
     const auto lock = lockScreen();
@@ -103,8 +112,18 @@ static void take(const Step &step)
     }
 }
 
+static bool personIsThere()
+{
+    return script.person.isThere && script.person.isThere();
+}
+
 bool takeStep()
 {
+    if (script.steps.empty() && personIsThere()) {
+        const std::vector<Step> steps = script.person.act();
+        script.steps.assign(steps.begin(), steps.end());
+        settleScript();
+    }
     if (script.steps.empty())
         return false;
     const Step step = script.steps.front();
@@ -121,7 +140,7 @@ bool scripted()
 
 bool scriptOver()
 {
-    return script.steps.empty();
+    return script.steps.empty() && !personIsThere();
 }
 
 void questionAsked()

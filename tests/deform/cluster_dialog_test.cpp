@@ -4,7 +4,6 @@
 
 #include "core/geometry/primitive.h"
 #include "core/model/control_points.h"
-#include "core/system/process.h"
 #include "core/system/settings.h"
 #include "core/ui/status.h"
 #include "tests/deform/deformed_scene.h"
@@ -16,16 +15,12 @@ class ClusterDialogs : public DeformedScene
     void SetUp() override
     {
         DeformedScene::SetUp();
-        messages.clear();
-        VN_standaloneRenderer = 1;
-        former = VN_statusSetHandler([](int, const char *text) { messages.push_back(text); });
+        dialogUser.begin();
     }
     void TearDown() override
     {
-        VN_statusSetHandler(former);
-        VN_standaloneRenderer = 0;
+        dialogUser.end();
         VN_glbManip.autoClusterCtr = 0;
-        dialogUser = {};
         for (__VN_Model *model : models)
             VN_klusterDisposeAll(model);
         DeformedScene::TearDown();
@@ -40,6 +35,20 @@ class ClusterDialogs : public DeformedScene
         return model;
     }
 
+    // The message that a command ends with, when there is no screen
+    template <class Command>
+    static std::string told(const Command &command)
+    {
+        static std::string message;
+        VN_standaloneRenderer = 1;
+        const VN_MessageHandler former =
+            VN_statusSetHandler([](int, const char *text) { message = text; });
+        command();
+        VN_statusSetHandler(former);
+        VN_standaloneRenderer = 0;
+        return message;
+    }
+
     // "tip 2, end 1": with the number of points
     static std::string clustersOf(const __VN_Model *model)
     {
@@ -49,21 +58,16 @@ class ClusterDialogs : public DeformedScene
                     std::to_string(cluster->nbPoints);
         return text;
     }
-
-    static inline std::vector<std::string> messages;
-    VN_MessageHandler former = nullptr;
 };
 
 TEST_F(ClusterDialogs, TaggedPointsBecomeClusters)
 {
     enum { CREATE = 1, CANCEL, NAME, SET_ACTIVE = 5, WITH_CENTRE = 8 };
     const auto create = [](const char *name) { return DialogUser::Action{CREATE, -1, name, NAME}; };
-    VN_dialogModelSetCluster();
-    EXPECT_EQ("A model must be selected", messages.back());
+    EXPECT_EQ("A model must be selected", told([&] { VN_dialogModelSetCluster(); }));
 
     __VN_Model *model = addTagged("cube", {});
-    VN_dialogModelSetCluster();
-    EXPECT_EQ("At least one point must be tagged", messages.back());
+    EXPECT_EQ("At least one point must be tagged", told([&] { VN_dialogModelSetCluster(); }));
 
     auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
     mesh->vertices[1].flags |= 1;
@@ -107,8 +111,7 @@ TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
     enum { ACCEPT = 1, CANCEL, LIST, NAME = 5, DELETE = 7, SWITCH = 9, DELETE_ANIMATION, MEAN, DISPLACE };
     __VN_Model *model = addTagged("cube", {0});
     __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
-    VN_dialogClusterInfo(node);
-    EXPECT_EQ("No cluster found for this item", messages.back());
+    EXPECT_EQ("No cluster found for this item", told([&] { VN_dialogClusterInfo(node); }));
     for (const char *name : {"one", "two", "three"})
         EXPECT_EQ(1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), 1)));
     EXPECT_EQ(0, vn_clusterAddKey(model));

@@ -16,7 +16,16 @@
 class MetaballDialogs : public AnimatedScene
 {
   protected:
-    ~MetaballDialogs() override { dialogUser = {}; }
+    void SetUp() override
+    {
+        AnimatedScene::SetUp();
+        dialogUser.begin();
+    }
+    void TearDown() override
+    {
+        dialogUser.end();
+        AnimatedScene::TearDown();
+    }
 
     VN_MetaSystem *addSystem(const char *name, const std::vector<VN_Vector> &places)
     {

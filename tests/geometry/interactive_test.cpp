@@ -7,6 +7,7 @@
 #include "core/geometry/nurbs_command.h"
 #include "core/geometry/surface_zip.h"
 #include "core/system/settings.h"
+#include "tests/dialog_user.h"
 #include "tests/geometry/curve_scene.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"
@@ -29,11 +30,9 @@ class Interactive : public CurveScene
         VN_buttonLeft = LEFT;
         VN_buttonMiddle = MIDDLE;
         VN_buttonRight = RIGHT;
-        gl::resetAll();
-        gl::prefposition(0, 19, 0, 19);
-        VN_sysid = gl::winopen("views");
-        gl::setvaluator(gl::MOUSEX, 10, 0, 19);
-        gl::setvaluator(gl::MOUSEY, 10, 0, 19);
+        person.begin();
+        gl::setvaluator(gl::MOUSEX, 10, 0, VN_xmaxscreen);
+        gl::setvaluator(gl::MOUSEY, 10, 0, VN_ymaxscreen);
         view.camera = &camera;
         view.viewport = {0, 19, 0, 19};
         view.grafList = VN_procData->grafIndex;
@@ -41,12 +40,13 @@ class Interactive : public CurveScene
     void TearDown() override
     {
         Pointer::under = nullptr;
-        VN_sysid = 0;
-        gl::resetAll();
+        person.end();
         user = {};
         CurveScene::TearDown();
     }
 
+    DialogUser person;
+    static DialogUser::Action typed(int item, const char *text) { return {item, -1, text, item}; }
     __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
     size_t nbModels() const
     {
@@ -125,18 +125,17 @@ TEST_F(Interactive, APolygonIsBuiltVertexByVertex)
 
 TEST_F(Interactive, TheCleanupRemembersWhatWasAccepted)
 {
-    user.texts = {{3, "0"}, {4, "0.5"}, {5, "0"}, {6, "1"}, {7, "0"}, {8, "0"}}; // as the definition has them
     MeshPtr mesh = makeMesh({{0, 0, 0}, {5, 0, 0}, {0, 5, 0}, {5, 0.1f, 0}, {5, 5, 0}, {0, 5.1f, 0}},
                             {{0, 1, 2}, {3, 4, 5}});
     VN_meshUpdate(mesh.get());
-    user.dialogs = {{{4, "0.2"}, {7}, {2}}, {{4, "0.2"}, {7}, {1}}, {{1}}};
+    person.dialogs = {{typed(4, "0.2"), {7}, {2}}, {typed(4, "0.2"), {7}, {1}}, {{1}}};
     EXPECT_EQ(VN_dialogMeshCleanup(mesh.get()), 0);
     EXPECT_EQ(mesh->nbVertices, 6);
     EXPECT_EQ(VN_dialogMeshCleanup(mesh.get()), 1);
     EXPECT_EQ(mesh->nbVertices, 4);
     EXPECT_EQ(VN_dialogMeshCleanup(nullptr), 1);
-    EXPECT_EQ(user.texts[3], "1");
-    EXPECT_EQ(user.texts[4].substr(0, 4), "0.20");
+    EXPECT_EQ(person.seen.back()[3], "1");
+    EXPECT_EQ(person.seen.back()[4].substr(0, 4), "0.20");
 }
 
 TEST_F(Interactive, SurfacesAreZippedAsFarAsTheyGo)
@@ -158,28 +157,28 @@ TEST_F(Interactive, SurfacesAreZippedAsFarAsTheyGo)
     // large, 3 on.
     const std::vector<UserScript::Click> clicks = {
         {LEFT, nodeOf(support), 10}, {LEFT, nodeOf(support), 3}, {LEFT, nodeOf(zipped), 10}};
-    const std::deque<UserScript::Action> direction = {{4}, {1}};
+    const std::deque<DialogUser::Action> direction = {{4}, {1}};
     user.click(clicks);
-    user.dialogs = {direction, direction, {{3, "2"}, {6, "77"}, {2}}};
+    person.dialogs = {direction, direction, {typed(3, "2"), typed(6, "77"), {2}}};
     vn_patchZip(nullptr);
     expectRows(9, 9); // cancelled
     user.click(clicks);
-    user.dialogs = {direction, direction, {{3, "1"}, {6, "77"}, {1}}};
+    person.dialogs = {direction, direction, {typed(3, "1"), typed(6, "77"), {1}}};
     vn_patchZip(nullptr);
     expectRows(1, 5);
-    EXPECT_EQ(user.texts[6], "3");
+    EXPECT_EQ(person.seen.back()[6], "3");
 }
 
 TEST_F(Interactive, ACurveIsRefinedOnTrial)
 {
     __VN_Model *model = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}});
     const auto count = [&] { return static_cast<__VN_NurbsCrv *>(model->definition)->dir.noPoints; };
-    user.dialogs = {{{2, "0.5"}, {11}, {7, "0"}, {11}, {5}}, {{2, "0.5"}, {7, "1"}, {11}, {6}}};
+    person.dialogs = {{typed(2, "0.5"), {11}, typed(7, "0"), {11}, {5}}, {typed(2, "0.5"), typed(7, "1"), {11}, {6}}};
     VN_nurbsSubdivision(model);
     EXPECT_EQ(count(), 5);
     VN_nurbsSubdivision(model);
     EXPECT_EQ(count(), 7);
-    EXPECT_EQ(user.texts[12], "C1");
+    EXPECT_EQ(person.seen.back()[12], "C1");
     EXPECT_EQ(static_cast<__VN_NurbsCrv *>(model->definition)->highlighted, 0);
 }
 
@@ -187,14 +186,14 @@ TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)
 {
     __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}});
     const size_t before = nbModels();
-    user.dialogs = {{{5}, {2, "0"}, {5}, {2, "0.25"}, {5}, {6}}};
+    person.dialogs = {{{5}, typed(2, "0"), {5}, typed(2, "0.25"), {5}, {6}}};
     VN_nurbsCrvCut(curve, 3);
     EXPECT_EQ(nbModels(), before + 4); // the one at the end cuts nothing
     ownNew();
 
     __VN_Model *surface =
         add("surface", VN_MODELTYPE_NURBS_SURFACE, makeSurface({4, 6, 0, {}}, {3, 5, 0, {}}).release());
-    user.dialogs = {{{6}, {7}, {5}, {7}, {8}}, {{6}, {7}, {10}, {7}, {8}}};
+    person.dialogs = {{{6}, {7}, {5}, {7}, {8}}, {{6}, {7}, {10}, {7}, {8}}};
     VN_nurbsSrfExtract(surface, 0, 0);
     EXPECT_EQ(nbModels(), before + 5 + 4);
     ownNew();

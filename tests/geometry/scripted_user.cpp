@@ -1,71 +1,10 @@
 #include "tests/geometry/scripted_user.h"
 
-#include <stdlib.h>
 #include <utility>
 
 #include "core/graphic/pick.h"
-#include "core/ui/dialog.h"
 
 UserScript user;
-
-// ---- Dialogs
-
-static VN_Scroll items[20];
-static __VN_Dialog openDialog;
-static std::deque<UserScript::Action> actions;
-
-__VN_Dialog *VN_dialogOpen(int)
-{
-    if (user.dialogs.empty())
-        return nullptr;
-    actions = std::move(user.dialogs.front());
-    user.dialogs.pop_front();
-    openDialog.items = items;
-    return &openDialog;
-}
-
-int VN_dialogGetEvent(__VN_Dialog *dialog)
-{
-    constexpr int cancel = 2;
-    if (actions.empty())
-        return cancel;
-    const UserScript::Action action = actions.front();
-    actions.pop_front();
-    if (!action.typed.empty())
-        VN_setTexed(dialog, action.item, action.typed.c_str());
-    return action.item;
-}
-
-void VN_dialogDraw(__VN_Dialog *) {}
-void VN_dialogClose(__VN_Dialog *) {}
-void VN_setItemTitle(__VN_Dialog *, int item, const char *title)
-{
-    user.texts[item] = title;
-}
-void VN_setStateItem(__VN_Dialog *, int item, int state)
-{
-    user.texts[item] = std::to_string(state);
-}
-void VN_getStateItem(__VN_Dialog *, int item, int *state)
-{
-    *state = atoi(user.texts[item].c_str());
-}
-void VN_setTexed(__VN_Dialog *dialog, int item, const char *text)
-{
-    user.texts[item] = text;
-    if (const auto refresh = dialog->items[item - 1].refresh)
-        refresh(dialog);
-}
-int VN_getTexedLong(__VN_Dialog *, int item)
-{
-    return atoi(user.texts[item].c_str());
-}
-float VN_getTexedFloat(__VN_Dialog *, int item)
-{
-    return strtof(user.texts[item].c_str(), nullptr);
-}
-
-// ---- Clicks
 
 void UserScript::click(std::vector<Click> all)
 {

@@ -315,7 +315,7 @@ void ClusterInfo::handle(int item)
 {
     const bool isAnimated = current && hasAnimation(current);
     if (item == LIST) {
-        const int row = rows.chosen();
+        const int row = rows.clicked();
         choose(row >= 0 ? listed[row] : nullptr);
     } else if (item == NAME) {
         rename();

@@ -12,6 +12,7 @@
 #include "core/system/errors.h"
 #include "core/ui/status.h"
 #include "core/ui/text_rows.h"
+#include "platform/gl/gl.h"
 
 vn_MetaGrouping::vn_MetaGrouping(const VN_MetaSystem *system) : balls(vn_metaBallsOf(system))
 {
@@ -186,9 +187,9 @@ void GroupingDialog::handle(int item)
 {
     const auto refuse = [](const char *why) { VN_statusDisplayMessage(why, VN_SEVERITY_WARNING); };
     if (item == GROUPS) {
-        grouping.current = groups.chosen();
+        grouping.current = groups.clicked();
         showCurrent();
-    } else if (item == NAME || item == ADD) {
+    } else if (item == ADD || (item == NAME && VN_activeDialEvent->device == gl::KEYBD)) { // the Return key
         if (grouping.add(typedName()))
             listGroups();
         else
@@ -208,14 +209,14 @@ void GroupingDialog::handle(int item)
     } else if (item == BALLS || item == PICK) {
         const __VN_Model *picked = item == PICK ? vn_pickBesideDialog() : nullptr;
         const auto found = std::ranges::find(grouping.balls, picked, &VN_Metaball::owner);
-        const int ball = item == BALLS                   ? balls.chosen()
+        const int ball = item == BALLS                   ? balls.clicked()
                          : found != grouping.balls.end() ? int(found - grouping.balls.begin())
                                                          : -1;
         if (ball >= 0)
             grouping.toggleBall(ball);
         showCurrent();
     } else if (item == APART) {
-        if (const int group = apart.chosen(); group >= 0)
+        if (const int group = apart.clicked(); group >= 0)
             grouping.toggleApart(group);
         showCurrent();
     }

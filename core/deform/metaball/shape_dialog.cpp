@@ -92,9 +92,9 @@ void ShapeDialog::handle(int item)
 {
     const bool isPaired = current >= 0 && match.balls[current].partner >= 0;
     if (item == BALLS) {
-        current = balls.chosen();
+        current = balls.clicked();
     } else if (item == TARGETS) {
-        pairWith(targets.chosen());
+        pairWith(targets.clicked());
     } else if (item == UNPAIR && isPaired) {
         vn_metaShapeUnpair(match, current);
     } else if (item == UNPAIR_ALL) {

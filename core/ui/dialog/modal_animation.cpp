@@ -95,15 +95,17 @@ static Value valueOf(const Source &source, int fcvType)
             parameter.fcv || VN_edExprRelGetFromFcvID(vn_currentDict(), source.elem, fcvType)};
 }
 
-// Colours stand in the dialog by the model that the user chose. A curve of red then moves all three numbers.
+// Colours stand in the dialog by the model that the user chose. In others than RGB a curve of red moves all three numbers.
 static Value componentOf(const Source &source, int fcvType, int red, int model)
 {
     const Value values[] = {valueOf(source, red), valueOf(source, red + 1), valueOf(source, red + 2)};
+    const Value &own = values[fcvType - red];
+    if (model == 0)
+        return own;
     VN_RGBA shown = {};
     VN_colorConvert({values[0].number, values[1].number, values[2].number, 0}, 0, &shown, model);
     const float components[] = {shown.red, shown.green, shown.blue};
-    return {components[fcvType - red], std::any_of(std::begin(values), std::end(values),
-                                                   [](const Value &value) { return value.isAnimated; })};
+    return {components[fcvType - red], values[0].isAnimated || values[1].isAnimated || values[2].isAnimated};
 }
 
 static Value valueShown(const Source &source, int fcvType)
