@@ -26,6 +26,7 @@ class DialogUser
         std::string typed = ""; // before, into `typedInto`, in place of what stands there
         int typedInto = 0;
     };
+    static Action typed(int item, const std::string &text) { return {item, -1, text, item}; }
     std::deque<std::deque<Action>> dialogs; // one row of actions for each that opens
     std::deque<int> answers;                // to questions: buttons, from 0
 

@@ -46,7 +46,6 @@ class Interactive : public CurveScene
     }
 
     DialogUser person;
-    static DialogUser::Action typed(int item, const char *text) { return {item, -1, text, item}; }
     __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
     size_t nbModels() const
     {
@@ -128,7 +127,7 @@ TEST_F(Interactive, TheCleanupRemembersWhatWasAccepted)
     MeshPtr mesh = makeMesh({{0, 0, 0}, {5, 0, 0}, {0, 5, 0}, {5, 0.1f, 0}, {5, 5, 0}, {0, 5.1f, 0}},
                             {{0, 1, 2}, {3, 4, 5}});
     VN_meshUpdate(mesh.get());
-    person.dialogs = {{typed(4, "0.2"), {7}, {2}}, {typed(4, "0.2"), {7}, {1}}, {{1}}};
+    person.dialogs = {{DialogUser::typed(4, "0.2"), {7}, {2}}, {DialogUser::typed(4, "0.2"), {7}, {1}}, {{1}}};
     EXPECT_EQ(VN_dialogMeshCleanup(mesh.get()), 0);
     EXPECT_EQ(mesh->nbVertices, 6);
     EXPECT_EQ(VN_dialogMeshCleanup(mesh.get()), 1);
@@ -159,11 +158,11 @@ TEST_F(Interactive, SurfacesAreZippedAsFarAsTheyGo)
         {LEFT, nodeOf(support), 10}, {LEFT, nodeOf(support), 3}, {LEFT, nodeOf(zipped), 10}};
     const std::deque<DialogUser::Action> direction = {{4}, {1}};
     user.click(clicks);
-    person.dialogs = {direction, direction, {typed(3, "2"), typed(6, "77"), {2}}};
+    person.dialogs = {direction, direction, {DialogUser::typed(3, "2"), DialogUser::typed(6, "77"), {2}}};
     vn_patchZip(nullptr);
     expectRows(9, 9); // cancelled
     user.click(clicks);
-    person.dialogs = {direction, direction, {typed(3, "1"), typed(6, "77"), {1}}};
+    person.dialogs = {direction, direction, {DialogUser::typed(3, "1"), DialogUser::typed(6, "77"), {1}}};
     vn_patchZip(nullptr);
     expectRows(1, 5);
     EXPECT_EQ(person.seen.back()[6], "3");
@@ -173,7 +172,7 @@ TEST_F(Interactive, ACurveIsRefinedOnTrial)
 {
     __VN_Model *model = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}});
     const auto count = [&] { return static_cast<__VN_NurbsCrv *>(model->definition)->dir.noPoints; };
-    person.dialogs = {{typed(2, "0.5"), {11}, typed(7, "0"), {11}, {5}}, {typed(2, "0.5"), typed(7, "1"), {11}, {6}}};
+    person.dialogs = {{DialogUser::typed(2, "0.5"), {11}, DialogUser::typed(7, "0"), {11}, {5}}, {DialogUser::typed(2, "0.5"), DialogUser::typed(7, "1"), {11}, {6}}};
     VN_nurbsSubdivision(model);
     EXPECT_EQ(count(), 5);
     VN_nurbsSubdivision(model);
@@ -186,7 +185,7 @@ TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)
 {
     __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}});
     const size_t before = nbModels();
-    person.dialogs = {{{5}, typed(2, "0"), {5}, typed(2, "0.25"), {5}, {6}}};
+    person.dialogs = {{{5}, DialogUser::typed(2, "0"), {5}, DialogUser::typed(2, "0.25"), {5}, {6}}};
     VN_nurbsCrvCut(curve, 3);
     EXPECT_EQ(nbModels(), before + 4); // the one at the end cuts nothing
     ownNew();

@@ -2,7 +2,6 @@
 
 #include <stdlib.h>
 
-#include <map>
 #include <string>
 #include <vector>
 
@@ -12,27 +11,6 @@
 #include "core/ui/dialog.h"
 #include "core/ui/textlist.h"
 #include "tests/database/current_scene.h"
-
-// A dialog of texts and switches, by item.
-static std::map<int, std::string> texts;
-static std::map<int, int> states, ghosts;
-
-void VN_getTexed(__VN_Dialog *, int item, char **text)
-{
-    *text = strdup(texts[item].c_str());
-}
-void VN_setTexed(__VN_Dialog *, int item, const char *text)
-{
-    texts[item] = text;
-}
-void VN_setStateItem(__VN_Dialog *, int item, int state)
-{
-    states[item] = state;
-}
-void VN_setStateGhost(__VN_Dialog *, int item, int ghost)
-{
-    ghosts[item] = ghost;
-}
 
 namespace
 {
@@ -127,30 +105,42 @@ TEST_F(Shaders, DialogWorksOnTheSlotWhoseNameIsEdited)
     VN_UdfUiControls controls[2] = {
         {ACTIVE, NAME, CHOOSE, EDIT, REMOVE, &slots[0], &chapters, nullptr},
         {ACTIVE + 1, NAME + 1, CHOOSE, EDIT, REMOVE, &slots[1], &chapters, nullptr}};
+    std::string definition = "1,\"Shaders\",32,0,0,0,0,400,300\n";
+    for (int i = 1; i <= 32; ++i)
+        definition += std::to_string(i) + (i / 10 == 1   ? ",3,\"\",0,0,9,9,0\n"
+                                           : i / 10 == 2 ? ",5,\"\",0,0,9,9,0,MIN,MAX,0\n"
+                                                         : ",2,\"\",0,0,9,9,0\n");
     __VN_Dialog dialog = {};
-    dialog.active = -1;
+    FILE *file = fmemopen(definition.data(), definition.size(), "r");
+    vn_dialogRead(file, &dialog);
+    fclose(file);
+    const auto text = [&](int item) { return std::string(static_cast<VN_TextEdit *>(dialog.items[item - 1].data)->text); };
+    const auto ghost = [&](int item) { return VN_getStateGhost(&dialog, item); };
 
     EXPECT_EQ(1, VN_udfUiHandleAction(&dialog, controls, 2, -1));
-    EXPECT_EQ("glass", texts[NAME]);
-    EXPECT_EQ("", texts[NAME + 1]);
-    EXPECT_EQ(1, ghosts[CHOOSE]); // for which slot?
+    EXPECT_EQ("glass", text(NAME));
+    EXPECT_EQ("", text(NAME + 1));
+    EXPECT_EQ(1, ghost(CHOOSE)); // for which slot?
 
     dialog.active = NAME - 1; // counted from 0
     EXPECT_EQ(1, VN_udfUiHandleAction(&dialog, controls, 2, ACTIVE));
-    EXPECT_EQ(1, states[ACTIVE]);
-    EXPECT_EQ(0, ghosts[CHOOSE] + ghosts[EDIT] + ghosts[REMOVE]);
+    int isActive = 0;
+    VN_getStateItem(&dialog, ACTIVE, &isActive);
+    EXPECT_EQ(1, isActive);
+    EXPECT_EQ(0, ghost(CHOOSE) + ghost(EDIT) + ghost(REMOVE));
 
-    texts[NAME] = "water";
+    VN_setTexed(&dialog, NAME, "water");
     EXPECT_EQ(0, VN_udfUiHandleAction(&dialog, controls, 2, 99)); // another item takes the name over
     EXPECT_STREQ("water", VN_udfGetName(slots[0]));
 
     dialog.active = NAME;
     VN_udfUiHandleAction(&dialog, controls, 2, NAME + 1);
-    EXPECT_EQ(0, ghosts[CHOOSE]);
-    EXPECT_EQ(1, ghosts[REMOVE]); // nothing there
+    EXPECT_EQ(0, ghost(CHOOSE));
+    EXPECT_EQ(1, ghost(REMOVE)); // nothing there
 
     dialog.active = NAME - 1;
-    texts[NAME] = "";
+    VN_setTexed(&dialog, NAME, "");
     EXPECT_EQ(1, VN_udfUiHandleAction(&dialog, controls, 2, NAME));
     EXPECT_EQ(nullptr, slots[0]);
+    VN_dialogDispose(&dialog);
 }

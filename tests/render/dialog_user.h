@@ -1,15 +1,9 @@
 #pragma once
 
-#include <deque>
-#include <map>
-#include <set>
-#include <string>
+#include "tests/dialog_user.h"
 
-// Stands in for dialogs, which nobody has built yet, and for who uses them
-struct DialogUser {
-    std::map<int, std::string> texts; // of the items; of switches 0 or 1
-    std::set<int> ghosted;
-    std::deque<int> hits; // items, one after the other
-    std::string file;     // that is chosen; empty: none
+// Beside the dialogs, the choice of a file, whose browser nobody has built yet
+struct ChoosingUser : DialogUser {
+    std::string file; // empty: none
 };
-extern DialogUser dialogUser;
+extern ChoosingUser dialogUser;

@@ -27,7 +27,7 @@ class LinePlayback : public LineDrawings
     }
     void TearDown() override
     {
-        gl::resetAll();
+        dialogUser.end();
         VN_pauseFactor = formerPause;
         LineDrawings::TearDown();
     }
@@ -128,6 +128,7 @@ TEST_F(LinePlayback, RefusesWhatItCannotPlay)
 TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
 {
     enum : int {
+        CANCEL = 1,
         START = 3,
         END = 5,
         STEP = 7,
@@ -142,29 +143,34 @@ TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
         LOOP
     };
     const struct {
-        std::deque<int> hits;
+        std::deque<DialogUser::Action> actions;
         std::set<int> ghosted;
     } cases[] = {
-        {{SAVE}, {11, FPS, 18, ALPHA_VALUE}},
-        {{SAVE, ALPHA}, {11, FPS}},
-        {{SAVE, ALPHA, TIMED}, {15, PICTURE, ALPHA, 18, ALPHA_VALUE, LOOP}},
-        {{TIMED}, {11, FPS, 15, PICTURE, ALPHA, 18, ALPHA_VALUE}},
+        {{{SAVE}, {CANCEL}}, {11, FPS, 18, ALPHA_VALUE}},
+        {{{SAVE}, {ALPHA}, {CANCEL}}, {11, FPS}},
+        {{{SAVE}, {ALPHA}, {TIMED}, {CANCEL}}, {15, PICTURE, ALPHA, 18, ALPHA_VALUE, LOOP}},
+        {{{TIMED}, {CANCEL}}, {11, FPS, 15, PICTURE, ALPHA, 18, ALPHA_VALUE}},
     };
+    dialogUser.begin();
+    dialogUser.file = path("shot.3.lin");
+    __VN_Dialog *dialog = VN_dialogGet(1700);
     for (const auto &c : cases) {
-        dialogUser = {};
-        dialogUser.file = path("shot.3.lin");
-        dialogUser.texts[TIMED] = dialogUser.texts[LOOP] = "1";
-        dialogUser.hits = c.hits;
+        for (const int item : {int(TIMED), int(SAVE), int(ALPHA), int(LOOP)})
+            VN_setStateItem(dialog, item, item == TIMED || item == LOOP);
+        dialogUser.dialogs = {c.actions};
         EXPECT_EQ(0, vn_dialogLinShow(1));
-        EXPECT_EQ(c.ghosted, dialogUser.ghosted) << testing::PrintToString(c.hits);
+        std::set<int> ghosted;
+        for (int item = 1; item <= dialog->nitems; ++item)
+            if (VN_getStateGhost(dialog, item))
+                ghosted.insert(item);
+        EXPECT_EQ(c.ghosted, ghosted) << c.actions.size();
     }
 
-    dialogUser = {};
     dialogUser.file = path("shot.3");
-    dialogUser.texts = {{START, "2"},   {END, "3"},   {STEP, "1"},
-                        {WIDTH, "101"}, {TIMED, "1"}, {PICTURE, path("saved")},
-                        {24, "7"},      {26, "0.5f"}, {ALPHA_VALUE, "1.7"}};
-    dialogUser.hits = {SAVE, ALPHA, PLAY};
+    const auto typed = DialogUser::typed;
+    dialogUser.dialogs = {{typed(START, "2"), typed(END, "3"), typed(STEP, "1"), typed(WIDTH, "101"), {SAVE}, {ALPHA},
+                           typed(PICTURE, path("saved")), typed(24, "7"), typed(26, "0.5"), typed(28, "0"),
+                           typed(ALPHA_VALUE, "1.7"), {PLAY}}};
     EXPECT_EQ(1, vn_dialogLinShow(1));
     VN_Picture picture = {};
     ASSERT_EQ(1, VN_pictureRead(path("saved.3").c_str(), &picture));
@@ -176,15 +182,15 @@ TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
 
 TEST_F(LinePlayback, DialogTellsWhatAFileHolds)
 {
-    dialogUser = {};
+    dialogUser.begin();
     dialogUser.file = path("shot.2");
-    dialogUser.hits = {1};
+    dialogUser.dialogs = {{{1}}};
     EXPECT_EQ(1, vn_dialogLinInfo());
-    const std::map<int, std::string> expected = {
-        {8, path("shot.2")}, {9, "No comment..."},
-        {10, "3.7"},         {11, "2"},
-        {12, "1"},           {13, "floating point   32 bit   Monochrome"}};
-    EXPECT_EQ(expected, dialogUser.texts);
+    std::map<int, std::string> shown = dialogUser.seen.at(0);
+    EXPECT_TRUE(path("shot.2").ends_with(shown[8])) << shown[8];
+    const char *const expected[] = {"No comment...", "3.7", "2", "1", "floating point   32 bit   Monochrome"};
+    for (int i = 0; i < 5; ++i)
+        EXPECT_EQ(expected[i], shown[9 + i]);
     dialogUser.file = "/nowhere/shot";
     EXPECT_EQ(0, vn_dialogLinInfo());
 }

@@ -10,8 +10,6 @@
 #include "tests/render/dialog_user.h"
 #include "tests/render/rendered_scene.h"
 
-static std::map<int, std::string> &texts = dialogUser.texts;
-
 // With a screen: what people see and do.
 class RenderWindow : public RenderedScene
 {
@@ -91,20 +89,27 @@ TEST_F(RenderWindow, ShowsLinesAsTheyAreFinished)
 TEST_F(RenderWindow, TakesSubRegionsFromDialogs)
 {
     VN_RenControl &control = VN_defaultControl;
-    texts = {{30, "-5"}, {32, "800"}, {31, "100"}, {33, "243"}};
-    vn_subregionPixFieldsUpdate(nullptr, 720, 486);
-    EXPECT_EQ("0", texts[30]);
-    EXPECT_EQ("720", texts[32]);
-    EXPECT_EQ("50.000000", texts[38]);
+    modulePages();
+    __VN_Dialog *dialog = VN_dialogGet(9201);
+    const auto fill = [dialog](const std::map<int, const char *> &texts) {
+        for (const auto &[item, text] : texts)
+            VN_setTexed(dialog, item, text);
+    };
+    const auto shown = [dialog](int item) { return DialogUser::textOf(dialog->items[item - 1]); };
+    fill({{30, "-5"}, {32, "800"}, {31, "100"}, {33, "243"}});
+    vn_subregionPixFieldsUpdate(dialog, 720, 486);
+    EXPECT_EQ("0", shown(30));
+    EXPECT_EQ("720", shown(32));
+    EXPECT_EQ("50.000000", shown(38));
     EXPECT_FLOAT_EQ(0.5f, control.topsfo);
 
-    texts = {{35, "60"}, {37, "40"}, {36, "0"}, {38, "120"}};
-    vn_subregionPctFieldsUpdate(nullptr, 720, 486, 1);
+    fill({{35, "60"}, {37, "40"}, {36, "0"}, {38, "120"}});
+    vn_subregionPctFieldsUpdate(dialog, 720, 486, 1);
     EXPECT_FLOAT_EQ(0.4f, control.lftsfo);
     EXPECT_FLOAT_EQ(0.4f, control.rgtsfo);
     EXPECT_FLOAT_EQ(0, control.topsfo);
-    EXPECT_EQ("288", texts[30]);
-    EXPECT_EQ("486", texts[33]);
+    EXPECT_EQ("288", shown(30));
+    EXPECT_EQ("486", shown(33));
 
     VN_RenControl copy = control;
     copy.lftsfo = copy.rgtsfo = 0.6f;
