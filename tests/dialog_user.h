@@ -29,6 +29,7 @@ class DialogUser
     static Action typed(int item, const std::string &text) { return {item, -1, text, item}; }
     std::deque<std::deque<Action>> dialogs; // one row of actions for each that opens
     std::deque<int> answers;                // to questions: buttons, from 0
+    bool stays = false;                     // and reads notices when nothing else is to be done
 
     // What was shown: the lines of questions and notices, as "a|b|c"; and before each action the text of each item. A
     // check box or radio button has 0 or 1, a list its rows: marked ones in brackets, greyed ones behind a "-"
@@ -47,7 +48,7 @@ class DialogUser
         VN_sysid = gl::winopen("main");
         VN_graphicInit();
         VN_initEvent();
-        gl::play(gl::Person{[this] { return !actions.empty() || !dialogs.empty() || !answers.empty(); },
+        gl::play(gl::Person{[this] { return stays || !actions.empty() || !dialogs.empty() || !answers.empty(); },
                             [this] { return act(); }});
     }
     void end()

@@ -9,14 +9,14 @@ namespace
 class ManagerMessages : public testing::Test
 {
   protected:
-    void SetUp() override { dialogScript = {}; }
+    DatabaseUser user;
 };
 
 TEST_F(ManagerMessages, HoldTheirNumbersAndTexts)
 {
     snprintf(vn_dbMLine, sizeof vn_dbMLine, "/db/100%%d.hrc");
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "Locked by user %%s");
-    dialogScript.answers = {1, 1, 0, 2};
+    user.answers = {1, 1, 0, 2};
     EXPECT_EQ(1, VN_dbMRequest2(47, 3, 2, 0));
     EXPECT_EQ(1, VN_dbMRequest2(48, 0, 0, 0));
     EXPECT_EQ(0, VN_dbMRequest2(150, 0, 0, 0));
@@ -31,7 +31,7 @@ TEST_F(ManagerMessages, HoldTheirNumbersAndTexts)
         "Picture transfer failed for 1 out of 4.|Please verify console messages.|",
         "Path|/path|already exist.",
     };
-    EXPECT_EQ(asked, dialogScript.asked);
+    EXPECT_EQ(asked, user.asked);
 }
 
 // Nobody there to answer: nothing is deleted, overwritten or taken from another user.
@@ -48,11 +48,13 @@ TEST_F(ManagerMessages, TakeTheAnswerThatLosesNothing)
 
 TEST_F(ManagerMessages, GoToTheGivenItem)
 {
-    __VN_Dialog *dialog = (__VN_Dialog *)&dialogScript; // only handed on
+    constexpr int LINE = 3;
+    __VN_Dialog *dialog = VN_dialogGet(10003);
     const auto message = [&](int code) {
-        dialogScript.texts.clear();
-        VN_dbMMessage(code, 4, dialog, "/dir", "/file");
-        return dialogScript.texts.count(4) ? dialogScript.texts[4] : "nothing";
+        VN_setItemTitle(dialog, LINE, "nothing");
+        dialog->x2 = VN_xmaxscreen; // room for all of them
+        VN_dbMMessage(code, LINE, dialog, "/dir", "/file");
+        return DialogUser::textOf(dialog->items[LINE - 1]);
     };
     snprintf(vn_dbMText, sizeof vn_dbMText, "3 files copied");
     EXPECT_EQ("nothing", message(1));

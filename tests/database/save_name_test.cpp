@@ -26,7 +26,6 @@ class SaveNames : public DatabaseFolder
     void SetUp() override
     {
         DatabaseFolder::SetUp();
-        dialogScript = {};
         VN_elemdictSetSaveOptions(0, 0);
         db = makeDatabase("db");
         enter(db, "MODELS");
@@ -47,6 +46,7 @@ class SaveNames : public DatabaseFolder
                                  nullptr, &old);
     }
 
+    DatabaseUser user;
     VN_DbInfo *db = nullptr;
     __VN_Elem *wheel = nullptr;
     int ask = 1;
@@ -56,22 +56,22 @@ class SaveNames : public DatabaseFolder
 TEST_F(SaveNames, OfNewElementsAreAskedFor)
 {
     writeVersions({1, 2});
-    dialogScript.answers = {1}; // Save
+    user.answers = {1}; // Save
     EXPECT_EQ(VN_SAVE_ELEMENT, find(wheel));
     EXPECT_EQ("New MODELS car-wheel.1-0|exists in database...|Change Name or Save New Version?",
-              dialogScript.asked.at(0));
+              user.asked.at(0));
     EXPECT_STREQ("car-wheel.3-0", wheel->listNode->fullName);
 
-    dialogScript.answers = {3}; // Cancel All
+    user.answers = {3}; // Cancel All
     EXPECT_EQ(VN_SAVE_CANCEL, find(wheel));
     EXPECT_TRUE(old.empty());
     EXPECT_EQ(1, ask);
 
-    dialogScript.answers = {2}; // Save All
+    user.answers = {2}; // Save All
     EXPECT_EQ(VN_SAVE_ELEMENT, find(wheel));
     EXPECT_EQ(0, ask);
     EXPECT_EQ(VN_SAVE_ELEMENT, find(wheel));
-    EXPECT_EQ(3u, dialogScript.asked.size());
+    EXPECT_EQ(3u, user.asked.size());
 }
 
 TEST_F(SaveNames, OfLoadedElementsGoOnWithTheNextVersion)
@@ -80,7 +80,7 @@ TEST_F(SaveNames, OfLoadedElementsGoOnWithTheNextVersion)
     wheel->isNew = 0;
     EXPECT_EQ(VN_SAVE_ELEMENT, find(wheel));
     EXPECT_STREQ("car-wheel.10-0", wheel->listNode->fullName);
-    EXPECT_TRUE(dialogScript.asked.empty());
+    EXPECT_TRUE(user.asked.empty());
 
     __VN_Elem *unknown = addElement(VN_CHAP_MODELS, "door.4-0");
     EXPECT_EQ(VN_SAVE_ELEMENT, find(unknown));
@@ -131,9 +131,9 @@ TEST_F(SaveNames, OfSharedElementsStay)
     EXPECT_EQ("shared", read("db/MODELS/SHARE/car-wheel.1-0.bak"));
 
     chmod(path("db/MODELS/SHARE/car-wheel.1-0.hrc").c_str(), 0444);
-    dialogScript.answers = {0, 1};
+    user.answers = {0, 1};
     EXPECT_EQ(VN_SAVE_SKIP, find(wheel));
-    EXPECT_EQ("...MODELS/SHARE/car-wheel.1-0.hrc", dialogScript.asked.at(0).substr(0, 33));
+    EXPECT_EQ("...MODELS/SHARE/car-wheel.1-0.hrc", user.asked.at(0).substr(0, 33));
     EXPECT_EQ(VN_SAVE_SKIP_ALL, find(wheel));
     EXPECT_EQ(0, ask);
 }
@@ -142,7 +142,7 @@ TEST_F(SaveNames, OfDescriptionsCancelTheSave)
 {
     write("db/SCENES/town.1-0.dsc", "SDSC3.7 ELEMENTS EndOfELEMENTS ");
     __VN_Elem *scene = addElement(VN_CHAP_SCENES, "town.1-0");
-    dialogScript.answers = {3, 1};
+    user.answers = {3, 1};
     EXPECT_EQ(0, VN_dbCheckWriteDescriptionFile(db, dict, nullptr, scene, 0, &ask));
     EXPECT_EQ(1, VN_dbCheckWriteDescriptionFile(db, dict, nullptr, scene, 0, &ask));
     EXPECT_STREQ("town.2-0", scene->listNode->fullName);

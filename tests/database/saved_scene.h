@@ -28,7 +28,6 @@ class SavedScene : public CurrentScene
     void SetUp() override
     {
         CurrentScene::SetUp();
-        dialogScript = {};
         VN_elemdictSetSaveOptions(0, 0);
         VN_standaloneRenderer = 1;
         VN_tellsProgress = 0;

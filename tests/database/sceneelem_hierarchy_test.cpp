@@ -12,11 +12,7 @@ namespace
 class Hierarchy : public CurrentScene
 {
   protected:
-    void SetUp() override
-    {
-        CurrentScene::SetUp();
-        dialogScript = {};
-    }
+    DatabaseUser user;
 
     // Those that were linked go with their roots.
     void TearDown() override
@@ -180,13 +176,13 @@ TEST_F(Hierarchy, ARefusedNameComesBackAsAProposal)
         {0, "a", "cube", 1, "cube", nullptr},
     };
     for (const auto &given : cases) {
-        dialogScript = {};
+        user.asked.clear();
         ball->shared = given.shared;
         char *name = strdup(given.name);
         EXPECT_EQ(given.answer, VN_edElementChangeName(ball, models, given.prefix, &name)) << given.name;
         EXPECT_STREQ(given.after, name);
         EXPECT_EQ(given.told ? std::vector<std::string>{given.told} : std::vector<std::string>{},
-                  dialogScript.asked);
+                  user.asked);
         free(name);
     }
     EXPECT_STREQ("a-cube.1-0", ball->listNode->fullName);

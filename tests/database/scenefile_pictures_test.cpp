@@ -13,6 +13,7 @@ namespace
 class ScenePictures : public DatabaseFolder
 {
   protected:
+    DatabaseUser user;
     VN_DbInfo *db = nullptr;
     std::vector<std::unique_ptr<__VN_LclMap>> textures;
     std::vector<std::unique_ptr<glb_map>> maps;
@@ -20,7 +21,6 @@ class ScenePictures : public DatabaseFolder
     void SetUp() override
     {
         DatabaseFolder::SetUp();
-        dialogScript = {};
         db = makeDatabase("db");
         VN_grafListCreate();
         pictures() = nullptr;
@@ -66,9 +66,9 @@ TEST_F(ScenePictures, AreCopiedAndShownFromTheDatabase)
                 *inside = addTexture("db/PICTURES/inside"), *missing = addTexture("outside/missing");
     addTexture("outside/noIcon");
 
-    dialogScript.answers = {0};
+    user.answers = {0};
     EXPECT_EQ(1, copy());
-    EXPECT_EQ("There are 5 pict. in this scene, 3 of which are", dialogScript.asked[0].substr(0, 47));
+    EXPECT_EQ("There are 5 pict. in this scene, 3 of which are", user.asked[0].substr(0, 47));
     EXPECT_EQ(path("db/PICTURES/wall"), wall->picName);
     EXPECT_EQ(path("db/PICTURES/wall.pic"), wall->fileName);
     EXPECT_EQ("wall", read("db/PICTURES/wall.pic"));
@@ -85,7 +85,7 @@ TEST_F(ScenePictures, OfOneNameDoNotReplaceEachOther)
     write("a/wall.pic", "a");
     write("b/wall.pic", "b");
     __VN_LclMap *a = addTexture("a/wall"), *b = addTexture("b/wall");
-    dialogScript.answers = {1}; // "Copy All"
+    user.answers = {1}; // "Copy All"
     EXPECT_EQ(1, copy());
     EXPECT_NE(std::string(a->picName), b->picName);
     EXPECT_EQ("a", read(std::filesystem::relative(a->fileName, folder)));
@@ -98,16 +98,16 @@ TEST_F(ScenePictures, StayWhenTheUserSaysSo)
     write("db/PICTURES/wall.pic", "old");
     __VN_LclMap *wall = addTexture("outside/wall");
     const struct {
-        std::vector<int> answers;
+        std::deque<int> answers;
         int result;
     } cases[] = {{{2}, 1}, {{3}, 0}, {{0, 1}, 1}, {{0, 2}, 0}, {{}, 1}};
     for (const auto &given : cases) {
-        dialogScript.answers = given.answers;
+        user.answers = given.answers;
         EXPECT_EQ(given.result, copy());
         EXPECT_EQ("old", read("db/PICTURES/wall.pic"));
         EXPECT_EQ(path("outside/wall"), wall->picName);
     }
-    dialogScript.answers = {0, 0};
+    user.answers = {0, 0};
     EXPECT_EQ(1, copy());
     EXPECT_EQ("new", read("db/PICTURES/wall.pic"));
 }

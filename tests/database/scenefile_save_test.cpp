@@ -104,11 +104,11 @@ TEST_F(SceneSave, ThatTheUserCancelsWritesNothing)
     nameScene("town");
     ASSERT_EQ(1, save(db));
     elem(VN_CHAP_SCENES, 0)->isNew = 2;
-    VN_standaloneRenderer = 0;
-    dialogScript.answers = {3}; // Cancel All
+    DatabaseUser user;
+    user.answers = {3}; // Cancel All
     EXPECT_EQ(0, save(db));
     EXPECT_EQ("New SCENES town.1-0|exists in database...|Change Name or Save New Version?",
-              dialogScript.asked.at(0));
+              user.asked.at(0));
     EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
     EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
 }

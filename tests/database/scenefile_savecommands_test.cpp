@@ -11,6 +11,7 @@ class SaveCommands : public SavedScene
     void SetUp() override
     {
         SavedScene::SetUp();
+        VN_standaloneRenderer = 0;
         VN_pDbiout = db;
     }
 
@@ -21,12 +22,14 @@ class SaveCommands : public SavedScene
     }
 
     // The user confirms each dialog with its first button.
-    static void confirm(int dialogs, std::vector<int> answers = {})
+    void confirm(int dialogs, std::deque<int> answers = {})
     {
-        dialogScript.events.assign(dialogs, 1);
-        dialogScript.answers = std::move(answers);
-        dialogScript.asked.clear();
+        user.dialogs.assign(size_t(dialogs), {{1}});
+        user.answers = std::move(answers);
+        user.asked.clear();
     }
+
+    DatabaseUser user;
 };
 
 TEST_F(SaveCommands, OfTheSceneHoldTheLock)
@@ -74,8 +77,8 @@ TEST_F(SaveCommands, OfOneFileTellItsPath)
     } cases[] = {{VN_CHAP_PALETTES, "PALETTES/my-ramp.1-0"}, {VN_CHAP_PICTURES, "PICTURES/my-ramp"}};
     for (const auto &given : cases) {
         char *name = strdup("ramp");
-        dialogScript.texts = {{5, "my"}, {7, "ramp"}};
-        confirm(1);
+        confirm(0);
+        user.dialogs = {{DialogUser::typed(5, "my"), DialogUser::typed(7, "ramp"), {1}}};
         EXPECT_EQ(1, VN_dbSaveElement(chapter(given.chapter), &name, "pal", 0));
         EXPECT_EQ((folder / "db" / given.file).string(), VN_dBWorkFname);
         EXPECT_EQ((folder / "db" / given.file).string() + ".pal", VN_dBWorkFnameExt);
@@ -88,14 +91,13 @@ TEST_F(SaveCommands, MakeAMissingChapterAndAskAgain)
 {
     std::filesystem::remove_all(folder / "db/PALETTES");
     char *name = strdup("ramp");
-    dialogScript.texts = {{7, "ramp"}};
     confirm(2, {0}); // "Ok"
     EXPECT_EQ(1, VN_dbSaveElement(chapter(VN_CHAP_PALETTES), &name, "pal", 0));
-    ASSERT_EQ(1u, dialogScript.asked.size());
+    ASSERT_EQ(1u, user.asked.size());
     EXPECT_EQ("Impossible to save in Chapter: PALETTES|It cannot be found or write access is denied|"
               "Ok to try to create the chapter?",
-              dialogScript.asked[0]);
-    EXPECT_EQ(2, dialogScript.closed);
+              user.asked[0]);
+    EXPECT_EQ(0, VN_dialogsOpen);
     EXPECT_TRUE(std::filesystem::exists(folder / "db/PALETTES"));
 
     // Without a database there is nothing to choose.
@@ -104,7 +106,7 @@ TEST_F(SaveCommands, MakeAMissingChapterAndAskAgain)
     confirm(1, {0}); // "Cancel"
     EXPECT_EQ(0, VN_dbSaveElement(chapter(VN_CHAP_PALETTES), &name, "pal", 0));
     EXPECT_EQ("A database must be provided|Use Ok to be able to create a new database.|",
-              dialogScript.asked.at(0));
+              user.asked.at(0));
     ::free(name);
 }
 
