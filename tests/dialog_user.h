@@ -48,8 +48,9 @@ class DialogUser
         VN_sysid = gl::winopen("main");
         VN_graphicInit();
         VN_initEvent();
-        gl::play(gl::Person{[this] { return stays || !actions.empty() || !dialogs.empty() || !answers.empty(); },
-                            [this] { return act(); }});
+        gl::seat(
+            gl::Person{[this] { return stays || !actions.empty() || !dialogs.empty() || !answers.empty(); },
+                       [this] { return act(); }});
     }
     void end()
     {
@@ -94,9 +95,9 @@ class DialogUser
     Steps act()
     {
         const std::vector<__VN_Dialog *> shown = vn_dialogsShown();
-        return shown.empty() ? Steps() : shown.back()->number >= 1380 && shown.back()->number <= 1405
-                                              ? answer(*shown.back())
-                                              : use(*shown.back());
+        return shown.empty()                                                  ? Steps()
+               : shown.back()->number >= 1380 && shown.back()->number <= 1405 ? answer(*shown.back())
+                                                                              : use(*shown.back());
     }
 
     // The buttons come first, then the lines.
@@ -151,4 +152,10 @@ class DialogUser
             click(steps, item);
         return steps;
     }
+};
+
+// For as long as it lives
+struct PresentUser : DialogUser {
+    PresentUser() { begin(); }
+    ~PresentUser() { end(); }
 };

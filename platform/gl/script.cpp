@@ -68,7 +68,7 @@ void play(std::vector<Step> steps)
     settleScript();
 }
 
-void play(Person person)
+void seat(Person person)
 {
     play(std::vector<Step>());
     const auto lock = lockScreen();

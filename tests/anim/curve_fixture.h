@@ -7,18 +7,15 @@
 #include "core/anim/fcurve_types.h"
 #include "core/system/settings.h"
 
-// A curve to fill, and a user who answers the one question that keys ask.
+// A curve to fill
 class CurveTest : public testing::Test
 {
-  public:
-    static int answer, questions;
-
   protected:
     void SetUp() override
     {
         formerSettings = VN_glbAnim;
         VN_animationInfoInit();
-        VN_fcurveDirty = VN_cusFcurveDirty = questions = 0;
+        VN_fcurveDirty = VN_cusFcurveDirty = 0;
         reset(VN_FCV_FOG_COLOUR_RED);
     }
 

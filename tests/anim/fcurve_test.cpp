@@ -12,6 +12,7 @@
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
 #include "tests/anim/curve_fixture.h"
+#include "tests/dialog_user.h"
 
 namespace
 {
@@ -209,20 +210,19 @@ TEST_F(CurveTest, ALockedKeyIsOnlyReplacedWhenTheUserAgrees)
     addFrame(0, 1);
     lock();
 
-    answer = 0;
+    PresentUser user;
+    user.answers = {0, 1};
     EXPECT_EQ(enter(1), -1);
-    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(user.asked.size(), 1);
     EXPECT_EQ(fcv->keys[0].value, 1);
 
-    answer = 1;
     EXPECT_EQ(enter(1), 0);
     EXPECT_EQ(fcv->keys[0].value, 2);
     EXPECT_EQ(fcv->keys[0].keyType, VN_KEY_LOCKED | VN_KEY_STRUCTURE);
 
     lock();
-    questions = 0;
     EXPECT_EQ(enter(0), 0);
-    EXPECT_EQ(questions, 0);
+    EXPECT_EQ(user.asked.size(), 2) << "nobody is asked when that isn't wanted";
     EXPECT_EQ(fcv->keys[0].keyType, VN_KEY_STRUCTURE);
 }
 
@@ -233,7 +233,8 @@ TEST_F(CurveTest, AKeyThatMayNotMoveStaysWhereItWas)
     addFrame(20, 3);
     fcv->keys[2].keyType = VN_KEY_LOCKED;
 
-    answer = 0;
+    PresentUser user;
+    user.answers = {0};
     VN_fkeySetTime(&fcv->keys[0], 20 / 30.0f);
     EXPECT_EQ(values(), (std::vector<float>{1, 2, 3}));
 

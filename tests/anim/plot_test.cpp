@@ -6,6 +6,7 @@
 #include "core/system/settings.h"
 #include "tests/anim/curve_fixture.h"
 #include "tests/anim/path_scene.h"
+#include "tests/dialog_user.h"
 
 namespace
 {
@@ -213,22 +214,22 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
 TEST_F(Plots, StretchedModelsWithoutSpeedAreAskedAboutOnce)
 {
     __VN_Model *first = shown("first"), *second = shown("second");
-    const auto asked = [this] {
-        CurveTest::questions = 0;
+    PresentUser user;
+    const auto asked = [&](int answer) {
+        user.answers = {answer};
+        user.asked.clear();
         const int goesOn = VN_warningIfPlottingRequired(dict);
-        EXPECT_EQ(CurveTest::questions == 0 || CurveTest::answer == 0, goesOn != 0);
-        return CurveTest::questions;
+        EXPECT_EQ(user.asked.empty() || answer == 0, goesOn != 0);
+        return user.asked.size();
     };
-    EXPECT_EQ(0, asked());
+    EXPECT_EQ(0, asked(0));
     for (__VN_Model *model : {first, second})
         relate(model, model, VN_REL_QUICK_STRETCH);
-    for (const int answer : {0, 1}) {
-        CurveTest::answer = answer;
-        EXPECT_EQ(1, asked());
-    }
+    EXPECT_EQ(1, asked(0));
+    EXPECT_EQ(1, asked(1));
     for (__VN_Model *model : {first, second}) {
         fcurve *fcv = VN_fcurveAllocate(VN_relGetFcvType(VN_ATTR_LINEAR_VELOCITY), model);
         VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
-        EXPECT_EQ(model == first, asked() != 0);
+        EXPECT_EQ(model == first, asked(1) != 0);
     }
 }

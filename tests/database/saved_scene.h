@@ -19,7 +19,6 @@
 #include "core/system/process.h"
 #include "core/ui/status.h"
 #include "tests/database/current_scene.h"
-#include "tests/database/scripted_dialogs.h"
 
 // A scene and databases to save it in, in a host without a screen.
 class SavedScene : public CurrentScene

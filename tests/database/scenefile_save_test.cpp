@@ -8,6 +8,7 @@
 
 #include "core/anim/fcurve_types.h"
 #include "tests/database/saved_scene.h"
+#include "tests/database/scripted_dialogs.h"
 
 namespace
 {
@@ -107,8 +108,7 @@ TEST_F(SceneSave, ThatTheUserCancelsWritesNothing)
     DatabaseUser user;
     user.answers = {3}; // Cancel All
     EXPECT_EQ(0, save(db));
-    EXPECT_EQ("New SCENES town.1-0|exists in database...|Change Name or Save New Version?",
-              user.asked.at(0));
+    EXPECT_EQ("New SCENES town.1-0|exists in database...|Change Name or Save New Version?", user.asked.at(0));
     EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
     EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
 }

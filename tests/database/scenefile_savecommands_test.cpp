@@ -1,6 +1,7 @@
 #include "core/anim/element_anim.h"
 #include "core/database/listnode.h"
 #include "tests/database/saved_scene.h"
+#include "tests/database/scripted_dialogs.h"
 
 namespace
 {
@@ -105,8 +106,7 @@ TEST_F(SaveCommands, MakeAMissingChapterAndAskAgain)
         VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
     confirm(1, {0}); // "Cancel"
     EXPECT_EQ(0, VN_dbSaveElement(chapter(VN_CHAP_PALETTES), &name, "pal", 0));
-    EXPECT_EQ("A database must be provided|Use Ok to be able to create a new database.|",
-              user.asked.at(0));
+    EXPECT_EQ("A database must be provided|Use Ok to be able to create a new database.|", user.asked.at(0));
     ::free(name);
 }
 

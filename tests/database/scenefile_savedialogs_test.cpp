@@ -49,8 +49,7 @@ TEST_F(SaveDialogs, AskBeforeTheDiskIsFull)
     user.answers = {1, 0};
     EXPECT_EQ(0, save({{1}}));
     EXPECT_EQ(1, save({{1}}));
-    EXPECT_EQ("Disk space is very low.|The scene might be incomplete.|Continue to save?",
-              user.asked[0]);
+    EXPECT_EQ("Disk space is very low.|The scene might be incomplete.|Continue to save?", user.asked[0]);
 }
 
 TEST_F(SaveDialogs, RefuseTheNamesOfANewScene)
@@ -60,8 +59,7 @@ TEST_F(SaveDialogs, RefuseTheNamesOfANewScene)
     EXPECT_EQ("Please give a name to the scene||", user.asked.at(0));
     VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], scene, "no_prefix", "city");
     EXPECT_EQ(0, save({{1}, {3}}));
-    EXPECT_EQ("Please give a prefix to the scene|name. A blank prefix is also valid.|",
-              user.asked.at(1));
+    EXPECT_EQ("Please give a prefix to the scene|name. A blank prefix is also valid.|", user.asked.at(1));
 }
 
 TEST_F(SaveDialogs, SaveOneOfSeveralWithoutPrefix)

@@ -41,8 +41,7 @@ class ClusterDialogs : public DeformedScene
     {
         static std::string message;
         VN_standaloneRenderer = 1;
-        const VN_MessageHandler former =
-            VN_statusSetHandler([](int, const char *text) { message = text; });
+        const VN_MessageHandler former = VN_statusSetHandler([](int, const char *text) { message = text; });
         command();
         VN_statusSetHandler(former);
         VN_standaloneRenderer = 0;

@@ -127,7 +127,8 @@ TEST_F(Interactive, TheCleanupRemembersWhatWasAccepted)
     MeshPtr mesh = makeMesh({{0, 0, 0}, {5, 0, 0}, {0, 5, 0}, {5, 0.1f, 0}, {5, 5, 0}, {0, 5.1f, 0}},
                             {{0, 1, 2}, {3, 4, 5}});
     VN_meshUpdate(mesh.get());
-    person.dialogs = {{DialogUser::typed(4, "0.2"), {7}, {2}}, {DialogUser::typed(4, "0.2"), {7}, {1}}, {{1}}};
+    person.dialogs = {
+        {DialogUser::typed(4, "0.2"), {7}, {2}}, {DialogUser::typed(4, "0.2"), {7}, {1}}, {{1}}};
     EXPECT_EQ(VN_dialogMeshCleanup(mesh.get()), 0);
     EXPECT_EQ(mesh->nbVertices, 6);
     EXPECT_EQ(VN_dialogMeshCleanup(mesh.get()), 1);
@@ -172,7 +173,8 @@ TEST_F(Interactive, ACurveIsRefinedOnTrial)
 {
     __VN_Model *model = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}});
     const auto count = [&] { return static_cast<__VN_NurbsCrv *>(model->definition)->dir.noPoints; };
-    person.dialogs = {{DialogUser::typed(2, "0.5"), {11}, DialogUser::typed(7, "0"), {11}, {5}}, {DialogUser::typed(2, "0.5"), DialogUser::typed(7, "1"), {11}, {6}}};
+    person.dialogs = {{DialogUser::typed(2, "0.5"), {11}, DialogUser::typed(7, "0"), {11}, {5}},
+                      {DialogUser::typed(2, "0.5"), DialogUser::typed(7, "1"), {11}, {6}}};
     VN_nurbsSubdivision(model);
     EXPECT_EQ(count(), 5);
     VN_nurbsSubdivision(model);

@@ -17,8 +17,6 @@
 #include "tests/database/saved_scene.h"
 #include "tests/graphic/pointer.h"
 
-DialogScript dialogScript; // nobody is there to answer
-
 namespace
 {
 testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tolerance = 1e-3f)

@@ -15,12 +15,7 @@
 #include "core/ui/canvas.h"
 #include "core/view/view.h"
 #include "tests/anim/animated_scene.h"
-
-// The user agrees.
-int VN_dialogRequest2(const char *, const char *, const char *, const char *, const char *)
-{
-    return 0;
-}
+#include "tests/dialog_user.h"
 
 namespace
 {
@@ -263,6 +258,8 @@ TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
     const fcurve *skyZ = keyed(animate(VN_CHAP_LIGHTS, skyElem, VN_FCV_LIGHT_POSITION_Z));
 
     // Where a curve leads, the object follows it.
+    PresentUser user;
+    user.answers = {0};
     VN_camAndScnToOrigin();
     EXPECT_TRUE(near({0, 0, 0}, camera->position));
     EXPECT_TRUE(near({-10, -20, -30}, camera->interest));

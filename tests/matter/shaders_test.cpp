@@ -114,7 +114,9 @@ TEST_F(Shaders, DialogWorksOnTheSlotWhoseNameIsEdited)
     FILE *file = fmemopen(definition.data(), definition.size(), "r");
     vn_dialogRead(file, &dialog);
     fclose(file);
-    const auto text = [&](int item) { return std::string(static_cast<VN_TextEdit *>(dialog.items[item - 1].data)->text); };
+    const auto text = [&](int item) {
+        return std::string(static_cast<VN_TextEdit *>(dialog.items[item - 1].data)->text);
+    };
     const auto ghost = [&](int item) { return VN_getStateGhost(&dialog, item); };
 
     EXPECT_EQ(1, VN_udfUiHandleAction(&dialog, controls, 2, -1));

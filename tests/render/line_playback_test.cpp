@@ -168,9 +168,18 @@ TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
 
     dialogUser.file = path("shot.3");
     const auto typed = DialogUser::typed;
-    dialogUser.dialogs = {{typed(START, "2"), typed(END, "3"), typed(STEP, "1"), typed(WIDTH, "101"), {SAVE}, {ALPHA},
-                           typed(PICTURE, path("saved")), typed(24, "7"), typed(26, "0.5"), typed(28, "0"),
-                           typed(ALPHA_VALUE, "1.7"), {PLAY}}};
+    dialogUser.dialogs = {{typed(START, "2"),
+                           typed(END, "3"),
+                           typed(STEP, "1"),
+                           typed(WIDTH, "101"),
+                           {SAVE},
+                           {ALPHA},
+                           typed(PICTURE, path("saved")),
+                           typed(24, "7"),
+                           typed(26, "0.5"),
+                           typed(28, "0"),
+                           typed(ALPHA_VALUE, "1.7"),
+                           {PLAY}}};
     EXPECT_EQ(1, vn_dialogLinShow(1));
     VN_Picture picture = {};
     ASSERT_EQ(1, VN_pictureRead(path("saved.3").c_str(), &picture));
