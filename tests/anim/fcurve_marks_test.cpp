@@ -4,15 +4,13 @@
 #include "core/graphic/pick.h"
 #include "core/ui/event.h"
 #include "core/view/view.h"
+#include "platform/gl/gl_test.h"
 #include "tests/anim/curve_fixture.h"
 
 // A view in which key i lies at x = 10 * i, with its slope handles beside it. The pointer hits what the test says.
 static VN_PickPoint points[9];
 static VN_PickProjection projection = {9, points, {}, {}};
 static int hit = -1;
-static struct {
-    int x1, x2, y1, y2;
-} dragged;
 
 int VN_grafnodeInitProjection(__VN_Grafport *view, __VN_GrafNode *, int, int, int)
 {
@@ -26,14 +24,6 @@ int VN_hitProjDst(__VN_Grafport *, int, int, int *distance)
 {
     *distance = 4;
     return hit;
-}
-
-void VN_screenRectangleGet(__VN_Grafport *, int *x1, int *x2, int *y1, int *y2)
-{
-    *x1 = dragged.x1;
-    *x2 = dragged.x2;
-    *y1 = dragged.y1;
-    *y2 = dragged.y2;
 }
 
 namespace
@@ -63,6 +53,18 @@ class MarksTest : public CurveTest
         VN_scngl->first = nullptr;
         VN_scngl = formerList;
         CurveTest::TearDown();
+    }
+
+    // The mouse frames keys: the button is down at one corner by now.
+    void drag(int x1, int x2, int y1, int y2)
+    {
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        view.viewport = {0, 99, 0, 99};
+        gl::qdevice(gl::LEFTMOUSE);
+        gl::play(
+            {gl::pointer(x1, y1), gl::press(gl::LEFTMOUSE), gl::pointer(x2, y2), gl::release(gl::LEFTMOUSE)});
+        gl::qread(nullptr);
     }
 
     void setTypes(int a, int b, int c)
@@ -101,8 +103,8 @@ TEST_F(MarksTest, LocksKeepTheOtherMarks)
         {"toggle framed", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 101); }, {1, 0, marked}},
         {"other button", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 7); }, {0, 1, marked}},
     };
-    hit = 6;                 // the last key
-    dragged = {0, 10, 5, 5}; // a border through the first two
+    hit = 6;           // the last key
+    drag(0, 10, 5, 5); // a border through the first two
     for (const auto &c : cases) {
         setTypes(VN_KEY_FREE, VN_KEY_LOCKED, marked);
         c.run(&event);
@@ -126,7 +128,7 @@ TEST_F(MarksTest, TagsFollowThePointerButNotItsHandles)
     int first, last;
     EXPECT_EQ(vn_fcvCheckTagIndex(fcv, &first, &last), 1);
     EXPECT_EQ((Ints{first, last}), (Ints{1, -1}));
-    dragged = {15, 25, 0, 9};
+    drag(15, 25, 0, 9);
     VN_fcurveRectSetKeyTags(&event, 103);
     EXPECT_EQ(vn_fcvCheckTagIndex(fcv, &first, &last), 1);
     EXPECT_EQ((Ints{first, last}), (Ints{1, 2}));
