@@ -103,9 +103,9 @@ TEST_F(MarksTest, LocksKeepTheOtherMarks)
         {"toggle framed", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 101); }, {1, 0, marked}},
         {"other button", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 7); }, {0, 1, marked}},
     };
-    hit = 6;           // the last key
-    drag(0, 10, 5, 5); // a border through the first two
+    hit = 6; // the last key
     for (const auto &c : cases) {
+        drag(0, 10, 5, 5); // a border through the first two
         setTypes(VN_KEY_FREE, VN_KEY_LOCKED, marked);
         c.run(&event);
         EXPECT_EQ(types(), c.types) << c.what;
