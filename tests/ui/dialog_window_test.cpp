@@ -134,8 +134,8 @@ TEST_F(DialogWindow, EveryDialogOfTheSystemOpensAndLeavesNothingBehind)
         VN_dialogDraw(&dialog);
         EXPECT_EQ(1, VN_dialogsOpen) << dialog.number;
         VN_dialogClose(&dialog);
+        EXPECT_TRUE(before == gl::image(0).pixels) << dialog.number;
     }
-    EXPECT_EQ(before, gl::image(0).pixels);
 }
 
 TEST(Dialogs, WithoutAScreenEachQuestionHasItsHarmlessAnswer)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "core/ui/dialog.h"
@@ -30,6 +31,8 @@ class vn_DialogDrawing
     int window, rgbmode, place = 0, planes = 0, face = 0;
 };
 
+// in the font that is used now; what is too long loses its end
+std::string vn_fittedText(std::string text, int room);
 int vn_itemTextColour(const VN_Scroll *item);
 
 // under what is neither on nor off, so that it stays readable

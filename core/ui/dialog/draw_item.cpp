@@ -122,8 +122,7 @@ static int centredBaseline(const VN_Scroll *item)
     return item->y1 + (item->y2 - item->y1 + 2 - VN_ascend) / 2;
 }
 
-// What is too long loses its end.
-static std::string fitted(std::string text, int room)
+std::string vn_fittedText(std::string text, int room)
 {
     while (!text.empty() && strwidth(text.c_str()) > room)
         text.pop_back();
@@ -132,7 +131,7 @@ static std::string fitted(std::string text, int room)
 
 static void writeCentred(const VN_Scroll *item, int colour, const char *title)
 {
-    const std::string text = fitted(title, item->x2 - item->x1 - 2);
+    const std::string text = vn_fittedText(title, item->x2 - item->x1 - 2);
     write(colour, item->x1 + (item->x2 - item->x1 + 2) / 2 - (strwidth(text.c_str()) + 1) / 2,
           centredBaseline(item), text.c_str());
 }
@@ -280,7 +279,7 @@ static void drawPopup(const VN_Scroll *item)
     const int markWidth = strwidth(mark);
     font(VN_irisf);
     const int width = item->x2 - item->x1 + 1;
-    const std::string label = fitted(chosenLabel(data->menu), width - GAP - markWidth - 2 * MARGIN);
+    const std::string label = vn_fittedText(chosenLabel(data->menu), width - GAP - markWidth - 2 * MARGIN);
 
     const int length = strwidth(label.c_str()), colour = vn_itemTextColour(item);
     const int x = item->x1 + (width - length - GAP - markWidth) / 2, y = centredBaseline(item);

@@ -208,11 +208,12 @@ static void drawFrame(const __VN_Dialog *dialog)
     sboxi(dialog->x1, dialog->y1, dialog->x2, top);
     VN_sboxfi(dialog->x1, dialog->y2, dialog->x2, top);
 
-    const char *title = dialog->title ? dialog->title : "";
+    const int width = dialog->x2 - dialog->x1 + 1;
+    const std::string title = vn_fittedText(dialog->title ? dialog->title : "", width - 2);
     vn_dialogColour(VN_dialogLight);
-    cmov2i(dialog->x1 + (dialog->x2 - dialog->x1 + 1 - strwidth(title)) / 2,
+    cmov2i(dialog->x1 + (width - strwidth(title.c_str())) / 2,
            dialog->y2 + (TITLE_HEIGHT + 2 - VN_ascend) / 2);
-    charstr(title);
+    charstr(title.c_str());
 }
 
 static void drawItems(__VN_Dialog *dialog)
