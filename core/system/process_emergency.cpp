@@ -255,7 +255,8 @@ static void tellUser(bool saved)
     tellUser(saved);
 
     alarm(LEAVE_LIMIT);
-    VN_vantCleanup(1);
+    if (gl::isFree())
+        VN_vantCleanup(1);
     if (vn_fatalSignal) {
         signal(vn_fatalSignal, SIG_DFL);
         raise(vn_fatalSignal); // whoever started the program sees how it ended

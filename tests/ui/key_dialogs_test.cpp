@@ -1,3 +1,6 @@
+#include <unistd.h>
+
+#include "core/system/setupfile.h"
 #include "core/ui/dialog.h"
 #include "core/ui/keymode/keys.h"
 #include "core/ui/menu.h"
@@ -47,17 +50,23 @@ struct KeyDialogs : MainWindow {
     VN_Canvas *canvas = nullptr;
 };
 
-TEST_F(KeyDialogs, GiveAModeOtherKeys)
+TEST_F(KeyDialogs, GiveAModeOtherKeysForThisAndTheNextStart)
 {
+    std::string place = testing::TempDir();
+    char *const home = std::exchange(VN_homedir, place.data());
     clickRow(7180, 1); // DELETE
     click(7180, 3);
     click(1009, 49); // F6
     click(1009, 7);  // left shift
-    click(1009, 1);
+    click(1009, 63);
     click(7180, 1);
     play(steps);
     VN_supraDialog();
 
+    VN_initSupraKeys();
+    EXPECT_EQ(1, VN_supraKeysLoadFromServer(VN_homedir, VN_userPrefKeysRsrc));
+    unlink((place + VN_userPrefKeysRsrc).c_str());
+    VN_homedir = home;
     EXPECT_EQ(LEFTSHIFTKEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 0));
     EXPECT_EQ(F6KEY, VN_getSupraKey(VN_KEYMODE_DELETE, 0, 1));
     EXPECT_STREQ("Left Shift + F6", VN_getSupraKeyDescription(VN_KEYMODE_DELETE, 0));

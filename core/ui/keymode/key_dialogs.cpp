@@ -69,7 +69,7 @@ static void changeHeldKey(VN_SupraKey *mode, int sequence)
     mode->sequences[sequence] = keys;
     snprintf(mode->keyTexts[sequence], sizeof mode->keyTexts[sequence], "%s", text.c_str());
     if (answer == VN_KEYS_SAVE)
-        VN_userSetupFileLoadSave(1);
+        vn_userKeysKeep();
 }
 
 void VN_supraDialog()

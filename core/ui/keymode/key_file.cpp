@@ -21,6 +21,19 @@ static void tellFailure(const std::string &path)
     VN_pause(2);
 }
 
+static int write(const std::string &path)
+{
+    if (VN_userPrefFileSavePath(path.c_str(), vn_quickKeyCount()))
+        return 1;
+    tellFailure(path);
+    return 0;
+}
+
+int vn_userKeysKeep()
+{
+    return write(std::string(VN_homedir) + "/" + VN_userPrefKeysRsrc);
+}
+
 int vn_userKeysSave()
 {
     char *name = nullptr, *directory = nullptr, *suffix = nullptr;
@@ -33,12 +46,7 @@ int vn_userKeysSave()
     free(directory);
     free(suffix);
 
-    if (path.empty())
-        return 0;
-    if (VN_userPrefFileSavePath(path.c_str(), vn_quickKeyCount()))
-        return 1;
-    tellFailure(path);
-    return 0;
+    return path.empty() ? 0 : write(path);
 }
 
 int vn_userKeysLoad()

@@ -58,6 +58,7 @@ int vn_getKeyDialog(const std::string &title, _VN_supraKeysequence *keys, std::s
 void vn_supraSetMenuShortcuts(); // the keys of modes, then those that the user taught, beside the menu entries
 int vn_userKeysLoad();           // asks for the file; 0 cancelled or failed
 int vn_userKeysSave();
+int vn_userKeysKeep(); // in the file of the home directory that the next start reads
 
 // ---- Acting on what a press picks, in DELETE and COPY ----
 

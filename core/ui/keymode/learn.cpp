@@ -201,7 +201,7 @@ bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAc
     VN_setKeyDescription(key, text.c_str());
 
     if (answer == VN_KEYS_SAVE)
-        VN_userSetupFileLoadSave(1);
+        vn_userKeysKeep();
     VN_setKbShortcuts(nullptr, 0);
     return true;
 }
