@@ -72,17 +72,18 @@ VIEW_FRAMES = [
     (1003, 'PERSPECTIVE', MIDDLE_X + 1, MIDDLE_Y + 1, VIEWS[2], VIEWS[3]),
 ]
 
-# Name, number, perspective, position, shows rulers. What looks at the scene has a grid; the editors have none.
+# Name, number, perspective, position, interest, height of what is seen. Looks at the scene come with a grid, editors of
+# frames with rulers. F-curves begin with frames 1 to 100, the schematic with the tops of its trees.
 CAMERAS = [
-    ('FRONT', 2000, 0, (0, 0, 100), 0),
-    ('TOP', 2001, 0, (0, 100, 0), 0),
-    ('RIGHT', 2002, 0, (100, 0, 0), 0),
-    ('PERSPECTIVE', 2003, 1, (12, 10, 24), 0),
-    ('ORTHO', 2009, 0, (0, 0, 100), 0),
-    ('FCURVE', 2004, 0, (0, 0, 100), 1),
-    ('SCHEMATIC', 2007, 0, (0, 0, 100), 0),
-    ('DOPESHEET', 2008, 0, (0, 0, 100), 1),
-    ('SPREADSHEET', 2010, 0, (0, 0, 100), 0),
+    ('FRONT', 2000, 0, (0, 0, 100), (0, 0, 0), 20),
+    ('TOP', 2001, 0, (0, 100, 0), (0, 0, 0), 20),
+    ('RIGHT', 2002, 0, (100, 0, 0), (0, 0, 0), 20),
+    ('PERSPECTIVE', 2003, 1, (12, 10, 24), (0, 0, 0), 0),
+    ('ORTHO', 2009, 0, (0, 0, 100), (0, 0, 0), 20),
+    ('FCURVE', 2004, 0, (50, 0, 100), (50, 0, 0), 100),
+    ('SCHEMATIC', 2007, 0, (10, -8, 100), (10, -8, 0), 20),
+    ('DOPESHEET', 2008, 0, (50, 0, 100), (50, 0, 0), 100),
+    ('SPREADSHEET', 2010, 0, (0, 0, 100), (0, 0, 0), 20),
 ]
 
 
@@ -96,13 +97,12 @@ def views(menus):
             menu_lines(menus, view_menu(menu), None, True, numbered)
             lines += [str(4 * index + menu)] + numbered[1:]
         lines.append('') # the reader leaves the rest of a line behind each view
-    for name, number, perspective, position, rulers in CAMERAS:
-        scene = number < 2004 or number == 2009
-        # The perspective view has the shape of the pictures that are rendered at first, 500 x 424.
-        fov, aspect, near = (0.7853982, 1.179, 0.1) if perspective else (20, 1, -32768)
+    for name, number, perspective, position, interest, height in CAMERAS:
+        scene, rulers = number < 2004 or number == 2009, int(number in (2004, 2008))
+        fov, near = (0.7853982, 0.1) if perspective else (height, -32768)
         lines += [
-            f'name {name} kind {number} switch 1 switch 0 perspective {perspective} fov {fov} aspect {aspect} near {near} far 32768',
-            f'position {words(*position)} interest 0 0 0 value 0 value 0 roll 0',
+            f'name {name} kind {number} switch 1 switch 0 perspective {perspective} fov {fov} aspect 1 near {near} far 32768',
+            f'position {words(*position)} interest {words(*interest)} value 0 value 0 roll 0',
             f'show grid {int(scene)} axis {int(scene)} rulers {rulers} field 0 snap 0 snap 0 snap 0',
             'steps 1 1 1 spacing 1 1 1 magnet 0 type 0',
             f'horizontal ruler 1 shown {rulers} size 30 ticks 5',
