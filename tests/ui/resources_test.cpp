@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cctype>
 #include <cstring>
-#include <map>
 #include <string>
 #include <vector>
 
@@ -25,17 +25,24 @@ int width(const char *text)
     return VN_texwidth * int(strlen(text));
 }
 
-std::string checkPanel(const VN_Irect &zone, const VN_Group *groups, int count)
+// letters: those that press a button with Alt
+std::string checkPanel(const VN_Irect &zone, const VN_Group *groups, int count, std::string &letters)
 {
     std::string found;
     for (const VN_Group *group = groups; group < groups + count; ++group) {
         const std::string name = " group " + std::to_string(group->id);
         if (group->y1 < zone.ymin || group->y2 > zone.ymax || group->x1 < zone.xmin || group->x2 > zone.xmax)
             found += name + " leaves its panel;";
-        for (const VN_Control *control = group->controls; control < group->controls + group->count; ++control)
+        for (const VN_Control *control = group->controls; control < group->controls + group->count; ++control) {
+            const char letter = char(tolower(control->mnemonic[0]));
+            if (control->mnemonicType != VN_MNEMONIC_NONE && letters.find(letter) != letters.npos)
+                found += name + " has the letter of another;";
+            if (control->mnemonicType != VN_MNEMONIC_NONE)
+                letters += letter;
             if (control->x1 < group->x1 || control->x2 > group->x2 ||
                 width(control->label) + 8 > control->x2 - control->x1)
                 found += name + " is too narrow for " + control->label + ";";
+        }
     }
     return found;
 }
@@ -46,8 +53,9 @@ TEST_F(Resources, PanelsHoldTheirGroupsAndThoseTheirTexts)
         const VN_Canvas *page = modulePages()[size_t(i)];
         ASSERT_TRUE(page);
         EXPECT_EQ(i, page->number);
-        EXPECT_EQ("", checkPanel(page->panelZone1, page->groups1, page->groupCount1)) << page->name;
-        EXPECT_EQ("", checkPanel(page->panelZone2, page->groups2, page->groupCount2)) << page->name;
+        std::string letters;
+        EXPECT_EQ("", checkPanel(page->panelZone1, page->groups1, page->groupCount1, letters)) << page->name;
+        EXPECT_EQ("", checkPanel(page->panelZone2, page->groups2, page->groupCount2, letters)) << page->name;
     }
 }
 
