@@ -40,9 +40,10 @@ static void drawNode(__VN_Grafport *view, __VN_GrafNode *node, int planes, LineS
     vn_drawIntoPlanes(planes);
     gl::setlinestyle(style);
 
-    // Fading lines take the colour of the object, not of its planes.
+    // Without planes of its own a selection is told by its colour alone.
     const int colour = node->colour;
-    if (view->displayType == VN_DISPLAY_DEPTH && !node->selected)
+    const bool hasPlanes = view->displayType != VN_DISPLAY_DEPTH && view->displayType != VN_DISPLAY_GHOST;
+    if (!hasPlanes && !node->selected)
         node->colour &= VN_unselectWM;
     vn_drawGrafnode(view, node, node, 1);
     node->colour = colour;

@@ -1,11 +1,18 @@
-// Which frames of fast playback must be recorded again
+// Fast playback: the frames of a view are recorded as lines when they are first shown, and replayed from then on
 
 #include "core/graphic/fastplay.h"
 
 #include <stdlib.h>
 
+#include <algorithm>
+#include <vector>
+
 #include "core/database/playctrl.h"
+#include "core/graphic/colour.h"
+#include "core/graphic/graflist.h"
+#include "core/view/soft_pipeline.h"
 #include "core/view/view.h"
+#include "platform/gl/gl.h"
 
 int32_t VN_fastPlayBackActive = 0;
 
@@ -116,7 +123,7 @@ void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames)
 
     if (view)
         return forget(view->fastPlay);
-    while (VN_windowGetNextActive(&view))
+    while (VN_windowGetNext(&view)) // hidden ones come back
         forget(view->fastPlay);
 }
 
@@ -134,4 +141,155 @@ void VN_fastPlayDeleteAll(__VN_Grafport *view)
         return dispose(view->fastPlay);
     while (VN_windowGetNext(&view))
         dispose(view->fastPlay);
+}
+
+// ---- Recording: the lines of the scene as the view's camera sees it, whatever the size of the view ----
+
+static constexpr int16_t GRID = 16000; // points along each side of a view
+
+static struct {
+    std::vector<int16_t> points, lines; // x and y; segments of each line
+} recording;
+
+static void addPoint(float x, float y)
+{
+    recording.points.push_back(int16_t(x));
+    recording.points.push_back(int16_t(y));
+}
+
+static void beginLine(float x, float y)
+{
+    addPoint(x, y);
+    recording.lines.push_back(0);
+}
+
+static void drawLine(float x, float y)
+{
+    if (recording.lines.empty())
+        return;
+    if (recording.lines.back() == INT16_MAX) { // goes on as another one
+        const size_t last = recording.points.size() - 2;
+        beginLine(recording.points[last], recording.points[last + 1]);
+    }
+    addPoint(x, y);
+    ++recording.lines.back();
+}
+
+static int16_t *copyOf(const std::vector<int16_t> &values)
+{
+    auto *copy = static_cast<int16_t *>(malloc(std::max<size_t>(values.size(), 1) * sizeof(int16_t)));
+    if (copy)
+        std::copy(values.begin(), values.end(), copy);
+    return copy;
+}
+
+int vn_fastPlayHas(__VN_Grafport *view, int frame)
+{
+    VN_FastPlay &cache = view->fastPlay;
+    if (!VN_fastPlayBackActive ||
+        ((!cache.frames || cache.first != VN_frameStart || cache.last != VN_frameEnd) && !fitRange(cache)))
+        return 0;
+    const vn_fastPlayFrame *record = frameOf(cache, frame);
+    return record && !record->dirty;
+}
+
+void vn_fastPlayRec(__VN_Grafport *view, int frame)
+{
+    VN_GrafList *list = vn_viewGrafList(view);
+    if (vn_fastPlayHas(view, frame) || !list)
+        return;
+    vn_fastPlayFrame *record = frameOf(view->fastPlay, frame);
+    if (!VN_fastPlayBackActive || !record)
+        return;
+
+    recording = {};
+    vn_softginit(nullptr, nullptr, beginLine, drawLine, nullptr);
+    vn_softsetcam(view, view->camera);
+    vn_softviewport(0, GRID, 0, GRID);
+    vn_softrefresh(list);
+    vn_softgexit();
+
+    release(*record);
+    record->points = copyOf(recording.points);
+    record->lines = copyOf(recording.lines);
+    if (!record->points || !record->lines)
+        return release(*record);
+    record->nbCoords = int32_t(recording.points.size());
+    record->lastLine = int32_t(recording.lines.size()) - 1;
+    record->dirty = 0;
+}
+
+// ---- Replay ----
+
+static void clearView(const __VN_Grafport *view, bool withGrid)
+{
+    switch (view->displayType) {
+    case VN_DISPLAY_GHOST: // shows several frames at once
+        return;
+    case VN_DISPLAY_WIRE:
+        gl::writemask(withGrid ? VN_objectWM | VN_gridWM : VN_objectWM);
+        gl::color(VN_windowViewport);
+        gl::clear();
+        return;
+    default:
+        gl::cpack(0);
+        gl::clear();
+    }
+}
+
+static void drawRecord(const vn_fastPlayFrame &record)
+{
+    const int16_t *point = record.points;
+    for (int line = 0; line <= record.lastLine; ++line) {
+        gl::bgnline();
+        for (int left = record.lines[line]; left >= 0; --left, point += 2)
+            gl::v2s(point);
+        gl::endline();
+    }
+}
+
+void vn_fastPlayDraw(__VN_Grafport *view, int frame)
+{
+    const vn_fastPlayFrame *record = frameOf(view->fastPlay, frame);
+    if (!record || !view->visible || !view->active)
+        return;
+
+    const VN_Irect &area = view->viewport;
+    const bool isWire = view->displayType == VN_DISPLAY_WIRE;
+    const int mask = isWire ? gl::getwritemask() : 0;
+    gl::pushmatrix();
+    gl::pushviewport();
+    gl::ortho2(0, GRID, 0, GRID);
+    if (isWire)
+        gl::viewport(area.xmin, area.xmax, area.ymin, area.ymax);
+    else
+        gl::viewport(0, area.xmax - area.xmin, 0, area.ymax - area.ymin);
+
+    clearView(view, false);
+    if (isWire)
+        gl::color(VN_color1);
+    else if (view->displayType != VN_DISPLAY_GHOST)
+        gl::cpack(0xfffafafa);
+    drawRecord(*record);
+
+    gl::popviewport();
+    gl::popmatrix();
+    if (isWire)
+        gl::writemask(mask);
+}
+
+void VN_fastPlayClearAllView()
+{
+    for (__VN_Grafport *view = nullptr; VN_fastPlayBackActive && VN_windowGetNextActive(&view);) {
+        if (!view->fastPlay.on)
+            continue;
+        VN_windowSet(VN_DRAWING_BOTH, view);
+        VN_setGrafport(view);
+        const int mask = gl::getwritemask();
+        clearView(view, true);
+        if (view->displayType == VN_DISPLAY_WIRE)
+            gl::writemask(mask);
+        VN_unsetGrafport();
+        VN_windowUnset();
+    }
 }

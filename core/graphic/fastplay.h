@@ -27,6 +27,7 @@ int VN_fastGetDirty(__VN_Grafport *view, int frame, int allFrames); // 1 must be
 
 // (null, -1, 1) after any change of scene or animation
 void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames);
+int vn_fastPlayHas(__VN_Grafport *view, int frame);   // 1 this view has it, up to date
 void vn_fastPlayRec(__VN_Grafport *view, int frame);  // records
 void vn_fastPlayDraw(__VN_Grafport *view, int frame); // clears the view and replays
 void VN_fastPlayDeleteAll(__VN_Grafport *view);       // frees the cache; null: of all views, hidden ones too

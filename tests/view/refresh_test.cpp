@@ -1,3 +1,4 @@
+#include "core/database/playctrl.h"
 #include "core/geometry/mesh.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gprops.h"
@@ -186,4 +187,34 @@ TEST_F(Refresh, ZoomsToTheRectangleThatIsDragged)
         EXPECT_NEAR(button == gl::LEFTMOUSE ? 2 : 1, larger, 0.1) << "in, and out again";
     }
     VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
+}
+
+// Replayed frames show what drawing showed.
+TEST_F(Refresh, ReplaysWhatItHasRecorded)
+{
+    __VN_Grafport &view = VN_template.views[0];
+    VN_frameStart = VN_frameCurrent = 1;
+    VN_frameEnd = 5;
+    view.fastPlay.on = 1;
+    VN_fastPlaySet(1);
+    VN_refreshAll(1);
+    ASSERT_NE(0, edge(1));
+
+    VN_playBackRun = 1;
+    VN_refreshAll(1);
+    EXPECT_EQ(1, vn_fastPlayHas(&view, 1));
+    EXPECT_EQ(0, vn_fastPlayHas(&view, 2));
+    EXPECT_NE(0, edge(1)) << "in the same place";
+
+    node->display = VN_SHOW_HIDDEN; // nobody told that the frame is out of date
+    VN_refreshAll(1);
+    EXPECT_NE(0, edge(1));
+    VN_fastSetDirty(nullptr, -1, 1);
+    VN_refreshAll(1);
+    EXPECT_EQ(0, edge(1));
+
+    VN_playBackRun = 0;
+    view.fastPlay.on = 0;
+    VN_fastPlaySet(0);
+    VN_fastPlayDeleteAll(nullptr);
 }

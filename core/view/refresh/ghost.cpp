@@ -10,6 +10,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
+#include "core/graphic/colour.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/ui/event.h"
@@ -39,7 +40,7 @@ struct GhostPainter {
 
     void record(int frame)
     {
-        if (!VN_fastGetDirty(view, frame, 0))
+        if (vn_fastPlayHas(view, frame))
             return;
         VN_sceneUpdate(float(frame) / VN_frameRate);
         vn_fastPlayRec(view, frame);
@@ -101,7 +102,7 @@ void GhostPainter::drawPresent(int present, bool ghostSelected)
 {
     gl::winset(view->glWindow);
     gl::cpack(0xfffafafa);
-    const bool recorded = !VN_fastGetDirty(view, present, 0);
+    const bool recorded = vn_fastPlayHas(view, present);
     if (recorded || VN_playBackRun) {
         record(present);
         gl::winset(view->glWindow);
@@ -121,7 +122,9 @@ void vn_refreshGhost(__VN_Grafport *view, int flags)
 
     gl::winset(view->glWindow);
     if (flags & VN_REFRESH_CLEAR) {
-        gl::RGBcolor(126, 126, 114);
+        short red, green, blue; // the ground of all views
+        gl::getmcolor(VN_windowViewport, &red, &green, &blue);
+        gl::RGBcolor(red, green, blue);
         gl::clear();
     }
 

@@ -55,8 +55,8 @@ static void takeSettings(const __VN_Grafport *view, VN_GraphicProps *props)
     props->material.matte = view->displayType == VN_DISPLAY_MATTE;
     props->camera = view->camera;
     if (const VN_GridDef *grid = view->grid) {
-        props->showGrid = grid->showGrid;
-        props->showAxis = grid->showAxis;
+        props->showGrid = grid->showGrid && !props->material.matte;
+        props->showAxis = grid->showAxis && !props->material.matte;
         const VN_GridPlane plane = vn_gridPlane(*view->camera);
         props->gridStepU = grid->spacing[plane.u];
         props->gridStepV = grid->spacing[plane.v];
