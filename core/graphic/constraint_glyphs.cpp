@@ -149,8 +149,8 @@ static bool drawUpVector(__VN_Model *joint, bool isFirst)
     }
 
     const Pull pull(joint, target);
-    const __VN_Model *effector =
-        joint->son ? VN_invKinGetSubChainEffector(joint->son, 1, currentTime(), nullptr) : nullptr;
+    int steps;
+    const __VN_Model *effector = VN_invKinGetSubChainEffector(joint->son, 1, currentTime(), &steps);
     if (effector) {
         vn_glyphColour(VN_color5, VN_select2WM);
         drawLine(place, effector->gtrs);
@@ -196,7 +196,8 @@ void vn_drawChainGlyph(__VN_Model *joint)
     if (joint->type != VN_MODELTYPE_JOINT || !VN_edGetElemFromModel(joint, nullptr))
         return;
 
-    const bool isFirst = joint == VN_invKinGetSubChainFirstJnt(joint, 1, currentTime(), nullptr);
+    int steps;
+    const bool isFirst = joint == VN_invKinGetSubChainFirstJnt(joint, 1, currentTime(), &steps);
     if (!drawUpVector(joint, isFirst))
         drawPreferredAxis(joint, isFirst);
 }

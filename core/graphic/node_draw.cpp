@@ -48,6 +48,7 @@ static void drawModelNode(__VN_Grafport *view, __VN_GrafNode *node, const __VN_G
         return;
 
     vn_drawRelations(state, model);
+    setNodeColour(state);
     vn_drawInPlace(model, [](__VN_Model *shown) { vn_modelDrawLines(shown, 1); });
     if (!withOverlay)
         return;
@@ -69,8 +70,7 @@ static void drawFcurveNode(__VN_Grafport *view, __VN_GrafNode *node, bool withOv
     }
 
     // Nobody works on a curve that can't be seen.
-    const bool hasList = view->grafList >= 0 && view->grafList < VN_nbGrafLists;
-    VN_GrafList *list = hasList ? &VN_grafLists[view->grafList] : nullptr;
+    VN_GrafList *list = vn_viewGrafList(view);
     if (node->selected && list && !list->multiSelect)
         list->lastSelected = nullptr;
     node->selected = VN_SELECTED_NOT;

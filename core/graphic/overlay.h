@@ -12,5 +12,6 @@ struct __VN_Model;
 // surfaces. Any other node keeps the present colour. Both functions are called in the world's matrix.
 void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model);
 
-// What ties the model to others, or tells how it behaves: the line to its father, constraints, its centre of mass
+// What ties the model to others, or tells how it behaves: the line to its father, constraints, its centre of mass. Leaves
+// any colour
 void vn_drawRelations(const __VN_GrafNode &node, __VN_Model *model);

@@ -33,12 +33,6 @@ void VN_setHitSize(int size)
     hitSize = size;
 }
 
-static VN_GrafList *listOf(const __VN_Grafport *view)
-{
-    const bool valid = view->grafList >= 0 && view->grafList < VN_nbGrafLists;
-    return valid ? &VN_grafLists[view->grafList] : nullptr;
-}
-
 // ---- The points of a node
 
 // Keys of a spline have three numbers, though only those of a bezier curve have handles.
@@ -181,7 +175,7 @@ int VN_grafnodeInitProjection(__VN_Grafport *view, __VN_GrafNode *node, int, int
 
 void VN_initProj(__VN_Grafport *view)
 {
-    const VN_GrafList *list = listOf(view);
+    const VN_GrafList *list = vn_viewGrafList(view);
     VN_grafnodeInitProjection(view, list ? list->lastSelected : nullptr, 0, 0, 1);
 }
 
@@ -295,7 +289,7 @@ void VN_getNearestCenterProjection(__VN_Grafport *view, __VN_GrafNode **node, fl
         return;
 
     Nearest nearest = {*view->camera, x, y};
-    const VN_GrafList *list = listOf(view);
+    const VN_GrafList *list = vn_viewGrafList(view);
     for (__VN_GrafNode *each = list ? list->first : nullptr; each; each = each->next) {
         if (each->display == VN_SHOW_HIDDEN || !each->data)
             continue;
@@ -352,7 +346,7 @@ int VN_getNearestPointProjection(__VN_Grafport *view, __VN_GrafNode **node, int 
         return -1;
 
     Nearest nearest = {*view->camera, x, y};
-    const VN_GrafList *list = listOf(view);
+    const VN_GrafList *list = vn_viewGrafList(view);
     for (__VN_GrafNode *each = list ? list->first : nullptr; each; each = each->next) {
         if (!each->data || !isSearched(each, *node, filter))
             continue;

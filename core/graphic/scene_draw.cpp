@@ -147,6 +147,22 @@ static bool drawMattes(VN_ElemDict *dict, VN_GraphicProps *props)
     return inUse;
 }
 
+static int drawModels(VN_ElemDict *dict, VN_GraphicProps *props)
+{
+    const bool hasSurfaces = props->dispType != WIRE;
+    int answer = VN_DRAW_DONE;
+    for (const Parts parts : {SURFACES, LINES}) {
+        gl::displacepolygon(parts == SURFACES); // behind the lines that are drawn on them
+        if (answer == VN_DRAW_DONE)
+            answer =
+                eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
+                    const bool isMatte = hasSurfaces && model->matteMode == 1;
+                    return isMatte ? int(VN_DRAW_DONE) : drawModel(dict, model, *elem.grafNode, props, parts);
+                });
+    }
+    return answer;
+}
+
 // The lines of selected surfaces, over their shading
 static void drawSelection(VN_ElemDict *dict, const VN_GraphicProps &props)
 {
@@ -171,16 +187,21 @@ static void drawSelection(VN_ElemDict *dict, const VN_GraphicProps &props)
 
 static void drawOverlays(VN_ElemDict *dict, const VN_GraphicProps &props)
 {
+    // A little nearer than they are: a point is wider than the corner that it marks.
+    constexpr int NEARER = gl::Z_FAR >> 15;
+    gl::lsetdepth(0, gl::Z_FAR - NEARER);
     VN_glLighting(0);
     eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
         const __VN_GrafNode &node = *elem.grafNode;
         VN_elementIsSelected = node.selected;
         setLineColour(model, node, props);
         vn_drawRelations(node, model);
+        setLineColour(model, node, props);
         vn_drawOverlay(node, model);
         return 0;
     });
     VN_glLighting(1);
+    gl::lsetdepth(0, gl::Z_FAR);
 }
 
 // ---- What isn't a model ----
@@ -265,14 +286,7 @@ int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
     if (props->icons && props->showGrid)
         vn_drawSceneGrid(*props);
     const bool hasMattes = !wireOnly && drawMattes(dict, props);
-    int answer = 0;
-    for (const Parts parts : {SURFACES, LINES})
-        if (!answer)
-            answer =
-                eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
-                    const bool isMatte = !wireOnly && model->matteMode == 1;
-                    return isMatte ? 0 : drawModel(dict, model, *elem.grafNode, props, parts);
-                });
+    const int answer = drawModels(dict, props);
     if (props->dispType & WIRE) {
         if (!wireOnly && !props->inViewer)
             drawSelection(dict, *props);

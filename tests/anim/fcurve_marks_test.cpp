@@ -1,30 +1,13 @@
+#include <stdlib.h>
 #include <vector>
 
 #include "core/graphic/graflist.h"
 #include "core/graphic/pick.h"
+#include "core/matter/camera.h"
 #include "core/ui/event.h"
 #include "core/view/view.h"
 #include "platform/gl/gl_test.h"
 #include "tests/anim/curve_fixture.h"
-
-// A view in which key i lies at x = 10 * i, with its slope handles beside it. The pointer hits what the test says.
-static VN_PickPoint points[9];
-static VN_PickProjection projection = {9, points, {}, {}};
-static int hit = -1;
-
-int VN_grafnodeInitProjection(__VN_Grafport *view, __VN_GrafNode *, int, int, int)
-{
-    for (int i = 0; i < 9; ++i)
-        points[i] = {i, i / 3 * 10 + i % 3, 5};
-    view->pickProjection = &projection;
-    return 1;
-}
-
-int VN_hitProjDst(__VN_Grafport *, int, int, int *distance)
-{
-    *distance = 4;
-    return hit;
-}
 
 namespace
 {
@@ -46,10 +29,15 @@ class MarksTest : public CurveTest
         node.data = fcv;
         node.selected = VN_SELECTED_NODE;
         event.data = &view;
+        view.camera = &camera;
+        VN_matrixCopy(VN_identite, camera.screenMatrix); // a frame is a pixel
     }
 
     void TearDown() override
     {
+        if (view.pickProjection)
+            free(view.pickProjection->entries);
+        free(view.pickProjection);
         VN_scngl->first = nullptr;
         VN_scngl = formerList;
         CurveTest::TearDown();
@@ -77,6 +65,7 @@ class MarksTest : public CurveTest
     std::vector<int> types() { return {fcv->keys[0].keyType, fcv->keys[1].keyType, fcv->keys[2].keyType}; }
     std::vector<int> tags() { return {fcv->keys[0].tag, fcv->keys[1].tag, fcv->keys[2].tag}; }
 
+    VN_Camera camera = {};
     __VN_Grafport view = {};
     __VN_GrafNode node = {};
     VN_Event event = {};
@@ -103,9 +92,9 @@ TEST_F(MarksTest, LocksKeepTheOtherMarks)
         {"toggle framed", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 101); }, {1, 0, marked}},
         {"other button", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 7); }, {0, 1, marked}},
     };
-    hit = 6; // the last key
+    event.x = 20; // the last key
     for (const auto &c : cases) {
-        drag(0, 10, 5, 5); // a border through the first two
+        drag(0, 10, 0, 0); // a border through the first two
         setTypes(VN_KEY_FREE, VN_KEY_LOCKED, marked);
         c.run(&event);
         EXPECT_EQ(types(), c.types) << c.what;
@@ -116,10 +105,10 @@ TEST_F(MarksTest, TagsFollowThePointerButNotItsHandles)
 {
     vn_fcurveSetAllKeyTags(1, 0);
     EXPECT_EQ(tags(), (Ints{1, 1, 1}));
-    hit = 4;
+    event.x = 5; // a handle
     vn_fcurveSetKeyTags(&event, 0, 0);
     EXPECT_EQ(tags(), (Ints{1, 1, 1})) << "a slope handle";
-    hit = 3;
+    event.x = 10;
     vn_fcurveSetKeyTags(&event, 0, 0);
     EXPECT_EQ(tags(), (Ints{1, 0, 1}));
     vn_fcurveSetAllKeyTags(0, 1);

@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 
 #include "core/graphic/graflist.h"
+#include "core/matter/material.h"
 #include "core/model/model.h"
 #include "core/system/settings.h"
+#include "core/system/thread.h"
 #include "tests/kinematics/chain_fixture.h"
 
 // A list with a lone model, and one with two sons of which the first has a son. By name: l, r, a, b, c
@@ -31,7 +34,7 @@ struct Selection : testing::Test {
     __VN_GrafNode *node(char name)
     {
         __VN_GrafNode *found = list->first;
-        while (found && vn_grafnodeModel(found)->name[0] != name)
+        while (found && !(vn_grafnodeModel(found) && vn_grafnodeModel(found)->name[0] == name))
             found = found->next;
         return found;
     }
@@ -100,4 +103,54 @@ TEST_F(Selection, OfAJointTakesItsWholeChain)
     }
     VN_graflistClear(list); // before the chain goes
     VN_graflistAddData(list, lone, VN_GRAF_MODEL, 0);
+}
+
+TEST_F(Selection, TogglesWhatWasPicked)
+{
+    // Steps: a letter and n(ode), b(ranch), t(ree)
+    const struct {
+        int multi, each;
+        const char *steps, *selected;
+    } cases[] = {
+        {0, 0, "an", "00100"},     {0, 0, "anan", "00000"}, {0, 0, "anab", "00320"},
+        {0, 0, "anabab", "00000"}, {0, 0, "ct", "03222"},   {0, 0, "rbbb", "03222"}, // a member alone stays
+        {1, 0, "lnct", "13222"},   {1, 1, "rbrb", "00000"},
+    };
+    for (const auto &c : cases) {
+        VN_graflistUnselectAll(list);
+        list->multiSelect = c.multi;
+        VN_glbManip.multiNode = c.each;
+        for (const char *step = c.steps; *step; step += 2)
+            VN_toggleGrafnode(list, node(*step),
+                              step[1] == 'n'   ? VN_SELECT_NODE
+                              : step[1] == 'b' ? VN_SELECT_BRANCH
+                                               : VN_SELECT_TREE);
+        VN_glbManip.multiNode = 0;
+        EXPECT_EQ(selected(), c.selected) << c.steps;
+    }
+}
+
+TEST_F(Selection, CommandsTakeTheWholeScene)
+{
+    const int before = VN_procData->grafIndex;
+    VN_procData->grafIndex = int(std::find_if(VN_grafLists.begin(), VN_grafLists.end(),
+                                              [&](const VN_GrafList &each) { return &each == list; }) -
+                                 VN_grafLists.begin());
+    auto *material = VN_graflistAddData(list, &VN_defaultMaterial, VN_GRAF_MATERIAL, 0);
+    VN_selectGrafnode(list, node('l'), VN_SELECT_NODE);
+    VN_toggleSelect(nullptr);
+    EXPECT_EQ(selected(), "01111");
+    VN_allSelect(nullptr);
+    EXPECT_EQ(selected(), "31111");
+    EXPECT_EQ(material->selected, VN_SELECTED_NOT); // no view shows it
+    VN_clearSelection(nullptr);
+    EXPECT_EQ(selected(), "00000");
+
+    // One selected node is again the one that the next takes turns with.
+    VN_selectGrafnode(list, node('a'), VN_SELECT_NODE);
+    VN_graflistCheckMulti();
+    EXPECT_EQ(list->multiSelect, 0);
+    EXPECT_EQ(list->lastSelected, node('a'));
+    EXPECT_EQ(VN_selectedString("Select Object"), std::string("Select Object"));
+    VN_procData->grafIndex = before;
 }

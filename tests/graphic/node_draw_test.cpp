@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/database/relation_types.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -11,6 +12,7 @@
 #include "core/graphic/graflist.h"
 #include "core/graphic/planes.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/instance.h"
@@ -18,11 +20,13 @@
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/settings.h"
+#include "core/ui/canvas.h"
 #include "core/ui/event.h"
 #include "core/view/view.h"
 #include "tests/built.h"
 #include "tests/database/current_scene.h"
 #include "tests/gl/screen.h"
+#include "tests/kinematics/chain_fixture.h"
 
 namespace
 {
@@ -306,4 +310,116 @@ TEST_F(NodeDraw, ConesShowForLightsAndCamerasThatAreSelected)
     cameraFree(seen);
     disposeCamera(&seen);
     free(spot);
+}
+
+// Feedback goes straight into the planes of the selection, and these are cleared alone.
+TEST_F(NodeDraw, HighlightsComeAndGoWithoutARefresh)
+{
+    const VN_Canvas former = VN_template;
+    VN_template.views = &view;
+    VN_template.nbViews = 1;
+    view.active = view.visible = 1;
+    __VN_GrafNode *node = add(VN_MODELTYPE_MESH, square());
+    const auto look = [&] {
+        gl::winset(VN_sysid);
+        gl::lrectread(0, 0, 399, 399, pixels.data());
+        return selectionNear({-2, 0, 0});
+    };
+    draw();
+    const int colour = int(at(-2, 0)) | int(at(-2.025f, 0));
+    EXPECT_EQ(look(), 0);
+
+    node->display = VN_SHOW_HIDDEN;
+    VN_graflistHiliteData(list, node->data);
+    EXPECT_EQ(look(), 0);
+    node->display = VN_SHOW_VISIBLE;
+    VN_graflistHiliteData(list, node->data);
+    EXPECT_EQ(look(), VN_select7WM);
+    VN_myclearSelect();
+    EXPECT_EQ(look(), 0);
+    EXPECT_EQ(int(at(-2, 0)) | int(at(-2.025f, 0)), colour);
+    VN_template = former;
+}
+
+TEST_F(NodeDraw, ADirectionConstraintIsALineToWhatTheModelLooksAt)
+{
+    __VN_GrafNode *from = add(VN_MODELTYPE_NULL, nullptr, {-4, 0, 0}),
+                  *to = add(VN_MODELTYPE_NULL, nullptr, {4, 3, 0});
+    const auto dashes = [&] {
+        draw("direction");
+        int count = 0;
+        for (float x = -2.8f; x < 2.8f; x += 0.1f)
+            count += isDrawnAt(x, (x + 4) * 3 / 8);
+        return count;
+    };
+    EXPECT_EQ(dashes(), 0);
+    VN_itemSetConstraint(from->data, VN_GRAF_MODEL, to->data, VN_GRAF_MODEL, VN_REL_DIRECTION_CONSTRAINT);
+    EXPECT_GT(dashes(), 20);
+}
+
+// A crossed cylinder on the first joint, and from there dashes to what the up vector pulls
+TEST_F(NodeDraw, AChainShowsWhatTurnsIt)
+{
+    const Chain chain({1, 1}, true);
+    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+    __VN_GrafNode *up = add(VN_MODELTYPE_NULL, nullptr, {0, 4, 0});
+    VN_shwSke = 0;
+    draw();
+    EXPECT_FALSE(isDrawnAt(0.5f, 0));
+    VN_shwSke = 1;
+    draw("chain");
+    EXPECT_TRUE(isDrawnAt(0.5f, 0));
+    EXPECT_FALSE(isDrawnAt(0, 2));
+
+    VN_itemSetConstraint(chain.joint(0), VN_GRAF_SUBMODEL, up->data, VN_GRAF_MODEL,
+                         VN_REL_UP_VECTOR_CONSTRAINT);
+    draw("up vector");
+    int dashes = 0;
+    for (float y = 1.1f; y < 2.9f; y += 0.05f)
+        dashes += isDrawnAt(0, y);
+    EXPECT_GT(dashes, 10);
+    VN_graflistClear(list);
+}
+
+// ---- The points that a view is framed on
+
+TEST_F(NodeDraw, FramesWhatIsDrawn)
+{
+    VN_Spline *curve = spline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {0, 4, 0}, {4, 4, 0}, {4, 0, 0}});
+    light *ball = VN_lightAllocate(VN_LIGHT_POINT);
+    ball->position = {1, 0, 0};
+    ball->area = 1;
+    ball->areaType = VN_AREA_SPHERE;
+    ball->areaShape[0] = 2;
+    __VN_GrafNode *boxed = add(VN_MODELTYPE_MESH, square());
+    boxed->selected = VN_SELECTED_NOT;
+    const struct {
+        const char *what;
+        __VN_GrafNode *node;
+        int32_t *flag;
+        float highest;
+    } cases[] = {
+        {"null", add(VN_MODELTYPE_NULL, nullptr, {0, 5, 0}), &VN_shwPnt, 6},
+        {"mesh", boxed, &VN_shwPnt, 2},
+        {"curve", add(VN_MODELTYPE_SPLINE, curve), &VN_shwPnt, 3.833f},
+        {"curve with its hull", add(VN_MODELTYPE_SPLINE, VN_splineCopy(curve)), &VN_shwLinUns, 4},
+        {"light", VN_graflistAddData(list, ball, VN_GRAF_POINT, 0), &VN_shwPnt, 3},
+    };
+    for (const auto &c : cases) {
+        float highest = -1000;
+        void *result = &highest;
+        *c.flag = 1;
+        EXPECT_EQ(vn_grafnodeTraversePnts(
+                      c.node,
+                      [](VN_Vector *point, int, void **found) {
+                          auto *most = static_cast<float *>(*found);
+                          *most = std::max(*most, point->y);
+                      },
+                      &result, 0),
+                  1);
+        *c.flag = 0;
+        EXPECT_NEAR(highest, c.highest, 0.01f) << c.what;
+    }
+    VN_graflistClear(list);
+    free(ball);
 }

@@ -1,5 +1,6 @@
 #include "core/database/sceneelem.h"
 #include "core/geometry/mesh.h"
+#include "core/graphic/colour.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gl_definitions.h"
 #include "core/graphic/gl_layer.h"
@@ -11,6 +12,8 @@
 #include "core/model/instance.h"
 #include "core/model/transform.h"
 #include "core/picture/picture.h"
+#include "core/system/settings.h"
+#include "core/view/view.h"
 #include "platform/gl/gl_test.h"
 #include "tests/database/current_scene.h"
 
@@ -244,4 +247,21 @@ TEST_F(SceneDraw, TexturesLieAsTheyAreSet)
     EXPECT_EQ(RED, at(0, -0.8f));
     EXPECT_EQ(BLUE, at(0, -0.2f));
     EXPECT_EQ(RED, at(0, 0.2f));
+}
+
+TEST_F(SceneDraw, MarksWhatIsBeingEdited)
+{
+    __VN_Model *model = square("edited", reds);
+    static int16_t palette[501][3] = {};
+    palette[VN_select1WM][1] = 255;
+    shared.palette = palette;
+    props.icons = 1;
+    VN_shwPnt = 1;
+    draw();
+    EXPECT_NE(GREEN, at(-1.15f, -1.15f));
+    nodeOf(model)->selected = VN_SELECTED_NODE;
+    draw();
+    EXPECT_EQ(GREEN, at(-1.15f, -1.15f)); // the mark reaches beyond the corner
+    VN_shwPnt = 0;
+    EXPECT_EQ(VN_currentDisplayType, VN_DISPLAY_WIRE);
 }
