@@ -47,8 +47,10 @@ static void drawModelNode(__VN_Grafport *view, __VN_GrafNode *node, const __VN_G
     if (isShownByItsSystem(model, state))
         return;
 
-    vn_drawRelations(state, model);
-    setNodeColour(state);
+    if (!VN_pickingMode) { // a line to another model isn't the model
+        vn_drawRelations(state, model);
+        setNodeColour(state);
+    }
     vn_drawInPlace(model, [](__VN_Model *shown) { vn_modelDrawLines(shown, 1); });
     if (!withOverlay)
         return;

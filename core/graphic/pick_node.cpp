@@ -12,8 +12,10 @@
 #include "core/graphic/draw_state.h"
 #include "core/graphic/graflist.h"
 #include "core/graphic/pick.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/model/model.h"
+#include "core/system/parallel.h"
 #include "core/ui/event.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -81,6 +83,30 @@ class PartOfView
 };
 } // namespace
 
+// Most of a large scene lies far from the pointer: a mesh all of whose vertices are beyond one side of the view needs no
+// drawing.
+static bool isBeside(const __VN_GrafNode &node, const float worldToView[4][4])
+{
+    const __VN_Model *model = vn_grafnodeModel(&node);
+    const bool isMesh = model && model->type == VN_MODELTYPE_MESH && model->role != VN_ALGO_INSTANCE;
+    if (!isMesh || !model->definition || model->bboxDisp)
+        return false;
+
+    float toView[4][4];
+    VN_matrixMultiply((model->latdep ? model->latdep : model)->gmat, worldToView, toView);
+    const auto &mesh = *static_cast<const VN_Mesh *>(model->definition);
+    unsigned beyond = 0xf;
+    for (int i = 0; i < mesh.nbVertices && beyond; ++i) {
+        const VN_Vector &p = mesh.vertices[i].position;
+        const auto column = [&](int c) {
+            return p.x * toView[0][c] + p.y * toView[1][c] + p.z * toView[2][c] + toView[3][c];
+        };
+        const float x = column(0), y = column(1), w = column(3);
+        beyond &= unsigned(x < -w) | unsigned(x > w) << 1 | unsigned(y < -w) << 2 | unsigned(y > w) << 3;
+    }
+    return beyond;
+}
+
 // The places of those that were hit, in the order of the list, at most `most`. A name has 16 bits: each node has two, the
 // halves of its place
 static std::vector<int> drawNames(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, size_t most)
@@ -93,10 +119,19 @@ static std::vector<int> drawNames(__VN_Grafport *view, const std::vector<__VN_Gr
     if (schematic)
         vn_schemSetWindowData(view);
 
+    float worldToView[4][4];
+    gl::getmatrix(worldToView);
+    std::vector<char> drawn(nodes.size(), 1);
+    if (!schematic)
+        VN_parallelFor(int64_t(nodes.size()), 1000, [&](int64_t first, int64_t last) {
+            for (auto i = size_t(first); i < size_t(last); ++i)
+                drawn[i] = nodes[i]->display != VN_SHOW_HIDDEN && !isBeside(*nodes[i], worldToView);
+        });
+
     vn_drawingcam = view->camera;
     VN_pickingMode = 1;
     for (size_t i = 0; i < nodes.size(); ++i) {
-        if (nodes[i]->display == VN_SHOW_HIDDEN && !schematic)
+        if (!drawn[i])
             continue;
         gl::loadname(short(i >> 16));
         gl::pushname(short(i & 0xffff));
