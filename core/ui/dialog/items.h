@@ -35,7 +35,8 @@ inline constexpr unsigned vn_kindsOf<VN_StructColSliders> = 1u << VN_ITEM_COLSLI
 template <class Data>
 Data *vn_dataOf(const VN_Scroll *item)
 {
-    return item && vn_kindsOf<Data> >> item->type & 1 ? static_cast<Data *>(item->data) : nullptr;
+    const bool isThere = item && item->data; // so it has one of the kinds
+    return isThere && vn_kindsOf<Data> >> item->type & 1 ? static_cast<Data *>(item->data) : nullptr;
 }
 template <class Data>
 Data *vn_dataOf(const __VN_Dialog *dialog, int item)
