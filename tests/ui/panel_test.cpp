@@ -16,6 +16,7 @@
 #include "core/system/thread.h"
 #include "core/ui/canvas.h"
 #include "core/ui/canvas/groups.h"
+#include "core/ui/dialog.h"
 #include "core/ui/event/handlers.h"
 #include "core/ui/menu.h"
 #include "core/view/view.h"
@@ -368,6 +369,28 @@ TEST_F(TypedNumbers, SetTheRangeOfFrames)
 }
 
 // ---- Play box and mode box ----
+
+// The dialog with the play settings says what the frames are at the start, if that makes sense.
+TEST_F(TypedNumbers, OfTheDialogAreTheFramesAtTheStart)
+{
+    __VN_Dialog *dialog = VN_dialogGet(7000);
+    ASSERT_TRUE(dialog);
+    const struct {
+        const char *start, *end, *current, *rate, *frames;
+    } cases[] = {{"5", "20", "8", "25", "5 20 8 25"},
+                 {"20", "10", "150", "-1", "1 100 100 30"},
+                 {"1", "100", "1", "30", "1 100 1 30"}};
+    for (const auto &each : cases) {
+        VN_setTexed(dialog, 4, each.start);
+        VN_setTexed(dialog, 6, each.end);
+        VN_setTexed(dialog, 10, each.current);
+        VN_setTexed(dialog, 14, each.rate);
+        VN_initDefault();
+        EXPECT_EQ(each.frames, std::to_string(VN_frameStart) + " " + std::to_string(VN_frameEnd) + " " +
+                                   std::to_string(VN_frameCurrent) + " " + std::to_string(int(VN_frameRate)));
+        EXPECT_EQ(VN_frameEnd, VN_getTexedLong(VN_dialogGet(1520), 1));
+    }
+}
 
 TEST_F(TypedNumbers, ArePlayedAsTheTogglesSay)
 {
