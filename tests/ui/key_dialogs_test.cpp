@@ -4,6 +4,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/keymode/keys.h"
 #include "core/ui/menu.h"
+#include "core/view/view.h"
 #include "tests/module_pages.h"
 #include "tests/ui/main_window.h"
 
@@ -139,6 +140,34 @@ TEST_F(KeyDialogs, TeachWhatTheUserDoesNext)
     EXPECT_EQ(VN_EVENT_MENU, VN_getQuickType(1));
     EXPECT_EQ(125, VN_getQuickMenuId(1));
     EXPECT_EQ(4, VN_getQuickMenuSelection(1));
+}
+
+// A click on a view's title bar is repeated in that view, wherever the pointer is.
+TEST_F(KeyDialogs, TeachWhatIsClickedInAView)
+{
+    const VN_Canvas former = VN_template;
+    __VN_Grafport *const perspective = VN_mdlPers;
+    static const VN_Canvas layout =
+        (VN_windowReadInit(built("rsrc/Views.rsrc").c_str()), VN_template); // stays
+    VN_template = layout;
+    __VN_Grafport *view = vn_getLayoutWindow(7);
+    ASSERT_EQ(1003, view->position);
+    steps = {pointer(view->frame.xmax - 8, view->frame.ymax - 8), press(LEFTMOUSE), release(LEFTMOUSE),
+             type('k')};
+    click(1009, 1);
+    play(steps);
+    vn_learnDirectKey();
+    ASSERT_EQ(1, vn_quickKeyCount());
+    EXPECT_STREQ("View B / Zoom", VN_getQuickDescription(0));
+    EXPECT_EQ(0, view->zoomed);
+
+    play({pointer(600, 10), press(KKEY), release(KKEY), press(ESCKEY)});
+    for (const VN_Event *event = VN_getMainEvent(1); event->device != ESCKEY; event = VN_getMainEvent(1)) {
+    }
+    EXPECT_EQ(1, view->zoomed);
+    VN_unZoomWindowWin(view);
+    VN_template = former;
+    VN_mdlPers = perspective;
 }
 
 } // namespace

@@ -11,6 +11,7 @@
 #include "core/ui/menu.h"
 #include "core/ui/menu/open.h"
 #include "core/ui/status.h"
+#include "core/view/gadgets.h"
 #include "core/view/view.h"
 
 static constexpr int LEARNING_CURSOR = 13;
@@ -19,54 +20,17 @@ static constexpr int LEARNING_CURSOR = 13;
 
 static const char *viewPartName(int part)
 {
-    static const char *const names[] = {nullptr,
-                                        "TurnTable",
-                                        "SELECT",
-                                        "Zoom",
-                                        "MEMOCAM",
-                                        "Display Mode",
-                                        "SETUP",
-                                        "Layout",
-                                        "1:1",
-                                        "View",
-                                        "CPTAG",
-                                        "EDITFCV",
-                                        "EDITKEY",
-                                        "EDITTAG",
-                                        "SETKEY",
-                                        "SLOPE",
-                                        "INTERP",
-                                        "CONSTANT INTERP",
-                                        "LINEAR INTERP",
-                                        "SPLINE INTERP",
-                                        "OPEN/CLOSE",
-                                        "CLEAN_ALL",
-                                        "CLEAN",
-                                        "VN_IN_SCHEM_VIEW",
-                                        "CUT",
-                                        "COPY",
-                                        "PASTE",
-                                        "CLEAR",
-                                        "ACTIVE",
-                                        "DEACT",
-                                        "LINK",
-                                        "UNLINK",
-                                        "VN_IN_FCV_LST",
-                                        "SL0",
-                                        "PLA",
-                                        "SWAP",
-                                        "SNAP",
-                                        "X",
-                                        "Y",
-                                        "Z",
-                                        "VN_IN_SCHEM_LAYOUT",
-                                        nullptr,
-                                        "QUERY",
-                                        "SORT",
-                                        "FIELDS",
-                                        "EXEC"};
+    // clang-format off
+    static const char *const names[] = {
+        nullptr, "TurnTable", "SELECT", "Zoom", "MEMOCAM", "Display Mode", "SETUP", "Layout", "1:1",
+        "View", "CPTAG", "EDITFCV", "EDITKEY", "EDITTAG", "SETKEY", "SLOPE", "INTERP", "CONSTANT INTERP",
+        "LINEAR INTERP", "SPLINE INTERP", "OPEN/CLOSE", "CLEAN_ALL", "CLEAN", "VN_IN_SCHEM_VIEW", "CUT",
+        "COPY", "PASTE", "CLEAR", "ACTIVE", "DEACT", "LINK", "UNLINK", "VN_IN_FCV_LST", "SL0", "PLA",
+        "SWAP", "SNAP", "X", "Y", "Z", "VN_IN_SCHEM_LAYOUT", nullptr, "QUERY", "SORT", "FIELDS", "EXEC"};
+    // clang-format on
     const char *name = part >= 0 && part < static_cast<int>(std::size(names)) ? names[part] : nullptr;
-    return name ? name : "Oops!";
+    const VN_Gadget *gadget = name ? nullptr : vn_gadget(static_cast<VN_ViewPart>(part));
+    return name ? name : gadget && gadget->label ? gadget->label : "Oops!";
 }
 
 static std::string viewDescription(const VN_Event &event)
@@ -177,6 +141,7 @@ void vn_learnDirectKey()
 bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAction &action)
 {
     const VN_DirectKey *former = vn_quickKey(key);
+    const int here = VN_activeCanvas ? VN_activeCanvas->number : -1, module = former ? former->module : here;
     _VN_supraKeysequence keys = former ? former->keys : vn_noKeys;
     std::string text;
     const int answer = vn_getKeyDialog(description, &keys, &text, true);
@@ -190,7 +155,7 @@ bool vn_quickKeyEdit(int key, const std::string &description, const VN_LearnedAc
     VN_DirectKey *record = vn_quickKey(key);
     record->menuId = action.menuId;
     record->menuSelection = action.menuSelection;
-    record->module = VN_activeCanvas ? VN_activeCanvas->number : -1;
+    record->module = module; // whose panel has the group
     record->keys = keys;
     record->group = action.group;
     record->type = action.type;
