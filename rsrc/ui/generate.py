@@ -99,9 +99,10 @@ def views(menus):
         lines.append('') # the reader leaves the rest of a line behind each view
     for name, number, perspective, position, interest, height in CAMERAS:
         scene, rulers = number < 2004 or number == 2009, int(number in (2004, 2008))
-        fov, near = (0.7853982, 0.1) if perspective else (height, -32768)
+        # The perspective view has the shape of the pictures that are rendered at first, 500 x 424.
+        fov, aspect, near = (0.7853982, 1.179, 0.1) if perspective else (height, 1, -32768)
         lines += [
-            f'name {name} kind {number} switch 1 switch 0 perspective {perspective} fov {fov} aspect 1 near {near} far 32768',
+            f'name {name} kind {number} switch 1 switch 0 perspective {perspective} fov {fov} aspect {aspect} near {near} far 32768',
             f'position {words(*position)} interest {words(*interest)} value 0 value 0 roll 0',
             f'show grid {int(scene)} axis {int(scene)} rulers {rulers} field 0 snap 0 snap 0 snap 0',
             'steps 1 1 1 spacing 1 1 1 magnet 0 type 0',

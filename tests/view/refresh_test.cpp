@@ -1,8 +1,12 @@
+#include <cmath>
+
 #include "core/database/playctrl.h"
 #include "core/geometry/mesh.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gprops.h"
 #include "core/model/transform.h"
+#include "core/ui/dialog.h"
+#include "core/view/scene_viewer.h"
 #include "tests/database/current_scene.h"
 #include "tests/view/screen_layout.h"
 
@@ -187,6 +191,53 @@ TEST_F(Refresh, ZoomsToTheRectangleThatIsDragged)
         EXPECT_NEAR(button == gl::LEFTMOUSE ? 2 : 1, larger, 0.1) << "in, and out again";
     }
     VN_cameraTransfer(const_cast<VN_Camera *>(&before), view.camera);
+}
+
+// Buttons, the picture, and a switch for each setting
+static __VN_Dialog *defineViewer()
+{
+    std::string text =
+        "6000,\"Viewer\",19,1,0,0,0,600,400\n1,2,\"Ok\",500,10,590,36,0\n2,2,\"Exit\",400,10,490,36,0\n"
+        "3,6,\"\",10,60,409,359,0\n";
+    for (int item = 4; item <= 19; ++item)
+        text += std::to_string(item) + ",3,\"Setting\",420," + std::to_string(18 * item) + ",500," +
+                std::to_string(18 * item + 16) + ",0\n";
+    FILE *file = fmemopen(text.data(), text.size(), "r");
+    __VN_Dialog *dialog = &VN_systemDialog.emplace_back();
+    vn_dialogRead(file, dialog);
+    fclose(file);
+    return dialog;
+}
+
+TEST_F(Refresh, LooksAroundInTheSceneViewer)
+{
+    static int seen;
+    static VN_Vector last;
+    VN_Camera camera = {};
+    VN_resetCamera(&camera, VN_CAMERA_PERSPECTIVE);
+    VN_procData->camera = &camera;
+    __VN_Dialog *dialog = defineViewer();
+    VN_initEvent();
+    const int left = (VN_xmaxscreen - 600) / 2, bottom = (VN_ymaxscreen - 400) / 2;
+    gl::play({gl::pointer(left + 200, bottom + 200), gl::press(gl::LEFTMOUSE),
+              gl::pointer(left + 300, bottom + 200), gl::release(gl::LEFTMOUSE),
+              gl::pointer(left + 450, bottom + 23), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+    const int answer = VN_viewer(dict, [](VN_ElemDict *, VN_Camera *shown, int) {
+        last = shown->position;
+        gl::Image picture = gl::image(gl::winget());
+        for (const uint32_t pixel : picture.pixels)
+            seen += pixel != picture.pixels[0];
+    });
+    EXPECT_EQ(1, answer);
+    EXPECT_NEAR(100, std::hypot(last.x, last.z), 0.1) << "around the scene";
+    EXPECT_GT(std::fabs(last.x), 50) << "by a quarter of a turn";
+    EXPECT_GT(seen, 0);
+    EXPECT_EQ(0, camera.position.x) << "the scene's camera stays";
+    EXPECT_EQ(nullptr, VN_viewerGetScene());
+
+    VN_procData->camera = nullptr;
+    VN_dialogDispose(dialog);
+    VN_systemDialog.pop_back();
 }
 
 // Replayed frames show what drawing showed.

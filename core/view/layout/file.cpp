@@ -24,6 +24,8 @@
 #include "core/view/layout.h"
 #include "core/view/rulers.h"
 
+__VN_Grafport *VN_mdlPers = nullptr;
+
 enum { NB_VIEWS = 4, NB_MENUS = 4, VIEWS_MODULE = 5 };
 
 // ---- Words and numbers ----

@@ -24,6 +24,7 @@ int vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Acc
     }
     if (item == OK)
         accept(dialog);
+    dialog->changeHook = nullptr; // it draws what the caller has
     VN_dialogClose(dialog);
     return item == OK;
 }
