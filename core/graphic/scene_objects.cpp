@@ -16,6 +16,8 @@
 #include "core/system/vector_operators.h"
 #include "platform/gl/gl.h"
 
+__VN_Model *VN_cameraIcon = nullptr;
+
 static void drawCross(const VN_Vector &at)
 {
     gl::pushmatrix();

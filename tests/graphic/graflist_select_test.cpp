@@ -8,6 +8,7 @@
 #include "core/model/model.h"
 #include "core/system/settings.h"
 #include "core/system/thread.h"
+#include "tests/database/current_scene.h"
 #include "tests/kinematics/chain_fixture.h"
 
 // A list with a lone model, and one with two sons of which the first has a son. By name: l, r, a, b, c
@@ -153,4 +154,29 @@ TEST_F(Selection, CommandsTakeTheWholeScene)
     EXPECT_EQ(list->lastSelected, node('a'));
     EXPECT_EQ(VN_selectedString("Select Object"), std::string("Select Object"));
     VN_procData->grafIndex = before;
+}
+
+struct StatusText : CurrentScene {
+};
+
+TEST_F(StatusText, NamesWhatWasSelectedSinceTheLastOne)
+{
+    const auto select = [&](const char *name, VN_SelectMode mode) {
+        VN_selectGrafnode(list, VN_graflistAddData(list, newModel(name), VN_GRAF_MODEL, 0), mode);
+    };
+    select("ball", VN_SELECT_NODE);
+    EXPECT_STREQ(VN_selectedString("Select Object"), "Select Object: ball1");
+    select("cube", VN_SELECT_BRANCH);
+    EXPECT_STREQ(VN_selectedString(nullptr), ": cube1[Br]");
+
+    VN_graflistSetMultiSelection(list, 1);
+    select("cone", VN_SELECT_NODE);
+    EXPECT_STREQ(VN_selectedString(nullptr), " Multi: cone1");
+    select("ring", VN_SELECT_NODE);
+    select("disk", VN_SELECT_NODE);
+    EXPECT_STREQ(VN_selectedString(nullptr), " Multi");
+
+    select("gone", VN_SELECT_NODE);
+    VN_graflistClear(list);
+    EXPECT_STREQ(VN_selectedString(nullptr), " Multi");
 }
