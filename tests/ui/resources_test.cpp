@@ -3,10 +3,14 @@
 #include <cctype>
 #include <cstring>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/graphic/colour.h"
+#include "core/picture/file_icon.h"
+#include "core/picture/picture.h"
 #include "core/system/hardware.h"
+#include "core/system/process.h"
 #include "core/ui/canvas.h"
 #include "core/ui/dialog.h"
 #include "core/ui/menu.h"
@@ -65,6 +69,21 @@ TEST_F(Resources, EveryDialogIsFoundByItsNumber)
     for (__VN_Dialog &dialog : VN_systemDialog)
         EXPECT_EQ(&dialog, VN_dialogGet(dialog.number)) << dialog.number << " stands in the files twice";
     EXPECT_EQ(nullptr, VN_dialogGet(-5));
+}
+
+TEST_F(Resources, ChaptersOfDatabasesHaveIcons)
+{
+    std::string folder = built("rsrc");
+    char *const former = std::exchange(VN_resdir, folder.data());
+    for (const char *name : {"dirIcon", "scnIcon", "aniIcon", "camIcon", "clsIcon", "latIcon", "ligIcon",
+                             "mtrIcon", "hrcIcon", "palIcon", "sfkIcon", "skyIcon", "stsIcon", "stcIcon",
+                             "shpIcon", "txtIcon", "t3DIcon", "wavIcon", "expIcon", "spdIcon", "noIcon"}) {
+        VN_PictureRGBA *icon = VN_dbChapterIconGet(name);
+        ASSERT_TRUE(icon) << name;
+        EXPECT_TRUE(icon->width <= 75 && icon->height <= 75) << name;
+        VN_pictureDisposeRGBA(&icon);
+    }
+    VN_resdir = former;
 }
 
 // ---- Looks of the dialogs
