@@ -85,7 +85,7 @@ def define_function(returns, name, arguments, text):
         answer = f' return {refusal(name, text)};'
     else:
         answer = ' return {};'
-    return f'WEAK {returns} {name}({arguments}) {{ missing("{name}");{answer} }}\n'
+    return f'REFUSAL {returns} {name}({arguments}) {{ missing("{name}");{answer} }}\n'
 
 
 def define_globals(declaration, text):
@@ -115,6 +115,7 @@ def define_globals(declaration, text):
 
 PROLOGUE = '''#include "core/system/errors.h"
 #define WEAK __attribute__((weak))
+#define REFUSAL __attribute__((weak, section("pending"))) // by which vn_isPending knows it
 namespace {
 // Said once for each function; a host asks for the same frame many times.
 void missing(const char *name)

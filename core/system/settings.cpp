@@ -260,6 +260,13 @@ void VN_setPrefFlag(int menu, int item, int value)
         *setting = item == ITEM_CLASSICAL_SCALING ? value != 0 : value;
 }
 
+void vn_markPreferences()
+{
+    for (int item = 0; item < ITEM_ANIMATION; ++item)
+        if (const int32_t *setting = preferenceOfItem(item))
+            VN_setModuleFlag(510, 160, item, *setting);
+}
+
 // ---- The preferences menu ----
 
 // All surfaces turn over when the hand changes.

@@ -169,3 +169,4 @@ void VN_setPrefFlag(int menu, int item, int value); // under button 510, and the
 void VN_setShowFlag(int menu, int flag, int value); // under button 240, and the show flag of that number
 int VN_getShowFlag(int flag);                       // 0 for a wrong number
 void VN_menuPreference(VN_Event *event);            // a choice in menu 160
+void vn_markPreferences();                          // its check marks, as the settings are

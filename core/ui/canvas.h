@@ -192,6 +192,10 @@ void VN_serverDraw(VN_Canvas *canvas); // module selector
 // Makes a module the running one, draws its page and pushes its START or REENTER event; its client runs next.
 // views: draws them too, else only selector and panels
 void VN_clientActivate(int module, int views);
+
+// The modules' event loops; the others stand with their subsystems. 1 left, 0 to be cleaned up, or no event can come
+int VN_actorClient(VN_Event **event);
+int VN_toolsClient(VN_Event **event);
 void vn_serverMonitor(VN_Canvas *canvas, int x, int unused); // a press on the module selector
 void vn_setActiveCanvas(int module);                         // changes module, as a click on its name
 void VN_serverClean();                                       // every other started module gets CLEAN
@@ -213,8 +217,8 @@ void vn_colorBoxSelect(int swatch, int highlight);
 // ---- Actor and Tools ----
 
 extern int32_t vn_actorMode, vn_actorConstraintId;
-extern int32_t vn_actorNewChain;      // = 1
-extern __VN_Model *vn_actorMoveJoint; // only; modes 1000 to 1006 are the f-curve modes of all modules
+extern int32_t vn_actorNewChain; // = 1
+extern __VN_Model *vn_actorMoveJoint;
 
 int VN_actorGetMode(); // 0 none
 int VN_toolsGetMode();
@@ -235,4 +239,3 @@ void VN_tolSetInterpManagementMode();
 void VN_tolSetSetKeyMode();
 void VN_tolSetEditFcvMode();
 void VN_tolSetEditTagMode();
-void vn_actorMenu(VN_Event *event); // a menu choice in Actor

@@ -30,6 +30,8 @@ int VN_uiOpenWindow(const char *title, int x, int y, int *width, int *height, vo
 {
     gl::prefposition(x, x + *width - 1, y, y + *height - 1);
     const int id = gl::winopen(title);
+    if (id < 0)
+        return -1;
     gl::getsize(width, height);
     gl::RGBmode();
     gl::gconfig();

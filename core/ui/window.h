@@ -8,7 +8,7 @@ struct __VN_Dialog;
 // window: the GL window, current then
 using VN_UiWindowFunc = void (*)(VN_Event *event, int window, void *userData);
 
-// index in the list, no GL window; sizes out: as granted
+// index in the list, no GL window; -1 not opened; sizes out: as granted
 int VN_uiOpenWindow(const char *title, int x, int y, int *width, int *height, void *userData,
                     VN_UiWindowFunc callback);
 void VN_uiCloseWindow(int index); // other indexes stay

@@ -184,7 +184,7 @@ struct PanelMenus : Menus {
     void SetUp() override
     {
         Menus::SetUp();
-        VN_network = modules;
+        network = std::exchange(VN_network, modules);
         menu = read("150\n1\n2\n3\nPoints\n1\nMore\n151\n1\n1\n3\nTags\n", 0);
         control.kind = 4;
         control.menu = menu;
@@ -197,7 +197,7 @@ struct PanelMenus : Menus {
     }
     void TearDown() override
     {
-        VN_network = nullptr;
+        VN_network = network;
         Menus::TearDown();
     }
 

@@ -37,6 +37,8 @@ struct Selection {
     bool byLetter = false; // Alt or Ctrl is held: underlined letters choose at once
     bool stowed = false;   // the main window is an icon: nothing follows the mouse
     int y = -1;            // of the pointer, last seen
+    bool opening = true;   // the pointer stands where the menu put it
+    double opened = irix::now();
     bool over = false;
 };
 
@@ -80,6 +82,7 @@ static void highlight(Selection &s, int row)
 static void goTo(Selection &s, int row)
 {
     highlight(s, row);
+    s.opening = false;
     s.menu->current = row;
     if (!vn_silentMode()) {
         vn_popupConfineCurrent(s.menu);
@@ -98,8 +101,6 @@ static void followPointer(Selection &s)
 {
     if (vn_silentMode() || s.stowed)
         return;
-    if (!VN_supraMode)
-        vn_dropTypedAhead();
     while (inputPossible() && !qtest()) {
         VN_tabletGetData();
         const int y = getvaluator(VN_coordy);
@@ -107,6 +108,7 @@ static void followPointer(Selection &s)
             irix::pause(0.001);
             continue;
         }
+        s.opening = false;
         s.y = y;
         for (int target = rowAt(s.menu, y); s.row != target; target = rowAt(s.menu, getvaluator(VN_coordy)))
             highlight(s, s.row + (target > s.row ? 1 : -1));
@@ -213,9 +215,20 @@ void VN_popupFindLastSelect(__VN_Menu *menu, VN_EventType *type, int *menuId, in
     *custom = last.custom ? 1 : 0;
 }
 
+// A short click on a menu's button only opens it: who deletes by the entry below the pointer must have meant it.
+static bool isOpeningClick(Selection &s, int device)
+{
+    constexpr double longest = 0.4;
+    const bool isShort = s.opening && irix::now() - s.opened < longest;
+    s.opening = false;
+    return isShort && (device == LEFTMOUSE || device == MIDDLEMOUSE);
+}
+
 // A button or the Return key was let go over the row.
 static void released(Selection &s, int device)
 {
+    if (isOpeningClick(s, device))
+        return;
     const VN_MenuEntry &entry = s.menu->entries[s.row];
     if (entry.ghost)
         return;
@@ -361,6 +374,9 @@ void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y)
         tie(button, 0, 0);
     for (int device : {REDRAW, DRAWOVERLAY, WINFREEZE, WINTHAW, INPUTCHANGE})
         qdevice(device);
+    s.y = getvaluator(VN_coordy);
+    if (!VN_supraMode)
+        vn_dropTypedAhead();
 
     while (!s.over) {
         followPointer(s);

@@ -1,0 +1,281 @@
+#include "core/ui/module/client.h"
+
+#include "core/channel/tablet.h"
+#include "core/editors/playbox.h"
+#include "core/editors/schematic.h"
+#include "core/editors/spreadsheet.h"
+#include "core/graphic/pick.h"
+#include "core/matter/camera.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/errors.h"
+#include "core/system/settings.h"
+#include "core/ui/canvas/groups.h"
+#include "core/ui/keymode.h"
+#include "core/ui/menu.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+static bool sharesCommands(const VN_ModuleClient &client)
+{
+    return client.module != VN_MODULE_TOOLS;
+}
+
+template <class Row, class Test>
+static const Row *findRow(std::span<const Row> own, std::span<const Row> shared, const Test &test)
+{
+    for (const std::span<const Row> rows : {own, shared})
+        for (const Row &row : rows)
+            if (test(row))
+                return &row;
+    return nullptr;
+}
+
+static const VN_ModuleMode *findMode(const VN_ModuleClient &client, int mode)
+{
+    return findRow(client.modes, vn_sharedModes,
+                   [mode](const VN_ModuleMode &row) { return row.mode == mode; });
+}
+
+static const VN_ModuleCommand *findCommand(const VN_ModuleClient &client, int menu, int entry)
+{
+    return findRow(
+        client.commands, sharesCommands(client) ? vn_sharedCommands : std::span<const VN_ModuleCommand>(),
+        [=](const VN_ModuleCommand &row) {
+            return row.menu == menu && (row.entry == entry || (row.entry == VN_ENTRY_ANY && entry >= 0));
+        });
+}
+
+static bool isPending(const VN_ModuleClient &client, const VN_ModuleCommand *command)
+{
+    if (!command)
+        return true;
+    if (command->run)
+        return command->pending && command->pending();
+    const VN_ModuleMode *mode = findMode(client, command->mode);
+    return mode && mode->pending && mode->pending();
+}
+
+// ---- Grey entries ----
+
+static void greyMissing(const VN_ModuleClient &client, __VN_Menu *menu)
+{
+    for (int i = 0; i < menu->count - 1; ++i) {
+        VN_MenuEntry &entry = menu->entries[i];
+        if (entry.submenu)
+            greyMissing(client, entry.submenu);
+        else if (!entry.custom && isPending(client, findCommand(client, menu->id, i)))
+            entry.ghost = 1;
+    }
+}
+
+static void greyMissing(const VN_ModuleClient &client)
+{
+    findGroup(VN_network[client.module].canvas, PanelOrder::FIRST, [&client](const VN_Group &group) {
+        if (__VN_Menu *menu = groupMenu(group))
+            greyMissing(client, menu);
+        return false;
+    });
+}
+
+// ---- Modes ----
+
+void vn_clientShowMode(const VN_ModuleClient &client)
+{
+    const VN_ModuleMode *mode = findMode(client, *client.mode);
+    if (!mode) {
+        VN_statusDisplayMessage("", VN_SEVERITY_MODE);
+        VN_statusDisplayMouse("", "", "");
+        return;
+    }
+    if (mode->text)
+        VN_statusDisplayMessage(mode->text, VN_SEVERITY_MODE);
+    VN_statusDisplayMouse(mode->left, mode->middle, mode->right);
+}
+
+void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh)
+{
+    const VN_ModuleMode *former = findMode(client, *client.mode), *next = findMode(client, mode);
+    if (next && next->click)
+        VN_superModeOff(refresh);
+    if (former && former->group > 0 && (!next || next->group != former->group))
+        VN_buttonOff(former->group);
+    VN_schemTurnOffOpnCls();
+    *client.mode = mode;
+    vn_clientShowMode(client);
+}
+
+// ---- Clicks in views ----
+
+// The button of the panel that is lit scales, rotates or moves what is selected.
+static bool transformed(__VN_Grafport *view)
+{
+    const VN_Canvas *canvas = VN_activeCanvas;
+    const int *axes = canvas->axes;
+    if (!canvas->transformOn || !(axes[0] || axes[1] || axes[2]) ||
+        view->camera->viewType == VN_VIEW_SPREADSHEET)
+        return false;
+    VN_type = axes[0] && axes[1] && axes[2] ? 0 : axes[0] ? 1 : axes[1] ? 2 : 3;
+    VN_srtHandle(view, VN_glbManip.target, VN_type);
+    return true;
+}
+
+static bool modeEnds = false;
+
+void vn_endMode()
+{
+    modeEnds = true;
+}
+
+static bool rightButton()
+{
+    return gl::getbutton(VN_buttonRight) || VN_tabletButton == gl::RIGHTMOUSE;
+}
+
+static void viewClicked(const VN_ModuleClient &client, VN_Event **event)
+{
+    auto *view = static_cast<__VN_Grafport *>((*event)->data);
+    if (!view || !view->camera)
+        return;
+    vn_clientShowMode(client);
+    if (VN_checkSupra(*event, VN_KEYS_ALL))
+        return vn_showSelectionButtons();
+    if (transformed(view))
+        return;
+    if (view->camera->viewType == VN_VIEW_SCHEMATIC && (VN_schematicMode || VN_DoubleClickStatus()))
+        return VN_schematicAction(view, VN_gLSelect(view));
+    if (view->camera->viewType == VN_VIEW_SPREADSHEET)
+        return VN_sprdSheetAction(*event);
+
+    const VN_ModuleMode *mode = findMode(client, *client.mode);
+    if (!mode || !mode->click)
+        return;
+    if (mode->end && rightButton()) {
+        mode->end();
+        vn_clientSetMode(client, 0);
+        return;
+    }
+    modeEnds = false;
+    mode->click(event);
+    if (modeEnds)
+        vn_clientSetMode(client, 0);
+}
+
+// ---- Menus and buttons ----
+
+static void run(const VN_ModuleClient &client, const VN_ModuleCommand &command, VN_Event **event)
+{
+    if (!command.run)
+        return vn_clientSetMode(client, command.mode);
+    command.run(event);
+    if (command.after)
+        command.after();
+}
+
+static void menuChosen(const VN_ModuleClient &client, VN_Event **event)
+{
+    const VN_Event choice = **event; // commands read on
+    if (const VN_ModuleCommand *command = findCommand(client, choice.value, choice.code))
+        run(client, *command, event);
+    else if (VN_getCurrentSwiftKey() >= 0)
+        vn_printMessage(VN_SEVERITY_WARNING, "Swift key %s not valid in %s",
+                        VN_getQuickDescription(VN_getCurrentSwiftKey()), VN_activeCanvas->name);
+    if (choice.subCode)
+        client.customEffect(choice.value, choice.code);
+    VN_controlOff(nullptr, 1);
+}
+
+static void buttonPressed(const VN_ModuleClient &client, VN_Event **event)
+{
+    const int id = (*event)->value, control = (*event)->code;
+    const bool isTransform = id >= 1 && id <= 3;
+    if (isTransform) {
+        constexpr int corner = 4;
+        if (control == corner)
+            VN_numericSrtHandle(id);
+        return;
+    }
+
+    const VN_ModuleCommand *command = findCommand(client, id, VN_ENTRY_BUTTON);
+    const VN_Group *group = vn_groupFind(id);
+    if (group && groupMenu(*group))
+        return; // it opened its menu, and nothing was chosen there
+    if (!isPending(client, command))
+        return run(client, *command, event);
+    vn_printMessage(VN_SEVERITY_WARNING, "%s is not available yet",
+                    group && group->count && group->controls[0].label ? group->controls[0].label
+                                                                      : "This command");
+    VN_controlOff(nullptr, 1);
+}
+
+// Escape, or another key that acts at once
+static void keyPressed(const VN_ModuleClient &client, VN_Event *event)
+{
+    if (VN_fastKey(event))
+        return;
+    const int windows = VN_getNbWindows();
+    VN_refreshSelectedBothBuffers(1);
+    if (VN_getNbWindows() != windows)
+        VN_sceneStepFrame(0, 0, 0, 0);
+    vn_clientSetMode(client, 0);
+}
+
+// ---- The loop ----
+
+static void enter(const VN_ModuleClient &client)
+{
+    greyMissing(client);
+    if (sharesCommands(client)) {
+        vn_showSelectionButtons();
+        VN_initShowFlag(client.module);
+        vn_markPreferences();
+    }
+    if (client.mark)
+        client.mark();
+    vn_clientShowMode(client);
+}
+
+int vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
+{
+    for (;;) {
+        // A command may have read an event that it had no use for.
+        if (!VN_gotcha || !*event)
+            *event = VN_getMainEvent(1);
+        VN_gotcha = 0;
+        if (!*event)
+            return 0;
+
+        switch ((*event)->type) {
+        case VN_EVENT_START:
+            *client.mode = 0;
+            enter(client);
+            break;
+        case VN_EVENT_LEAVE:
+            return 1;
+        case VN_EVENT_CLEAN:
+            return 0;
+        case VN_EVENT_REENTER:
+            enter(client);
+            break;
+        case VN_EVENT_VIEW:
+            viewClicked(client, event);
+            break;
+        case VN_EVENT_MENU:
+            menuChosen(client, event);
+            break;
+        case VN_EVENT_GROUP:
+        case VN_EVENT_CONTROL:
+            buttonPressed(client, event);
+            break;
+        case VN_EVENT_FASTKEY:
+            keyPressed(client, *event);
+            break;
+        case VN_EVENT_NONE:
+        case VN_EVENT_OTHER:
+            break;
+        default:
+            VN_displayMessages(VN_supraMode);
+        }
+    }
+}

@@ -1,0 +1,112 @@
+#pragma once
+
+#include <span>
+#include <type_traits>
+
+#include "core/model/current_scene.h"
+#include "core/pending/pending.h"
+#include "core/ui/canvas.h"
+#include "core/ui/event.h"
+
+// A module is two tables: what the entries of its menus do, and what a click in a view means in each of its modes. The
+// loop that reads its events is the same for all. An entry without a row, or whose function nobody has built yet, is grey;
+// it comes to life with the function.
+
+using VN_ClientFunc = void (*)(VN_Event **event);
+
+// The function that a row is for, called with the row's arguments, and where it takes one, behind the event or the current
+// graph list
+template <auto Function, auto... Arguments>
+void vn_callCommand(VN_Event **event)
+{
+    using F = decltype(Function);
+    if constexpr (std::is_invocable_v<F, VN_Event **, decltype(Arguments)...>)
+        Function(event, Arguments...);
+    else if constexpr (std::is_invocable_v<F, VN_Event *, decltype(Arguments)...>)
+        Function(*event, Arguments...);
+    else if constexpr (std::is_invocable_v<F, VN_GrafList *, decltype(Arguments)...>)
+        Function(vn_currentGrafList(), Arguments...);
+    else
+        Function(Arguments...);
+}
+
+template <auto Function>
+int vn_commandPending()
+{
+    return vn_isPending(reinterpret_cast<const void *>(Function));
+}
+
+enum : int { VN_ENTRY_ANY = -1, VN_ENTRY_BUTTON = -2 }; // a button stands with its group in place of a menu
+
+struct VN_ModuleCommand {
+    int menu, entry;
+    VN_ClientFunc run; // null: enters the mode
+    int (*pending)();  // null: never
+    int mode = 0;
+    void (*after)() = nullptr;
+};
+
+template <auto Function, auto... Arguments>
+constexpr VN_ModuleCommand vn_command(int menu, int entry, void (*after)() = nullptr)
+{
+    return {menu, entry, vn_callCommand<Function, Arguments...>, vn_commandPending<Function>, 0, after};
+}
+
+// a function that leads to another one, which may be pending
+template <auto Needed>
+constexpr VN_ModuleCommand vn_commandNeeding(int menu, int entry, VN_ClientFunc run)
+{
+    return {menu, entry, run, vn_commandPending<Needed>};
+}
+
+constexpr VN_ModuleCommand vn_modeCommand(int menu, int entry, int mode)
+{
+    return {menu, entry, nullptr, nullptr, mode};
+}
+
+struct VN_ModuleMode {
+    int mode;
+    int group;                         // lit in the panel, -1 none
+    const char *text;                  // null: no status
+    const char *left, *middle, *right; // what the mouse buttons do
+    VN_ClientFunc click;               // null: nothing
+    int (*pending)();
+    void (*end)() = nullptr; // the right button ends the mode; null: it is the click's
+};
+
+template <auto Function, auto... Arguments>
+constexpr VN_ModuleMode vn_mode(int mode, int group, const char *text, const char *left, const char *middle,
+                                const char *right, void (*end)() = nullptr)
+{
+    return {mode,
+            group,
+            text,
+            left,
+            middle,
+            right,
+            vn_callCommand<Function, Arguments...>,
+            vn_commandPending<Function>,
+            end};
+}
+
+struct VN_ModuleClient {
+    VN_ModuleKind module;
+    std::span<const VN_ModuleCommand> commands; // beside those that all modules share
+    std::span<const VN_ModuleMode> modes;
+    int32_t *mode;
+    void (*customEffect)(int menuId, int entry);
+    void (*mark)() = nullptr; // its check marks, whenever it begins
+};
+
+int vn_clientRun(const VN_ModuleClient &client,
+                 VN_Event **event); // 1 left, 0 cleaned up, or no event can come
+void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh = 1);
+void vn_endMode(); // called by a click: it was the last of its mode
+void vn_clientShowMode(const VN_ModuleClient &client);
+
+// What the scene's modules share: selecting, looking, showing and hiding, primitives, files, settings
+extern const std::span<const VN_ModuleCommand> vn_sharedCommands;
+extern const std::span<const VN_ModuleMode> vn_sharedModes;
+void vn_showSelectionButtons(); // single or multiple, as the current graph list has it
+
+int vn_moduleRun(int module, VN_Event **event); // the client of the module in that slot; as vn_clientRun

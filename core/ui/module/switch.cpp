@@ -1,0 +1,189 @@
+// The application has five modules, and one of them runs at a time: its client reads the events and does what they ask
+// for, until it reads that it must leave. Here is how one hands over to the next, and how all of them end.
+
+#include <stdlib.h>
+#include <unistd.h>
+
+#include "core/editors/motion.h"
+#include "core/graphic/colour.h"
+#include "core/matter/matter.h"
+#include "core/model/module.h"
+#include "core/model/transform.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/hardware.h"
+#include "core/system/log.h"
+#include "core/system/process.h"
+#include "core/ui/canvas.h"
+#include "core/ui/dialog.h"
+#include "core/ui/event.h"
+#include "core/ui/module/client.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+static VN_ModuleSlot slots[VN_MODULE_COUNT];
+VN_ModuleSlot *VN_network = slots;
+int32_t VN_active = VN_MODULE_MODEL;
+
+int VN_isDialogEditor()
+{
+    return 0;
+}
+
+// ---- The selector: the modules' names from the right, each in a slot of its width and a gap ----
+
+static constexpr int NAME_GAP = 10;
+
+static const char *nameOf(int module)
+{
+    const VN_Canvas *canvas = VN_network[module].canvas;
+    return canvas && canvas->name ? canvas->name : "";
+}
+
+static int slotLeft(const VN_Canvas *canvas, int module)
+{
+    int left = canvas->titleZone.xmax;
+    for (int i = VN_MODULE_COUNT - 1; i >= module; --i)
+        left -= gl::strwidth(nameOf(i)) + NAME_GAP;
+    return left;
+}
+
+static void drawLogo(int x, int middle)
+{
+    const int font = gl::getfont();
+    gl::color(VN_serverText);
+    gl::font(VN_logof);
+    gl::cmov2i(x, middle - gl::getdescender() + 2);
+    gl::charstr("\1\2\3\4\5\6\7\10\11\12\13\14");
+    gl::font(font);
+}
+
+void VN_serverDraw(VN_Canvas *canvas)
+{
+    const VN_Irect zone = canvas->titleZone;
+    if (canvas->number >= 0 && canvas->number < VN_MODULE_COUNT) {
+        const int16_t *colour = VN_appcol[canvas->number];
+        gl::mapcolor(VN_serverBack, colour[0], colour[1], colour[2]);
+    }
+    gl::color(VN_serverBack);
+    VN_sboxfi(zone.xmin, zone.ymin, zone.xmax, zone.ymax);
+    gl::color(VN_background);
+    gl::sboxi(zone.xmin, zone.ymin, zone.xmax, zone.ymax);
+
+    const int middle = zone.ymin + int((zone.ymax - zone.ymin) * 0.5 + 0.5);
+    drawLogo(zone.xmin + 20, middle);
+
+    const int baseline = middle - gl::getdescender();
+    for (int i = 0; i < VN_MODULE_COUNT; ++i) {
+        const int left = slotLeft(canvas, i);
+        gl::color(i == VN_active ? VN_serverTextHilite : VN_serverText);
+        gl::cmov2i(left, baseline);
+        gl::charstr(nameOf(i));
+        if (VN_network[i].disabled) {
+            gl::setpattern(1);
+            gl::color(VN_serverBack);
+            VN_sboxfi(left, zone.ymin + 1, left + gl::strwidth(nameOf(i)), zone.ymax - 1);
+            gl::setpattern(0);
+        }
+    }
+}
+
+static void leaveFor(int module)
+{
+    if (VN_network[module].disabled)
+        return;
+    VN_active = module;
+    vn_pushQE(VN_EVENT_LEAVE, 0, 0, 0, 0, nullptr);
+}
+
+void vn_serverMonitor(VN_Canvas *canvas, int x, int)
+{
+    if (x > canvas->titleZone.xmax)
+        return;
+    for (int i = VN_MODULE_COUNT - 1; i >= 0; --i)
+        if (x >= slotLeft(canvas, i))
+            return leaveFor(i);
+}
+
+void vn_setActiveCanvas(int module)
+{
+    leaveFor(module);
+    VN_modeBoxRefresh();
+}
+
+// ---- Running ----
+
+void VN_clientActivate(int module, int views)
+{
+    VN_ModuleSlot &slot = VN_network[module];
+    VN_activeCanvas = slot.canvas;
+    static bool modeBoxPlaced = false;
+    if (!modeBoxPlaced)
+        vn_modeBoxInit();
+    modeBoxPlaced = true;
+    VN_modeBoxRefresh();
+
+    // Both buffers hold the page.
+    VN_buttonBackHilite1 = VN_buttonBackHilite2 = VN_serverBack;
+    VN_canvasDraw(slot.canvas, views);
+    if (views)
+        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+    else
+        gl::swapbuffers();
+    VN_canvasDraw(slot.canvas, views);
+
+    vn_pushQE(slot.started ? VN_EVENT_REENTER : VN_EVENT_START, 0, 0, 0, 0, nullptr);
+    slot.started = 1;
+}
+
+int vn_moduleRun(int module, VN_Event **event)
+{
+    static constexpr int (*clients[])(VN_Event **) = {VN_modelClient, VN_motionClient, VN_actorClient,
+                                                      VN_matterClient, VN_toolsClient};
+    return clients[VN_network[module].kind](event);
+}
+
+// ---- Ending ----
+
+void VN_serverClean()
+{
+    for (int i = 0; i < VN_MODULE_COUNT; ++i)
+        if (i != VN_active && VN_network[i].started) {
+            VN_Event *event = nullptr;
+            vn_pushQE(VN_EVENT_CLEAN, 0, 0, 0, 0, nullptr);
+            vn_moduleRun(i, &event);
+        }
+}
+
+void VN_vantCleanup(int abnormal)
+{
+    VN_cusExit(abnormal ? VN_CUS_STATE_CLEANUP_EXIT : VN_CUS_STATE_EXIT);
+    vn_statusCloseFile();
+    if (VN_standaloneRenderer)
+        return;
+    VN_colorMapRestore(0);
+    VN_mouseWarpSet(VN_oldmouse1, VN_oldmouse2);
+    vn_resetKeyboard();
+    vn_dialogCloseId(0);
+    gl::gexit();
+}
+
+void VN_serverExit(int signal)
+{
+    static bool saving = false;
+    if (!signal) {
+        VN_emergencyCleanup(1);
+        VN_vantCleanup(0);
+        exit(0);
+    }
+
+    // A save that fails itself comes back here.
+    if (!saving && !VN_standaloneRenderer && VN_emergencySaveEnabled())
+        if (const VN_CrashFunction save = VN_emergencySaveFunc()) {
+            saving = true;
+            save();
+        }
+    VN_vantCleanup(1);
+    _exit(1);
+}

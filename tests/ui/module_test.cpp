@@ -1,0 +1,146 @@
+#include <string>
+
+#include "core/pending/pending.h"
+#include "core/ui/canvas.h"
+#include "core/ui/menu.h"
+#include "core/ui/module/client.h"
+#include "core/ui/status.h"
+#include "tests/ui/main_window.h"
+
+using namespace gl;
+
+namespace
+{
+
+// Five modules, each with a page without panels
+struct Modules : MainWindow {
+    static constexpr const char *NAMES[] = {"Model", "Motion", "Actor", "Matter", "Tools"};
+
+    void SetUp() override
+    {
+        MainWindow::SetUp();
+        for (int i = 0; i < VN_MODULE_COUNT; ++i) {
+            pages[i] = {};
+            pages[i].number = i;
+            pages[i].name = const_cast<char *>(NAMES[i]);
+            pages[i].titleZone = {128, 1151, 998, 1023};
+            VN_network[i] = {0, i, &pages[i], 0};
+        }
+        VN_active = VN_MODULE_MODEL;
+    }
+    void TearDown() override
+    {
+        for (int i = 0; i < VN_MODULE_COUNT; ++i)
+            VN_network[i] = {};
+        VN_activeCanvas = nullptr;
+        MainWindow::TearDown();
+    }
+
+    // Left end of a module's place in the selector: text and 10 pixels
+    static int leftOf(int module)
+    {
+        int x = 1151;
+        for (int i = VN_MODULE_COUNT - 1; i >= module; --i)
+            x -= strwidth(NAMES[i]) + 10;
+        return x;
+    }
+
+    static std::string pushed()
+    {
+        std::string types;
+        while (const VN_Event *event = VN_getEvent())
+            types += std::to_string(event->type) + " ";
+        return types;
+    }
+
+    VN_Canvas pages[VN_MODULE_COUNT];
+};
+
+TEST_F(Modules, AreChosenByTheirNames)
+{
+    VN_network[VN_MODULE_MATTER].disabled = 1;
+    const struct {
+        int x, active;
+        const char *events;
+    } cases[] = {
+        {1151, VN_MODULE_TOOLS, "2 "},
+        {leftOf(VN_MODULE_TOOLS), VN_MODULE_TOOLS, "2 "},
+        {leftOf(VN_MODULE_TOOLS) - 1, VN_MODULE_MODEL, ""}, // switched off
+        {leftOf(VN_MODULE_MATTER) - 1, VN_MODULE_ACTOR, "2 "},
+        {leftOf(VN_MODULE_MODEL) - 1, VN_MODULE_MODEL, ""},
+        {1152, VN_MODULE_MODEL, ""},
+    };
+    for (const auto &c : cases) {
+        VN_active = VN_MODULE_MODEL;
+        vn_serverMonitor(&pages[0], c.x, 0);
+        EXPECT_EQ(VN_active, c.active) << c.x;
+        EXPECT_EQ(pushed(), c.events) << c.x;
+    }
+}
+
+TEST_F(Modules, StartOnceAndThenComeBack)
+{
+    VN_clientActivate(VN_MODULE_ACTOR, 0);
+    EXPECT_EQ(VN_activeCanvas, &pages[VN_MODULE_ACTOR]);
+    EXPECT_EQ(pushed(), "1 ");
+    VN_clientActivate(VN_MODULE_ACTOR, 0);
+    EXPECT_EQ(pushed(), "3 ");
+}
+
+TEST_F(Modules, RunUntilTheyAreLeft)
+{
+    for (int module = 0; module < VN_MODULE_COUNT; ++module) {
+        VN_Event *event = nullptr;
+        vn_pushQE(VN_EVENT_LEAVE, 0, 0, 0, 0, nullptr);
+        VN_clientActivate(module, 0);
+        EXPECT_EQ(vn_moduleRun(module, &event), 1) << NAMES[module];
+        EXPECT_EQ(event->type, VN_EVENT_LEAVE);
+        EXPECT_EQ(pushed(), "");
+    }
+    VN_serverClean(); // runs all but the present one once more
+    EXPECT_EQ(pushed(), "");
+
+    VN_Event *event = nullptr;
+    EXPECT_EQ(vn_moduleRun(VN_MODULE_MODEL, &event), 0) << "no event can come";
+}
+
+// What the menus offer and nobody has built is grey; what the module has itself comes before what all share.
+TEST_F(Modules, OfferOnlyWhatTheyHave)
+{
+    static std::string done;
+    static constexpr VN_ModuleCommand commands[] = {
+        {77, 1, [](VN_Event **) { done += "one "; }, nullptr},
+        {40, 0, [](VN_Event **) { done += "own delete "; }, nullptr},
+        {10, VN_ENTRY_BUTTON, [](VN_Event **) { done += "button "; }, nullptr},
+    };
+    static int32_t mode;
+    const VN_ModuleClient client = {VN_MODULE_MODEL, commands, {}, &mode, nullptr};
+
+    const std::string definition = "77\n1\n2\n0\nMissing\n0\nOne\n";
+    FILE *file = fmemopen(const_cast<char *>(definition.data()), definition.size(), "r");
+    __VN_Menu *menu = vn_popupRead(file, nullptr, 0, -1);
+    fclose(file);
+    VN_Control control = {};
+    control.kind = 4;
+    control.menu = menu;
+    VN_Group group = {};
+    group.id = 77;
+    group.count = 1;
+    group.controls = &control;
+    pages[0].groups1 = &group;
+    pages[0].groupCount1 = 1;
+
+    vn_pushQE(VN_EVENT_GROUP, 10, -1, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU, 40, 0, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU, 77, 1, 0, 0, nullptr);
+    vn_pushQE(VN_EVENT_MENU, 77, 0, 0, 0, nullptr);
+    VN_clientActivate(VN_MODULE_MODEL, 0);
+    VN_Event *event = nullptr;
+    vn_clientRun(client, &event);
+    EXPECT_EQ(done, "one own delete button ");
+    EXPECT_EQ(menu->entries[0].ghost, 1);
+    EXPECT_EQ(menu->entries[1].ghost, 0);
+    vn_popupFreeMenu(menu);
+}
+
+} // namespace
