@@ -196,6 +196,7 @@ void VN_clientActivate(int module, int views);
 // The modules' event loops; the others stand with their subsystems. 1 left, 0 to be cleaned up, or no event can come
 int VN_actorClient(VN_Event **event);
 int VN_toolsClient(VN_Event **event);
+int VN_moduleRun(int module, VN_Event **event);              // the one of the module in that slot
 void vn_serverMonitor(VN_Canvas *canvas, int x, int unused); // a press on the module selector
 void vn_setActiveCanvas(int module);                         // changes module, as a click on its name
 void VN_serverClean();                                       // every other started module gets CLEAN

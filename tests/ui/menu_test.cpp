@@ -201,7 +201,7 @@ struct PanelMenus : Menus {
         Menus::TearDown();
     }
 
-    VN_ModuleSlot modules[5] = {};
+    VN_ModuleSlot modules[5] = {}, *network = nullptr;
     VN_Canvas canvas = {};
     VN_Group group = {};
     VN_Control control = {};

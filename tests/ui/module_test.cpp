@@ -93,7 +93,7 @@ TEST_F(Modules, RunUntilTheyAreLeft)
         VN_Event *event = nullptr;
         vn_pushQE(VN_EVENT_LEAVE, 0, 0, 0, 0, nullptr);
         VN_clientActivate(module, 0);
-        EXPECT_EQ(vn_moduleRun(module, &event), 1) << NAMES[module];
+        EXPECT_EQ(VN_moduleRun(module, &event), 1) << NAMES[module];
         EXPECT_EQ(event->type, VN_EVENT_LEAVE);
         EXPECT_EQ(pushed(), "");
     }
@@ -101,7 +101,7 @@ TEST_F(Modules, RunUntilTheyAreLeft)
     EXPECT_EQ(pushed(), "");
 
     VN_Event *event = nullptr;
-    EXPECT_EQ(vn_moduleRun(VN_MODULE_MODEL, &event), 0) << "no event can come";
+    EXPECT_EQ(VN_moduleRun(VN_MODULE_MODEL, &event), 0) << "no event can come";
 }
 
 // What the menus offer and nobody has built is grey; what the module has itself comes before what all share.

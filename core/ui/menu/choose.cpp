@@ -37,7 +37,7 @@ struct Selection {
     bool byLetter = false; // Alt or Ctrl is held: underlined letters choose at once
     bool stowed = false;   // the main window is an icon: nothing follows the mouse
     int y = -1;            // of the pointer, last seen
-    bool opening = true;   // the pointer stands where the menu put it
+    bool opening = true;   // nothing was pressed since, and the pointer stands where the menu put it
     double opened = irix::now();
     bool over = false;
 };
@@ -290,8 +290,9 @@ static void typed(Selection &s, int key)
         choose(s);
 }
 
-static void keyPressed(Selection &s, int key)
+static void pressed(Selection &s, int key)
 {
+    s.opening = false;
     if (key == DOWNARROWKEY || key == UPARROWKEY)
         moveWhileHeld(s, key);
     else
@@ -345,7 +346,7 @@ static void handleEntry(Selection &s, int device, int value)
         return drawAnew(s, vn_popupDraw);
     }
     if (value)
-        return keyPressed(s, device);
+        return pressed(s, device);
 
     const int back = s.menu->direction ? LEFTARROWKEY : RIGHTARROWKEY;
     if (device == back)

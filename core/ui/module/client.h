@@ -108,5 +108,3 @@ void vn_clientShowMode(const VN_ModuleClient &client);
 extern const std::span<const VN_ModuleCommand> vn_sharedCommands;
 extern const std::span<const VN_ModuleMode> vn_sharedModes;
 void vn_showSelectionButtons(); // single or multiple, as the current graph list has it
-
-int vn_moduleRun(int module, VN_Event **event); // the client of the module in that slot; as vn_clientRun

@@ -15,6 +15,7 @@
 #include "core/system/log.h"
 #include "core/system/process.h"
 #include "core/ui/canvas.h"
+#include "core/ui/canvas/main_window.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/module/client.h"
@@ -49,18 +50,27 @@ static int slotLeft(const VN_Canvas *canvas, int module)
     return left;
 }
 
+// Of a text in the current font that is centred there
+static int baselineAt(int middle)
+{
+    return middle - gl::getheight() / 2 + gl::getdescender();
+}
+
 static void drawLogo(int x, int middle)
 {
     const int font = gl::getfont();
     gl::color(VN_serverText);
     gl::font(VN_logof);
-    gl::cmov2i(x, middle - gl::getdescender() + 2);
+    gl::cmov2i(x, baselineAt(middle));
     gl::charstr("\1\2\3\4\5\6\7\10\11\12\13\14");
     gl::font(font);
 }
 
 void VN_serverDraw(VN_Canvas *canvas)
 {
+    if (!hasMainWindow())
+        return;
+    const OnMainWindow window;
     const VN_Irect zone = canvas->titleZone;
     if (canvas->number >= 0 && canvas->number < VN_MODULE_COUNT) {
         const int16_t *colour = VN_appcol[canvas->number];
@@ -71,10 +81,10 @@ void VN_serverDraw(VN_Canvas *canvas)
     gl::color(VN_background);
     gl::sboxi(zone.xmin, zone.ymin, zone.xmax, zone.ymax);
 
-    const int middle = zone.ymin + int((zone.ymax - zone.ymin) * 0.5 + 0.5);
+    const int middle = (zone.ymin + zone.ymax + 1) / 2;
     drawLogo(zone.xmin + 20, middle);
 
-    const int baseline = middle - gl::getdescender();
+    const int baseline = baselineAt(middle);
     for (int i = 0; i < VN_MODULE_COUNT; ++i) {
         const int left = slotLeft(canvas, i);
         gl::color(i == VN_active ? VN_serverTextHilite : VN_serverText);
@@ -124,20 +134,17 @@ void VN_clientActivate(int module, int views)
     modeBoxPlaced = true;
     VN_modeBoxRefresh();
 
-    // Both buffers hold the page.
     VN_buttonBackHilite1 = VN_buttonBackHilite2 = VN_serverBack;
-    VN_canvasDraw(slot.canvas, views);
     if (views)
-        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+        VN_redrawEverything(0);
     else
-        gl::swapbuffers();
-    VN_canvasDraw(slot.canvas, views);
+        VN_canvasDraw(slot.canvas, 0);
 
     vn_pushQE(slot.started ? VN_EVENT_REENTER : VN_EVENT_START, 0, 0, 0, 0, nullptr);
     slot.started = 1;
 }
 
-int vn_moduleRun(int module, VN_Event **event)
+int VN_moduleRun(int module, VN_Event **event)
 {
     static constexpr int (*clients[])(VN_Event **) = {VN_modelClient, VN_motionClient, VN_actorClient,
                                                       VN_matterClient, VN_toolsClient};
@@ -152,7 +159,7 @@ void VN_serverClean()
         if (i != VN_active && VN_network[i].started) {
             VN_Event *event = nullptr;
             vn_pushQE(VN_EVENT_CLEAN, 0, 0, 0, 0, nullptr);
-            vn_moduleRun(i, &event);
+            VN_moduleRun(i, &event);
         }
 }
 

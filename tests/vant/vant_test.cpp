@@ -1,0 +1,113 @@
+#include "vant/application.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <stdlib.h>
+
+#include "core/graphic/colour.h"
+#include "core/system/settings.h"
+#include "core/ui/canvas.h"
+#include "core/ui/event.h"
+#include "core/ui/menu.h"
+#include "platform/gl/gl_test.h"
+#include "platform/irix/clock.h"
+#include "tests/built.h"
+
+using namespace gl;
+
+namespace
+{
+
+// The program with a scene, and a person at it. It starts once for all tests.
+struct Vant : testing::Test {
+    static void SetUpTestSuite()
+    {
+        unsetenv("DISPLAY");
+        database = std::filesystem::temp_directory_path() / ("vant_test." + std::to_string(getpid()));
+        ASSERT_EQ(system((built("sample_scene") + " " + database + " >/dev/null").c_str()), 0);
+        unsetenv("VN_DBDIR");
+        irix::setClock({[] { return passed; }, [](double seconds) { passed += seconds; }});
+
+        const std::string resources = built("rsrc");
+        const char *arguments[] = {resources.c_str(), "-d", database.c_str(), "-l", "sample"};
+        ASSERT_EQ(readOptions(5, arguments, &options), nullptr);
+        ASSERT_TRUE(startCore(options));
+        ASSERT_TRUE(openScreen(options.resources));
+        ASSERT_TRUE(loadScene(options));
+    }
+    static void TearDownTestSuite() { std::filesystem::remove_all(database); }
+
+    // Runs the modules until the person is done. False: nobody quit
+    static bool work(const std::vector<Step> &steps)
+    {
+        passed += 10;
+        play(steps);
+        return runModules();
+    }
+
+    static Step over(int group)
+    {
+        const VN_Control &control = vn_groupFind(group)->controls[0];
+        return pointer((control.x1 + control.x2) / 2, (control.y1 + control.y2) / 2);
+    }
+    // The entry of a panel's menu, which opens beside its button
+    static Step over(const __VN_Menu *menu, int entry)
+    {
+        return pointer(menu->x1 + 30, menu->y2 - entry * VN_baseline - VN_baseline / 2);
+    }
+    static void choose(int group, int entry)
+    {
+        const __VN_Menu *menu = vn_groupFind(group)->controls[0].menu;
+        work({over(group), press(LEFTMOUSE), release(LEFTMOUSE), polls(20), over(menu, entry), polls(20),
+              press(LEFTMOUSE), release(LEFTMOUSE)});
+    }
+
+    static inline Options options;
+    static inline std::string database;
+    static inline double passed = 0;
+};
+
+TEST_F(Vant, GoesToTheModuleWhoseNameIsClicked)
+{
+    const VN_Irect selector = VN_activeCanvas->titleZone;
+    work({pointer(selector.xmax - 5, selector.ymin + 10), press(LEFTMOUSE), release(LEFTMOUSE)});
+    EXPECT_STREQ(VN_activeCanvas->name, "Tools");
+    EXPECT_TRUE(vn_groupFind(820));
+    work({pointer(selector.xmax - 70, selector.ymin + 10), press(LEFTMOUSE), release(LEFTMOUSE)});
+    EXPECT_STREQ(VN_activeCanvas->name, "Matter");
+}
+
+TEST_F(Vant, DoesWhatIsChosenInAMenu)
+{
+    const int32_t before = VN_shwPnt;
+    choose(240, 0);
+    EXPECT_EQ(VN_shwPnt, !before);
+}
+
+TEST_F(Vant, QuitsAfterAQuestion)
+{
+    EXPECT_FALSE(
+        work({over(-100), press(LEFTMOUSE), release(LEFTMOUSE), polls(50), press(ESCKEY), release(ESCKEY)}));
+    EXPECT_TRUE(work({over(-100), press(LEFTMOUSE), release(LEFTMOUSE), polls(50), type(13)}));
+}
+
+TEST(VantOptions, AreADirectoryADatabaseAndAScene)
+{
+    const struct {
+        std::vector<const char *> arguments;
+        bool good;
+    } cases[] = {{{"res"}, true},
+                 {{"res", "-d", "db", "-l", "scene"}, true},
+                 {{}, false},
+                 {{"-d", "db"}, false},
+                 {{"res", "-l"}, false},
+                 {{"res", "-x"}, false},
+                 {{"a", "b"}, false}};
+    for (const auto &c : cases) {
+        Options options;
+        EXPECT_EQ(readOptions(int(c.arguments.size()), c.arguments.data(), &options) == nullptr, c.good);
+    }
+}
+
+} // namespace

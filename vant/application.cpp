@@ -1,0 +1,193 @@
+#include "vant/application.h"
+
+#include <filesystem>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile.h"
+#include "core/graphic/colour.h"
+#include "core/graphic/graflist.h"
+#include "core/model/history.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/hardware.h"
+#include "core/system/log.h"
+#include "core/system/process.h"
+#include "core/system/setupfile.h"
+#include "core/system/thread.h"
+#include "core/ui/canvas.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+#include "sceneapi/scene.h"
+
+namespace fs = std::filesystem;
+
+const char *readOptions(int count, const char *const *arguments, Options *options)
+{
+    for (int i = 0; i < count; ++i) {
+        const std::string argument = arguments[i];
+        std::string *value = argument == "-d"   ? &options->database
+                             : argument == "-l" ? &options->scene
+                                                : nullptr;
+        if (value && i + 1 == count)
+            return "A name is missing behind the last option.";
+        if (value)
+            *value = arguments[++i];
+        else if (argument[0] == '-')
+            return "There are only the options -d and -l.";
+        else if (options->resources.empty())
+            options->resources = argument;
+        else
+            return "There is one resource directory.";
+    }
+    return options->resources.empty() ? "The resource directory is missing." : nullptr;
+}
+
+// ---- The core: as for programs without a screen, and then with one ----
+
+bool startCore(const Options &options)
+{
+    setenv("VN_DBDIR", options.resources.c_str(), 0);
+    if (const int status = QLN_Init(options.resources.c_str(), 1)) {
+        fprintf(stderr, "vant: the resources in %s can't be used (%d)\n", options.resources.c_str(), status);
+        return false;
+    }
+    VN_standaloneRenderer = 0;
+    VN_schematicNoRefresh(0);
+    VN_historySetActive(1);
+    return true;
+}
+
+// ---- The screen ----
+
+static void openMainWindow()
+{
+    VN_checkHardware();
+    gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+    gl::noborder();
+    VN_sysid = gl::winopen("Lumacast");
+    gl::doublebuffer();
+    gl::gconfig();
+    VN_graphicInit();
+}
+
+// Each module has its screen, with its effects in the menus. The first one brings the dialogs of all.
+static bool readScreens(const std::string &resources)
+{
+    static constexpr struct {
+        const char *file;
+        __VN_CustomStatus *effects;
+    } modules[VN_MODULE_COUNT] = {{"Model", &VN_cusModel},
+                                  {"Motion", &VN_cusMotion},
+                                  {"Actor", &VN_cusActor},
+                                  {"Matter", &VN_cusMatter},
+                                  {"Tools", &VN_cusTools}};
+    for (int i = 0; i < VN_MODULE_COUNT; ++i) {
+        __VN_CustomStatus *effects = modules[i].effects;
+        const std::string file = resources + "/" + modules[i].file + ".rsrc";
+        VN_network[i] = {0, i, VN_canvasRead(file.c_str(), 1, &effects, 1, i), 0};
+        if (!VN_network[i].canvas)
+            return false;
+    }
+    VN_activeCanvas = VN_network[VN_MODULE_MODEL].canvas;
+    return true;
+}
+
+bool openScreen(const std::string &resources)
+{
+    openMainWindow();
+    VN_colorMapStore(0);
+    if (!VN_canvasReadColor((resources + "/Colours.rsrc").c_str(), 1) || !readScreens(resources))
+        return false;
+    VN_colorMapStore(1);
+    if (const int fault = VN_windowReadInit((resources + "/Views.rsrc").c_str())) {
+        fprintf(stderr, "vant: the views' layout in %s can't be read: %s\n", resources.c_str(),
+                fault > 0 ? strerror(fault) : "it is damaged");
+        return false;
+    }
+
+    VN_logOpen();
+    VN_statusInitPath();
+    VN_statusOpenFile();
+    VN_initEvent();
+    VN_eventInitPos();
+    VN_supraKeysLoadFromServer(VN_homedir, VN_userPrefKeysRsrc);
+    VN_initDefault();
+    return true;
+}
+
+// ---- The scene ----
+
+static VN_DbInfo *findDatabase(const std::string &name)
+{
+    if (name.empty())
+        return VN_pDbiin;
+    if (VN_DbInfo *listed = VN_dbDirGetDatabaseFromName(&VN_dbdir, name.c_str()))
+        return listed;
+    for (int i = 0; i < VN_dbdir.count; ++i)
+        if (fs::path(VN_dbdir.dbs[i]->path).filename() == name)
+            return VN_dbdir.dbs[i];
+
+    std::error_code error;
+    const fs::path path = fs::canonical(name, error);
+    if (error || !fs::is_directory(path / "SCENES"))
+        return nullptr;
+    VN_DbInfo *db = VN_dbDirAddDatabase(&VN_dbdir, strdup(path.filename().c_str()), strdup(path.c_str()));
+    if (db)
+        VN_dbDatabaseListChapters(VN_elemDicts[VN_procData->dictIndex], db, 0);
+    return db;
+}
+
+// "shot" and "shot.dsc" mean the latest version.
+static std::string withVersion(VN_DbInfo *db, std::string name)
+{
+    if (name.ends_with(".dsc"))
+        name.resize(name.size() - 4);
+    if (name.find('.') != name.npos)
+        return name;
+
+    VN_dbSetChapter(db, "SCENES");
+    VN_dbfilepathBuild(db);
+    char *latest = VN_dbfileFindLatestVersion(db, name.c_str());
+    const std::string found = latest ? latest : name;
+    free(latest);
+    return found;
+}
+
+bool loadScene(const Options &options)
+{
+    VN_DbInfo *db = findDatabase(options.database);
+    if (db)
+        VN_pDbiin = VN_pDbiout = db;
+    if (options.scene.empty())
+        return true;
+    if (!db) {
+        VN_displayStatusError(("There is no database " + options.database).c_str());
+        return false;
+    }
+
+    VN_cursorChange(VN_CURSOR_BUSY);
+    const std::string scene = withVersion(db, options.scene);
+    const int loaded = VN_dbLoadScene(VN_elemDicts[VN_procData->dictIndex], db, scene.c_str());
+    VN_cursorChange(VN_CURSOR_NORMAL);
+    if (!loaded)
+        VN_displayStatusError(("The scene " + scene + " can't be loaded").c_str());
+    return loaded;
+}
+
+// ---- The modules ----
+
+bool runModules()
+{
+    VN_Event *event = nullptr;
+    do {
+        VN_clientActivate(VN_active, 1);
+        VN_moduleRun(VN_active, &event);
+    } while (event && event->type == VN_EVENT_LEAVE);
+    return event;
+}
