@@ -1,8 +1,11 @@
 #include <stdio.h>
+#include <stdlib.h>
 
 #include "core/system/emergency.h"
 #include "core/system/process.h"
 #include "core/ui/canvas.h"
+#include "core/ui/dialog.h"
+#include "core/view/view.h"
 #include "vant/application.h"
 
 static constexpr char help[] =
@@ -10,6 +13,17 @@ static constexpr char help[] =
     "\n"
     "Edits a scene. RESOURCES is the directory with the screens, dialogs and menus. Needs a "
     "display.\n";
+
+static void tellOfLastCrash()
+{
+    char *copy = VN_lastCrashLog(0);
+    if (!copy)
+        return;
+    VN_redrawEverything(0);
+    VN_systemNotice("The last session ended early.", "Its scene was saved in the database", copy);
+    free(copy);
+    VN_lastCrashLog(1);
+}
 
 int main(int count, char **arguments)
 {
@@ -25,6 +39,7 @@ int main(int count, char **arguments)
     VN_setupEmergencySave(1);
     VN_signalInit(0);
     loadScene(options);
+    tellOfLastCrash();
     const bool quit = runModules();
     if (quit)
         VN_serverClean();

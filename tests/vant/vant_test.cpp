@@ -10,6 +10,7 @@
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
 #include "core/ui/menu.h"
+#include "core/view/view.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
 #include "tests/built.h"
@@ -34,6 +35,8 @@ struct Vant : testing::Test {
         ASSERT_EQ(readOptions(5, arguments, &options), nullptr);
         ASSERT_TRUE(startCore(options));
         ASSERT_TRUE(openScreen(options.resources));
+        work({});
+        empty = image(VN_sysid);
         ASSERT_TRUE(loadScene(options));
     }
     static void TearDownTestSuite() { std::filesystem::remove_all(database); }
@@ -63,10 +66,30 @@ struct Vant : testing::Test {
               press(LEFTMOUSE), release(LEFTMOUSE)});
     }
 
+    // Pixels of a view that differ between two pictures of the screen
+    static int changed(const __VN_Grafport &view, const Image &before, const Image &after)
+    {
+        int count = 0;
+        for (int y = view.viewport.ymin; y <= view.viewport.ymax; ++y)
+            for (int x = view.viewport.xmin; x <= view.viewport.xmax; ++x)
+                count += before.at(x, y) != after.at(x, y);
+        return count;
+    }
+
     static inline Options options;
+    static inline Image empty;
     static inline std::string database;
     static inline double passed = 0;
 };
+
+TEST_F(Vant, ShowsTheSceneInAllItsViews)
+{
+    EXPECT_FALSE(work({}));
+    const Image shown = image(VN_sysid);
+    ASSERT_EQ(VN_template.nbViews, 4);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_GT(changed(VN_template.views[i], empty, shown), 500) << VN_template.views[i].name;
+}
 
 TEST_F(Vant, GoesToTheModuleWhoseNameIsClicked)
 {
@@ -90,6 +113,12 @@ TEST_F(Vant, QuitsAfterAQuestion)
     EXPECT_FALSE(
         work({over(-100), press(LEFTMOUSE), release(LEFTMOUSE), polls(50), press(ESCKEY), release(ESCKEY)}));
     EXPECT_TRUE(work({over(-100), press(LEFTMOUSE), release(LEFTMOUSE), polls(50), type(13)}));
+}
+
+// The window is closed: nothing is asked.
+TEST_F(Vant, EndsWithItsWindow)
+{
+    EXPECT_EXIT(work({post(WINQUIT, VN_sysid)}), testing::ExitedWithCode(0), "");
 }
 
 TEST(VantOptions, AreADirectoryADatabaseAndAScene)

@@ -340,6 +340,8 @@ static void handleEntry(Selection &s, int device, int value)
         return value == VN_sysid ? drawAnew(s, vn_popupRedrawChain) : void();
     case DRAWOVERLAY:
         return drawAnew(s, vn_popupDrawChain);
+    case INPUTCHANGE: // the pointer went into the menu
+        return;
     }
     if (isModifier(device)) {
         s.byLetter = modifierHeld();
