@@ -62,6 +62,8 @@ bool vn_showsScene(const __VN_Grafport *view)
 
 VN_GrafList *vn_viewGrafList(const __VN_Grafport *view)
 {
+    if (VN_scngl && view->camera && view->camera->viewType == VN_VIEW_FCURVES)
+        return VN_scngl;
     const bool exists = view->grafList >= 0 && view->grafList < VN_nbGrafLists;
     return exists ? &VN_grafLists[size_t(view->grafList)] : nullptr;
 }

@@ -3,6 +3,8 @@
 #include "core/database/playctrl.h"
 #include "core/picture/picture.h"
 #include "core/view/draw_over.h"
+#include "core/view/draw_over/parts.h"
+#include "core/view/gadgets.h"
 
 struct Display : ScreenLayout {
     static int toggle(int i, VN_DisplayType display) { return VN_dispModeToggle(&view(i), display); }
@@ -43,6 +45,44 @@ TEST_F(Display, MakesWayForAViewThatFillsTheScreen)
     EXPECT_EQ(2, VN_getNbWindows());
     EXPECT_EQ(VN_DISPLAY_SHADE, view(2).displayType);
     EXPECT_EQ(VN_DISPLAY_WIRE, view(2).altDisplayType);
+}
+
+// A setup only changes the records; the screen follows.
+TEST_F(Display, BecomesWhatASetupSays)
+{
+    view(0).sizeMode = VN_SIZE_WIDE;
+    view(2).displayType = view(3).displayType = VN_DISPLAY_SHADE;
+    VN_windowRestoreAll();
+    EXPECT_EQ("013", visible());
+    EXPECT_EQ(699, view(0).frame.xmax);
+    EXPECT_EQ(VN_DISPLAY_SHADE, view(3).displayType);
+    EXPECT_NE(-1, view(3).glWindow);
+    EXPECT_EQ(VN_DISPLAY_WIRE, view(2).displayType) << "nobody sees it";
+    EXPECT_EQ(VN_DISPLAY_SHADE, view(2).altDisplayType);
+    EXPECT_EQ(-1, view(2).glWindow);
+
+    VN_windowResetAll();
+    EXPECT_EQ("0123", visible());
+    EXPECT_EQ(0, VN_getNbWindows());
+}
+
+TEST_F(Display, IsRememberedForEachKindOfView)
+{
+    VN_Event event = {};
+    const auto toFormerKind = [&] {
+        event.code = gl::MIDDLEMOUSE;
+        vn_windowTitleClick(&view(3), &event);
+    };
+    view(3).prevSlot = 0;
+    toggle(3, VN_DISPLAY_SHADE);
+    toFormerKind();
+    EXPECT_EQ(VN_VIEW_FRONT, view(3).camera->viewType);
+    EXPECT_EQ(VN_DISPLAY_WIRE, view(3).displayType);
+    EXPECT_EQ(0, VN_getNbWindows());
+    toFormerKind();
+    EXPECT_EQ(VN_VIEW_PERSPECTIVE, view(3).camera->viewType);
+    EXPECT_EQ(VN_DISPLAY_SHADE, view(3).displayType);
+    EXPECT_EQ(1, VN_getNbWindows());
 }
 
 TEST_F(Display, KeepsTheDistancesThatLinesFadeBetween)
@@ -115,6 +155,7 @@ struct PictureBehind : Display {
     {
         toggle(0, VN_DISPLAY_WIRE);
         free(view(0).rotoSettings.dovName);
+        vn_dropDrawOver(&view(0));
         VN_initRotoscopy(&view(0));
         VN_frameCurrent = 1;
         Display::TearDown();

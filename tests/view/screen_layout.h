@@ -93,8 +93,10 @@ struct FourViews {
     }
     ~FourViews()
     {
-        for (int i = 0; i < 4; ++i)
+        for (int i = 0; i < 4; ++i) {
+            VN_dispModeToggle(&VN_template.views[i], VN_DISPLAY_WIRE);
             VN_setCurrentCam(&VN_template.views[i], i);
+        }
         VN_windowResetAll();
         VN_template = former;
         VN_sysid = 0;

@@ -78,6 +78,8 @@ void vn_windowPrepareKind(__VN_Grafport *view, int slot)
     next.camera->viewType = camera->viewType;
     VN_dispModeToggle(view, VN_dispModeConvert(view, display));
     next.camera->viewType = kind;
+    next.displayType = view->displayType; // which may have been refused
+    next.rotoSettings = view->rotoSettings;
     view->camera = camera;
     if (view->grid)
         view->grid->showRulers = rulers;
