@@ -2,6 +2,7 @@
 // kinds have no name here.
 
 #include <cstring>
+#include <iterator>
 
 #include "core/graphic/graflist.h"
 #include "core/system/thread.h"
@@ -57,4 +58,14 @@ void *VN_itemGetByName(VN_GrafList *list, const char *name, VN_GrafType type)
 
     const __VN_GrafNode *node = VN_grafnodeGetByName(list, name, type);
     return node ? node->data : nullptr;
+}
+
+const char *VN_grafnodeTypeString(VN_GrafType kind)
+{
+    static const char *const names[] = {
+        "",          "SPLINE",      "MODEL",      "SUB-MODEL", "CAMERA",    "CAMERA",         "SPOTLIGHT",
+        "SPOTLIGHT", "POINT LIGHT", "FCURVE",     "SCANNER",   "WAVE",      "SELECTION",      "SUB-SCENE",
+        "MATERIAL",  "2D TEXTURE",  "3D TEXTURE", "2D IMAGE",  "ANIMATION", "INFINITE LIGHT", "SUN"};
+    static_assert(std::size(names) == VN_GRAF_SUN + 1);
+    return names[kind];
 }

@@ -188,8 +188,12 @@ __VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected)
 
     const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
     const VN_Irect &area = view->viewport;
-    const PartOfView part(view, {std::max(area.xmin, x - REACH), std::min(area.xmax, x + REACH),
-                                 std::max(area.ymin, y - REACH), std::min(area.ymax, y + REACH)});
+    const VN_Irect near = {std::max(area.xmin, x - REACH), std::min(area.xmax, x + REACH),
+                           std::max(area.ymin, y - REACH), std::min(area.ymax, y + REACH)};
+    if (near.xmin > near.xmax || near.ymin > near.ymax)
+        return nullptr; // the pointer is outside
+
+    const PartOfView part(view, near);
     __VN_GrafNode *node = nodeAt(view, onlySelected != 0, x, y);
     if (node && view->camera->viewType != VN_VIEW_SCHEMATIC && isMetaSystem(node))
         node = VN_metaSelectSphere(view, node);

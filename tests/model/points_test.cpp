@@ -294,3 +294,23 @@ TEST_F(Points, GoFromOneSpaceToAnother)
     VN_elemConvertOri(a, nullptr, &point, &out);
     EXPECT_NEAR(out.x, -4, 1e-4f);
 }
+
+TEST(Tags, AreLookedForWhereTheModelIsEdited)
+{
+    __VN_Model *model = VN_modelAllocate("tagged");
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->vertices = VN_vertexAllocate(3);
+    mesh->nbVertices = 3;
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+    EXPECT_EQ(VN_objectIsTagged(model), 0);
+    mesh->vertices[2].flags = 0x1;
+    EXPECT_EQ(VN_objectIsTagged(model), 1);
+
+    VN_Lattice *lattice = VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                               VN_LATINTERP_LINEAR, {0, 0, 0}, {1, 1, 1});
+    VN_modelAddILattice(model, 0, 0, lattice);
+    EXPECT_EQ(VN_objectIsTagged(model), 0); // it moves the points
+    lattice->flags[7] = 0x1;
+    EXPECT_EQ(VN_objectIsTagged(model), 1);
+    VN_modelDispose(&model, 0);
+}

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/deform/metaball_engine.h"
 #include "core/geometry/face.h"
@@ -73,6 +74,23 @@ int VN_ctrlVertexGetSetTagged(__VN_Model *model, int index, int get, int16_t *ta
             vn_setTagged(run, place, *tag != 0);
     }
     return 1;
+}
+
+int VN_objectIsTagged(__VN_Model *model)
+{
+    if (!model)
+        return 0;
+    if (const VN_Lattice *lattice = VN_modelLattice(model, nullptr))
+        return std::any_of(lattice->flags, lattice->flags + int(lattice->nx) * lattice->ny * lattice->nz,
+                           [](uint16_t flags) { return flags & 0x1; });
+
+    vn_PointRun run;
+    void *shape = model->data && model->curdef < model->nbdef ? model->data[model->curdef] : nullptr;
+    for (int i = 0; vn_pointRun(shape, model->type, i, &run); ++i)
+        for (int place = 0; place < run.count; ++place)
+            if (vn_isTagged(run, place))
+                return 1;
+    return 0;
 }
 
 // Walks
