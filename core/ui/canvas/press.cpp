@@ -1,7 +1,5 @@
 // A press of the mouse on the screen page: what lies under the pointer, and what comes of it as an event
 
-#include <stdlib.h>
-
 #include "core/channel/tablet.h"
 #include "core/database/playctrl.h"
 #include "core/editors/db_dialog.h"
@@ -21,7 +19,6 @@
 #include "core/ui/menu/open.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
-#include "platform/irix/clock.h"
 
 using namespace gl;
 
@@ -70,28 +67,6 @@ int VN_fndCanvasPart(VN_Canvas *canvas, int x, int y)
 
 // ---- Menus of the control panel ----
 
-// A button that is held opens the menu, and its release chooses. A short click opens the menu too, and the next one
-// chooses: then its own release must not.
-static void waitForClick(int device)
-{
-    constexpr double SHORT = 0.25;
-    constexpr int STILL = 4;
-    int x, y, newX, newY;
-    VN_getMouse(&x, &y);
-    for (const double start = irix::now(); getbutton(device) && irix::now() - start < SHORT;
-         irix::pause(0.001)) {
-        VN_getMouse(&newX, &newY);
-        if (abs(newX - x) > STILL || abs(newY - y) > STILL)
-            return;
-    }
-    if (getbutton(device) || qtest() != device)
-        return;
-    short value;
-    qread(&value);
-    while (qtest() == VN_coordx || qtest() == VN_coordy)
-        qread(&value);
-}
-
 // 1: an entry was chosen
 static int choosePopup(int device, VN_Control *control)
 {
@@ -103,7 +78,6 @@ static int choosePopup(int device, VN_Control *control)
         VN_popupFindLastSelect(control->menu, &event->type, &event->value, &event->code, &event->subCode);
         return event->type != VN_EVENT_NONE;
     }
-    waitForClick(device);
     int x, y;
     VN_getMouse(&x, &y);
     vn_menuSelect(control->menu, event, x, y);
