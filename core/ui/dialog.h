@@ -253,6 +253,13 @@ int VN_dialogRequest3(const char *line1, const char *line2, const char *line3, c
 int VN_dialogRequest34(const char *line1, const char *line2, const char *line3, const char *button1,
                        const char *button2, const char *button3, const char *button4);
 
+// With a text to change. "Ok" 0, "Default" 1, "Cancel" 2; -1 not shown, no answer; else answer is a new text
+int dialogRequest4(const char *line1, const char *line2, const char *text, char **answer);
+
+// 1 the first button, 0 the second or not shown
+int request2states(const char *line1, const char *line2, const char *line3, const char *button1,
+                   const char *button2);
+
 // 1 "Ok", 0 "Cancel" or not shown
 int VN_systemWarning(const char *line1, const char *line2, const char *line3);
 void VN_systemNotice(const char *line1, const char *line2, const char *line3);

@@ -40,11 +40,12 @@ static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
     for (const char *title : buttons)
         button = std::max(button, widthOf(title) + 2 * GAP);
     width = std::max(width, count * (button + GAP) - GAP);
+    const auto isTyped = [&](int line) { return dialog->items[count + line].type == VN_ITEM_TEXTEDIT; };
     for (const char *line : lines) {
         width = std::max(width, widthOf(line));
+        if (widthOf(line) || isTyped(number))
+            rows = number + 1;
         ++number;
-        if (widthOf(line))
-            rows = number;
     }
     width = std::min(width, VN_xmaxscreen - 4 * MARGIN);
 
@@ -61,14 +62,18 @@ static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
     // An empty line keeps lines apart; behind the last one it takes no room.
     for (int i = 0; i < number; ++i, ++item) {
         item->visible = i < rows;
-        if (item->visible)
-            place(item, dialog->x1 + MARGIN, dialog->y2 - MARGIN + 8 - (i + 1) * row, width, VN_ascend + 2);
+        const int y = dialog->y2 - MARGIN + 8 - (i + 1) * row;
+        if (isTyped(i))
+            place(item, dialog->x1 + MARGIN, y - 8, width, VN_ascend + 10);
+        else if (item->visible)
+            place(item, dialog->x1 + MARGIN, y, width, VN_ascend + 2);
         else
             place(item, dialog->x1 + MARGIN + 3 * i, dialog->y2 - MARGIN / 2, 1, 1);
     }
 }
 
-// The buttons come first in each of these dialogs, then the lines. The pressed button from 0, -1 not shown
+// The buttons come first in each of these dialogs, then the lines, of which the last may be typed. The pressed button from
+// 0, -1 not shown
 static int ask(int number, Texts buttons, Texts lines)
 {
     __VN_Dialog *dialog = VN_dialogOpen(number);
@@ -85,8 +90,10 @@ static int ask(int number, Texts buttons, Texts lines)
             dialog->cancelItem = item;
         VN_setItemTitle(dialog, ++item, title ? title : "");
     }
-    for (const char *line : lines)
+    for (const char *line : lines) {
         VN_setItemTitle(dialog, ++item, line ? line : "");
+        VN_setTexed(dialog, item, line ? line : "");
+    }
 
     VN_dialogDraw(dialog);
     int chosen = 0;
@@ -141,9 +148,25 @@ int VN_dialogRequest34(const char *line1, const char *line2, const char *line3, 
     return ask(1405, {button1, button2, button3, button4}, {line1, line2, line3});
 }
 
+int dialogRequest4(const char *line1, const char *line2, const char *text, char **answer)
+{
+    constexpr int NUMBER = 1410, TYPED = 6;
+    const int chosen = ask(NUMBER, {"Ok", "Default", "Cancel"}, {line1, line2, text});
+    if (chosen == -1)
+        return -1;
+    VN_getTexed(VN_dialogGet(NUMBER), TYPED, answer);
+    return chosen;
+}
+
+int request2states(const char *line1, const char *line2, const char *line3, const char *button1,
+                   const char *button2)
+{
+    return VN_dialogRequest2(line1, line2, line3, button1, button2) == 0;
+}
+
 int VN_systemWarning(const char *line1, const char *line2, const char *line3)
 {
-    return VN_dialogRequest2(line1, line2, line3, "Ok", "Cancel") == 0;
+    return request2states(line1, line2, line3, "Ok", "Cancel");
 }
 
 void VN_systemNotice(const char *line1, const char *line2, const char *line3)

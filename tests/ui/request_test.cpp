@@ -36,6 +36,24 @@ TEST_F(Requests, EscapeChoosesTheFirstButtonThatCancels)
     EXPECT_EQ(0, VN_systemWarning("Delete", "all", "?"));
 }
 
+TEST_F(Requests, ATextCanBeTypedIntoAQuestion)
+{
+    const struct {
+        std::vector<gl::Step> keys;
+        int button;
+        const char *answer;
+    } cases[] = {{{gl::type('\r')}, 0, "left as it is"},
+                 {{gl::type('n'), gl::type('e'), gl::type('w'), gl::type(' '), gl::type('\r')}, 0, "new"},
+                 {{gl::type('\x1b')}, 2, "left as it is"}};
+    for (const auto &[keys, button, answer] : cases) {
+        gl::play(keys);
+        char *typed = nullptr;
+        EXPECT_EQ(button, dialogRequest4("Name", "of the copy", "left as it is", &typed));
+        EXPECT_STREQ(answer, typed);
+        free(typed);
+    }
+}
+
 // Paths are long, and so are some titles: the dialog takes the room that they need.
 TEST_F(Requests, NothingOfAQuestionIsCutOff)
 {
