@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -167,6 +168,24 @@ int VN_directoryFillScroll(__VN_Dialog *dialog, int item, const char *directory,
         VN_textListDispose(&all);
     }
     VN_setTexview(dialog, item, (*list)->count, (*list)->entries);
+    return 1;
+}
+
+int VN_directoryChangeScroll(__VN_Dialog *dialog, int item, char **directory, char *entry, const char *suffix,
+                             int, VN_Textlist **list)
+{
+    char *path = VN_pathNameNew(stringCopy(*directory), entry);
+    std::error_code unknown;
+    VN_Textlist *entries = nullptr;
+    if (!std::filesystem::is_directory(path, unknown) || access(path, R_OK | X_OK) != 0 ||
+        !VN_directoryFillScroll(dialog, item, path, suffix, 0, &entries)) {
+        free(path);
+        return 0;
+    }
+    VN_textListDispose(list);
+    *list = entries;
+    free(*directory);
+    *directory = path;
     return 1;
 }
 

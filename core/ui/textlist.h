@@ -44,6 +44,11 @@ char *VN_pathNameNew(char *directory, char *entry); // new path; FREES both argu
 int VN_directoryFillScroll(__VN_Dialog *dialog, int item, const char *directory, const char *suffix,
                            int unused, VN_Textlist **list);
 
+// The user chose an entry, which is FREED. 1: the view shows that directory, *directory and *list are replaced; 0:
+// all stays, it is a file or can't be read
+int VN_directoryChangeScroll(__VN_Dialog *dialog, int item, char **directory, char *entry, const char *suffix,
+                             int unused, VN_Textlist **list);
+
 // chosen path without suffix, null cancelled; the second is the proposed name, not a directory
 char *VN_getFilename(const char *suffix, const char *startName);
 char *VN_getFileName(const char *suffix, const char *startName, const char *prompt); // the same

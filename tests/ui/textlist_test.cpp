@@ -52,6 +52,29 @@ TEST(TextList, OfADirectoryTheFoldersAndTheFilesOfOneKindAreShown)
     VN_standaloneRenderer = 0;
 }
 
+// As a dialog with the list does when one of its rows is double-clicked
+TEST(TextList, ChoosingAFolderShowsItAndChoosingAFileChangesNothing)
+{
+    char root[] = "/tmp/textlistXXXXXX";
+    ASSERT_TRUE(mkdtemp(root));
+    fs::create_directory(fs::path(root) / "in");
+    std::ofstream(fs::path(root) / "in/a.pic");
+    std::ofstream(fs::path(root) / "run");
+    fs::permissions(fs::path(root) / "run", fs::perms::owner_all);
+
+    char *directory = strdup(root);
+    VN_Textlist *list = nullptr;
+    ASSERT_EQ(1, VN_directoryFillScroll(nullptr, 1, root, "", 0, &list));
+    EXPECT_EQ(0, VN_directoryChangeScroll(nullptr, 1, &directory, strdup("run"), ".pic", 0, &list));
+    EXPECT_EQ("./ ../ in/ run", namesOf(list));
+    EXPECT_EQ(1, VN_directoryChangeScroll(nullptr, 1, &directory, strdup("in"), ".pic", 0, &list));
+    EXPECT_EQ("./ ../ a", namesOf(list));
+    EXPECT_EQ(std::string(root) + "/in", directory);
+    VN_textListDispose(&list);
+    free(directory);
+    fs::remove_all(root);
+}
+
 TEST(TextList, AChosenEntryLeadsIntoOrOutOfItsDirectory)
 {
     const struct {
