@@ -23,7 +23,7 @@ enum Part { NONE, TO_START, TO_END, SLIDER, BEFORE_SLIDER, BEHIND_SLIDER };
 
 static int ticks(int milliseconds)
 {
-    return int(sysconf(_SC_CLK_TCK)) * milliseconds / 1000;
+    return int(sysconf(_SC_CLK_TCK) * std::max(milliseconds, 0) / 1000);
 }
 
 __VN_Scrollbar *VN_scrollbarCreate(__VN_Grafport *view, int x, int y, int length, int vertical, int total,
@@ -38,8 +38,7 @@ __VN_Scrollbar *VN_scrollbarCreate(__VN_Grafport *view, int x, int y, int length
     bar->y = y;
     bar->length = length;
     bar->vertical = vertical;
-    bar->firstDelay = ticks(250);
-    bar->repeatDelay = ticks(50);
+    VN_scrollbarSetDelays(bar, 250, 50);
     bar->userData = userData;
     bar->callback = callback;
     VN_scrollbarSetIncrements(bar, left, middle, right);
@@ -52,6 +51,12 @@ void VN_scrollbarSetIncrements(__VN_Scrollbar *bar, int left, int middle, int ri
     bar->stepLeft = uint32_t(std::max(left, 0));
     bar->stepMiddle = uint32_t(std::max(middle, 0));
     bar->stepRight = uint32_t(std::max(right, 0));
+}
+
+void VN_scrollbarSetDelays(__VN_Scrollbar *bar, int first, int repeat)
+{
+    bar->firstDelay = ticks(first);
+    bar->repeatDelay = ticks(repeat);
 }
 
 void VN_scrollbarSetUserData(__VN_Scrollbar *bar, void *userData)
@@ -118,6 +123,26 @@ void VN_scrollbarMoveDown(__VN_Scrollbar *bar, int units, int notify)
 void VN_scrollbarMoveRight(__VN_Scrollbar *bar, int units, int notify)
 {
     moveBy(bar, units, notify);
+}
+
+void VN_scrollbarPageUp(__VN_Scrollbar *bar, int notify)
+{
+    moveBy(bar, -int64_t(bar->page), notify);
+}
+
+void VN_scrollbarPageLeft(__VN_Scrollbar *bar, int notify)
+{
+    moveBy(bar, -int64_t(bar->page), notify);
+}
+
+void VN_scrollbarPageDown(__VN_Scrollbar *bar, int notify)
+{
+    moveBy(bar, bar->page, notify);
+}
+
+void VN_scrollbarPageRight(__VN_Scrollbar *bar, int notify)
+{
+    moveBy(bar, bar->page, notify);
 }
 
 // ---- Along the bar, from its start: the left end, or the top

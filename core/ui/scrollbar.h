@@ -32,6 +32,8 @@ void VN_scrollbarSetSlider(__VN_Scrollbar *bar, int position, int notify); // cl
 
 // arrow step of each mouse button
 void VN_scrollbarSetIncrements(__VN_Scrollbar *bar, int left, int middle, int right);
+void VN_scrollbarSetDelays(__VN_Scrollbar *bar, int first,
+                           int repeat); // of what is held; milliseconds = 250, 50
 void VN_scrollbarSetPos(__VN_Scrollbar *bar, int x, int y, int length); // redraws
 void VN_scrollbarSetUserData(__VN_Scrollbar *bar, void *userData);
 void VN_scrollbarSetCallback(__VN_Scrollbar *bar, VN_ScrollbarFunc callback);
@@ -39,6 +41,10 @@ void VN_scrollbarMoveLeft(__VN_Scrollbar *bar, int units, int notify);
 void VN_scrollbarMoveRight(__VN_Scrollbar *bar, int units, int notify);
 void VN_scrollbarMoveUp(__VN_Scrollbar *bar, int units, int notify);
 void VN_scrollbarMoveDown(__VN_Scrollbar *bar, int units, int notify);
+void VN_scrollbarPageLeft(__VN_Scrollbar *bar, int notify);
+void VN_scrollbarPageRight(__VN_Scrollbar *bar, int notify);
+void VN_scrollbarPageUp(__VN_Scrollbar *bar, int notify);
+void VN_scrollbarPageDown(__VN_Scrollbar *bar, int notify);
 int VN_scrollbarIsVertical(__VN_Scrollbar *bar);
 void VN_scrollbarDraw(__VN_Scrollbar *bar, int front);
 void VN_scrollbarHandleEvent(__VN_Scrollbar *bar, VN_Event *event); // a press on it, until release

@@ -36,6 +36,7 @@ struct Scrollbar : DialogScreen {
         told.clear();
         held.insert(held.begin(), gl::press(button));
         held.push_back(gl::release(button));
+        gl::qreset();
         gl::play(held);
         short value;
         gl::qdevice(button);
@@ -64,6 +65,11 @@ TEST_F(Scrollbar, StaysWithinItsUnits)
         EXPECT_EQ(got, int(bar->position));
     }
     EXPECT_EQ((std::vector<int>{990, 7}), told) << "only of changes";
+    VN_scrollbarPageDown(bar, 1);
+    VN_scrollbarPageUp(bar, 1);
+    VN_scrollbarPageUp(bar, 0);
+    EXPECT_EQ(0u, bar->position);
+    EXPECT_EQ((std::vector<int>{990, 7, 16, 7}), told);
     VN_scrollbarSetUnits(bar, 0, 0, 3, 1, 0);
     EXPECT_EQ(0u, bar->position) << "an empty table";
     press(450, gl::LEFTMOUSE, {});
@@ -91,6 +97,9 @@ TEST_F(Scrollbar, AHeldArrowRepeatsAfterAWhile)
 {
     press(305, gl::LEFTMOUSE, {gl::polls(420)}); // one a millisecond
     EXPECT_EQ((std::vector<int>{1, 2, 3, 4, 5}), told) << "after 250, 300, 350 and 400 milliseconds";
+    VN_scrollbarSetDelays(bar, 100, 200);
+    press(305, gl::LEFTMOUSE, {gl::polls(420)});
+    EXPECT_EQ((std::vector<int>{6, 7, 8}), told) << "after 100 and 300 milliseconds";
 }
 
 TEST_F(Scrollbar, TheSliderFollowsThePointerToItsEndAndNotFurther)
