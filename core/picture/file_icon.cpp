@@ -130,6 +130,14 @@ int64_t VN_fileIconExists(FILE *file)
     return isThere ? int64_t{start} : -1;
 }
 
+static bool writeTrailer(FILE *file, int64_t start)
+{
+    BinaryWriter out{file};
+    out.write<uint32_t>(uint32_t(start));
+    out.write("ICON", 4);
+    return out.whole();
+}
+
 static bool writeBlock(FILE *file, const VN_Picture &icon)
 {
     const int64_t start = ftello(file);
@@ -147,21 +155,21 @@ static bool writeBlock(FILE *file, const VN_Picture &icon)
                              nullptr);
         VN_channelWriteMixed(file, icon.width, 1, orAbsent(row.alpha), nullptr, nullptr, nullptr);
     }
-    BinaryWriter out{file};
-    out.write<uint32_t>(uint32_t(start));
-    out.write("ICON", 4);
-    return out.whole();
+    return writeTrailer(file, start);
 }
 
-// Behind a shorter icon the end of the older one stays. It leads to the same place.
+// Behind a shorter icon the end of the older one stays. There the file must lead to the new one, too.
 int VN_fileIconWrite(const char *path, VN_Picture *icon)
 {
     FILE *file = path && icon ? fopen(path, "rb+") : nullptr;
     if (!file)
         return 0;
     const int64_t older = VN_fileIconExists(file);
-    const bool isPlaced = older >= 0 ? fseeko(file, older, SEEK_SET) == 0 : fseeko(file, 0, SEEK_END) == 0;
-    const bool isWritten = isPlaced && writeBlock(file, *icon);
+    fseeko(file, 0, SEEK_END);
+    const int64_t end = ftello(file), start = older >= 0 ? older : end;
+    bool isWritten = fseeko(file, start, SEEK_SET) == 0 && writeBlock(file, *icon);
+    if (isWritten && ftello(file) < end)
+        isWritten = fseeko(file, end - trailerSize, SEEK_SET) == 0 && writeTrailer(file, start);
     return fclose(file) == 0 && isWritten;
 }
 
@@ -203,7 +211,8 @@ VN_Picture *VN_fileIconRead(const char *path)
 
 // ---- Of picture files
 
-static NewPicture readSmaller(const char *path, bool countsFromBelow)
+// isWhole: no row was missing
+static NewPicture readSmaller(const char *path, bool countsFromBelow, bool *isWhole = nullptr)
 {
     FILE *file;
     VN_Picture row;
@@ -223,6 +232,8 @@ static NewPicture readSmaller(const char *path, bool countsFromBelow)
     while (!maker.isDone() && VN_scanlineRead(file, packets, &row))
         maker.addRow(row.red, row.green, row.blue, row.alpha);
     VN_pictureClose(file, packets);
+    if (isWhole)
+        *isWhole = maker.isDone() && row.pad != VN_PICTURE_UNFINISHED;
 
     NewPicture icon = makePicture(maker.icon);
     const size_t pixels = size_t(maker.icon.width) * size_t(maker.icon.height);
@@ -240,10 +251,12 @@ VN_Picture *VN_pictReadAsIcon(const char *path)
     return readSmaller(path, false).release();
 }
 
+// Behind a picture that is still being rendered there is no place for it yet.
 int VN_addIconToPic(const char *path)
 {
-    const NewPicture icon = readSmaller(path, false);
-    if (!icon) {
+    bool isWhole = false;
+    const NewPicture icon = readSmaller(path, false, &isWhole);
+    if (!icon || !isWhole) {
         vn_printMessage(VN_SEVERITY_ERROR, "Cannot read file : %s", path ? path : "");
         return 0;
     }
@@ -303,8 +316,10 @@ VN_PictureRGBA *VN_dbChapterIconGet(const char *name)
         return nullptr;
     const std::string path = std::string(VN_resdir ? VN_resdir : ".") + "/" + name;
     VN_PictureRGBA *picture = VN_PictureRGBAAllocate(0, 0);
+    VN_pictDisplayError(0);
     if (picture && !VN_pictureReadRGBA(path.c_str(), picture))
         VN_pictureDisposeRGBA(&picture);
+    VN_pictDisplayError(1);
     return picture;
 }
 

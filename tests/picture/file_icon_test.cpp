@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <string.h>
 
 #include "tests/picture/folder.h"
 
@@ -83,6 +84,35 @@ TEST_F(FileIcon, ComesWithTheFirstLookAtAPicture)
     FILE *file = fopen(name.c_str(), "rb");
     EXPECT_LT(0, VN_fileIconExists(file));
     fclose(file);
+}
+
+TEST_F(FileIcon, AShorterOneTakesThePlaceOfALongerOne)
+{
+    const std::string file = write("notes.txt", "text");
+    std::vector<uint8_t> plane;
+    for (int i = 0; i < 20; ++i)
+        plane.push_back(uint8_t(i * i));
+    for (int width = 20; width > 0; --width) { // three bytes less each time
+        VN_Picture icon = {int16_t(width), 1, 1, 3, 0, plane.data(), plane.data(), plane.data(), nullptr};
+        ASSERT_EQ(1, VN_fileIconWrite(file.c_str(), &icon));
+        VN_Picture *found = VN_fileIconRead(file.c_str());
+        ASSERT_NE(nullptr, found) << width;
+        EXPECT_EQ(width, found->width);
+        EXPECT_EQ(0, memcmp(plane.data(), found->blue, size_t(width)));
+        drop(found);
+    }
+}
+
+// More rows may come where it would stand.
+TEST_F(FileIcon, IsNotWrittenIntoAPictureThatIsNotWhole)
+{
+    const std::string file = writePicture(200, 200);
+    std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
+    const auto size = std::filesystem::file_size(file);
+    VN_PictureRGBA *icon = VN_getVantIcon(file.c_str());
+    ASSERT_NE(nullptr, icon) << "what there is can be seen";
+    VN_pictureDisposeRGBA(&icon);
+    EXPECT_EQ(size, std::filesystem::file_size(file));
 }
 
 TEST_F(FileIcon, DamagedOnesAreNone)
