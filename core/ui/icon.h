@@ -6,69 +6,28 @@
 #include "core/ui/scroll_pair.h"
 
 enum VN_Icontag : int32_t;
-struct VN_Box;
 struct VN_DirIcon;
 struct VN_DirView;
 struct VN_Event;
 struct VN_FileIcon;
 struct VN_IconFnTable;
-struct VN_Irect;
 struct VN_PictIcon;
-struct VN_RGB;
 struct VN_Textlist;
-struct VN_UiScrollPair;
 struct __VN_Dialog;
 struct __VN_Icon;
 struct __VN_IconEnv;
 
-// Icons in a scrolled window, and the directory view, which shows a folder's files as icons of their kind.
+// Files as icons: a window of its own lies over an item of a dialog and shows the files of a directory as small pictures
+// with their names. They are scrolled, selected, dragged and double-clicked; a folder opens in the same window. Pictures
+// that are numbered become one icon, a sequence.
+//
+// Icons count in pixels, from the lower left, of a plane that the window shows a part of. The first in the list lies on
+// top. Without a screen the window is -1: icons are made all the same, and drawing does nothing.
 
-struct __VN_Icon {
-    int32_t x, y, width, height;
-    uint32_t *image; // owned, bottom row first
-    void *data;      // owned, by kind
-    void (*draw)(__VN_Icon *);
-    void (*freeData)(__VN_Icon *);
-    VN_Irect (*extent)(__VN_Icon *);
-    void *(*action)(__VN_Icon *, void *);
-    char *(*value)(__VN_Icon *); // a new string
-    VN_Icontag kind;
-    __VN_IconEnv *env;
-    __VN_Icon *next, *prev;
-    int32_t selected;
-};
-
-struct __VN_IconEnv {
-    char *name, *message; // owned
-    int32_t window;       // = -1
-    VN_Irect windowRect, frameRect, viewRect;
-    VN_Coord frameSize, visibleSize, scroll;
-    VN_Box iconBox;
-    VN_UiScrollPair *scrollPair; // owned
-    float arrowStep;             // = 10
-    VN_RGB background, foreground, highlight;
-    __VN_Icon *head, *tail; // owned
-    int32_t multiSelect, tidyX, tidyTop, tidyRight, tidyRowDepth;
-    void *userData; // the directory view
-};
-
-struct VN_DirView {
-    char *currentDir, *filter; // owned
-    __VN_IconEnv *env;         // owned
-    VN_IconFnTable *fnTable;
-    void *userData;
-};
-
-struct VN_IconFnTable {
-    void *(**actions)(__VN_Icon *, void *);
-    char *(**values)(__VN_Icon *);
-    VN_Icontag *kinds; // parallel arrays of
-    int32_t count;     // the first entry of a kind wins
-};
-
+// What a file is, by its suffix
 enum VN_Icontag : int32_t {
     VN_ICONTAG_DIRECTORY,
-    VN_ICONTAG_FILE,
+    VN_ICONTAG_FILE, // any other
     VN_ICONTAG_HRC,
     VN_ICONTAG_MDL,
     VN_ICONTAG_MTR,
@@ -81,10 +40,25 @@ enum VN_Icontag : int32_t {
     VN_ICONTAG_PAL,
     VN_ICONTAG_PATH,
     VN_ICONTAG_COL,
-    VN_ICONTAG_LEFT_OUT
+    VN_ICONTAG_LEFT_OUT // never an icon
 };
 
-// Data of icons, all owned
+struct __VN_Icon {
+    int32_t x, y, width, height; // of its picture; the name lies above it
+    uint32_t *image;             // owned, bottom row first; null: drawn by kind
+    void *data;                  // owned: VN_DirIcon, VN_PictIcon or VN_FileIcon
+    void (*draw)(__VN_Icon *);
+    void (*freeData)(__VN_Icon *);
+    VN_Irect (*extent)(__VN_Icon *); // with its texts, from x, y
+    void *(*action)(__VN_Icon *, void *);
+    char *(*value)(__VN_Icon *); // a new string
+    VN_Icontag kind;
+    __VN_IconEnv *env;
+    __VN_Icon *next, *prev;
+    int32_t selected;
+};
+
+// Data of icons, all owned. They begin with the label
 struct VN_DirIcon {
     char *label, *dir, *path;
 };
@@ -92,34 +66,87 @@ struct VN_FileIcon {
     char *label, *dir, *path, *suffix;
 };
 struct VN_PictIcon {
-    char *label, *dir, *suffix, *base;
-    int32_t isSequence, singleRange, first, last;
-    int32_t *rangeStart, *rangeEnd;
+    char *label, *dir, *suffix;
+    char *base; // path without suffix and, of a sequence, frame
+    int32_t isSequence;
+    int32_t singleRange, first, last; // no frame is missing between them
+    int32_t *rangeStart, *rangeEnd;   // in order, at least one frame apart
     int32_t rangeCount;
 };
+
+// The window and what is in it
+struct __VN_IconEnv {
+    char *name, *message;                     // owned; above and below the icons
+    int32_t window;                           // = -1
+    VN_Irect windowRect, frameRect, viewRect; // on the screen; in the window: scroll bars and icons, icons
+    VN_Coord frameSize, visibleSize, scroll;  // scroll: the lower left corner of what is seen
+    VN_Box iconBox;                           // holds all icons, as they were drawn last
+    VN_UiScrollPair *scrollPair;              // owned
+    float arrowStep;                          // = 10
+    VN_RGB background, foreground, highlight;
+    __VN_Icon *head, *tail;                          // owned
+    int32_t multiSelect;                             // Shift and a rectangle select
+    int32_t tidyX, tidyTop, tidyRight, tidyRowDepth; // where the next icon is placed
+    void *userData;                                  // for actions: the directory view
+    double drawnAt;                                  // irix::now()
+};
+
+struct VN_DirView {
+    char *currentDir, *filter; // owned; the filter is a suffix with its dot, or null
+    __VN_IconEnv *env;         // owned
+    VN_IconFnTable *fnTable;
+    void *userData;
+};
+
+// ---- What becomes of a kind of icon
 
 using VN_IconActionFunc = void *(*)(__VN_Icon *icon, void *view); // double click; null: nothing chosen
 using VN_IconValueFunc = char *(*)(__VN_Icon *icon);              // new text
 
+struct VN_IconFnTable {
+    void *(**actions)(__VN_Icon *, void *);
+    char *(**values)(__VN_Icon *);
+    VN_Icontag *kinds; // parallel arrays of
+    int32_t count;     // the first entry of a kind wins
+};
+
 // VN_Icontag; both functions may be null
 void VN_iconFnTabAddEntry(VN_IconFnTable *table, VN_IconActionFunc action, VN_IconValueFunc value, int kind);
+void iconFnTabFree(VN_IconFnTable *table);
+
 void *VN_dirIconStdAction(__VN_Icon *icon, void *view); // opens the folder in its VN_DirView; null
 char *vn_fileIconStdValue(__VN_Icon *icon);             // path
-char *vn_pictIconStdValue(__VN_Icon *icon);             // picture file, of a sequence that of VN_frameCurrent
+char *vn_pictIconStdValue(
+    __VN_Icon *icon); // picture file, of a sequence that of VN_frameCurrent, else one that is there
+
 int VN_pictIconFrameInSeq(VN_PictIcon *icon, int frame); // 1 it holds that frame
-void VN_iconEnvDraw(__VN_IconEnv *env);
-void VN_iconEnvSetMsg(__VN_IconEnv *env, const char *text); // null clears; no redraw
-void VN_iconEnvSetMultiSelection(__VN_IconEnv *env);        // on, for good
-__VN_Icon *vn_iconEnvGetSelection(__VN_IconEnv *env);       // head of ALL icons: follow next, test selected
+
+// ---- A directory in an item of a dialog
 
 // new; filter with its dot, or null
 VN_DirView *VN_dirViewMake(__VN_Dialog *dialog, int item, const char *filter, VN_IconFnTable *table,
                            VN_RGB background, VN_RGB foreground, VN_RGB highlight, void *userData);
-int VN_dirViewOpen(__VN_Dialog *dialog, int item, VN_DirView *view); // GL window, -1 none
-int VN_dirViewOpenDir(VN_DirView *view, const char *path);           // 1 read, -1 unreadable
+
+// GL window, -1 none. Again after the dialog was moved or drawn: the window follows
+int VN_dirViewOpen(__VN_Dialog *dialog, int item, VN_DirView *view);
+
+// 1 read, -1 unreadable: all stays. All three mouse buttons stop a long one
+int VN_dirViewOpenDir(VN_DirView *view, const char *path);
 void VN_dirViewDraw(VN_DirView *view);
-__VN_Icon *VN_dirViewHandleEvent(VN_DirView *view, VN_Event *event); // icon chosen, borrowed, or null
+
+// A press on the item, until its release. The icon that was chosen, borrowed, or null
+__VN_Icon *VN_dirViewHandleEvent(VN_DirView *view, VN_Event *event);
+void dirViewClose(VN_DirView *view); // the window; the icons stay
 void VN_dirViewFree(VN_DirView **view);
+
+void VN_iconEnvDraw(__VN_IconEnv *env);
+void VN_iconEnvSetMsg(__VN_IconEnv *env, const char *text); // null clears; no redraw
+void VN_iconEnvSetMultiSelection(__VN_IconEnv *env);        // on, for good
+int iconEnvGetMultiSelection(__VN_IconEnv *env);
+__VN_Icon *vn_iconEnvGetSelection(__VN_IconEnv *env); // head of ALL icons: follow next, test selected
+void iconEnvTidy(__VN_IconEnv *env);                  // in rows again
+
+// ---- The same choice of files for lists of names
 
 // keeps directories and matching files, suffix cut
 void vn_textMatchIconType(VN_Textlist *list, const char *filter);
