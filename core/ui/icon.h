@@ -17,7 +17,7 @@ struct __VN_Dialog;
 struct __VN_Icon;
 struct __VN_IconEnv;
 
-// Files as icons: a window of its own lies over an item of a dialog and shows the files of a directory as small pictures
+// Files as icons: a window of their own lies over an item of a dialog and shows the files of a directory as small pictures
 // with their names. They are scrolled, selected, dragged and double-clicked; a folder opens in the same window. Pictures
 // that are numbered become one icon, a sequence.
 //
@@ -127,7 +127,7 @@ int VN_pictIconFrameInSeq(VN_PictIcon *icon, int frame); // 1 it holds that fram
 VN_DirView *VN_dirViewMake(__VN_Dialog *dialog, int item, const char *filter, VN_IconFnTable *table,
                            VN_RGB background, VN_RGB foreground, VN_RGB highlight, void *userData);
 
-// GL window, -1 none. Again after the dialog was moved or drawn: the window follows
+// After the dialog was drawn: a GL window in that of the dialog, with which it moves; -1 none
 int VN_dirViewOpen(__VN_Dialog *dialog, int item, VN_DirView *view);
 
 // 1 read, -1 unreadable: all stays. All three mouse buttons stop a long one
@@ -136,8 +136,8 @@ void VN_dirViewDraw(VN_DirView *view);
 
 // A press on the item, until its release. The icon that was chosen, borrowed, or null
 __VN_Icon *VN_dirViewHandleEvent(VN_DirView *view, VN_Event *event);
-void dirViewClose(VN_DirView *view); // the window; the icons stay
-void VN_dirViewFree(VN_DirView **view);
+void dirViewClose(VN_DirView *view);    // the window; the icons stay
+void VN_dirViewFree(VN_DirView **view); // before its dialog is closed
 
 void VN_iconEnvDraw(__VN_IconEnv *env);
 void VN_iconEnvSetMsg(__VN_IconEnv *env, const char *text); // null clears; no redraw

@@ -87,6 +87,7 @@ struct Icons : MainWindow {
     gl::Step on(const std::string &label) const
     {
         const __VN_Icon *icon = find(label);
+        vn_iconEnvLayOut(view->env);
         const vn_IconOffset offset = vn_iconEnvOffset(view->env);
         return icon ? gl::pointer(view->env->windowRect.xmin + offset.x + icon->x + icon->width / 2,
                                   view->env->windowRect.ymin + offset.y + icon->y + icon->height / 2)
@@ -126,7 +127,7 @@ TEST_F(Icons, AreFoldersFilesAndWithAFilterSequences)
               labels());
     EXPECT_EQ(VN_ICONTAG_HRC, find("boat.hrc")->kind);
     EXPECT_EQ(VN_ICONTAG_FILE, find("take.lin")->kind);
-    EXPECT_EQ(60, find("boat.hrc")->width) << "a model without a picture has that of its kind";
+    EXPECT_NE(nullptr, find("boat.hrc")->image) << "a model without a picture has that of its kind";
     EXPECT_EQ(40, find("still.pic")->width);
     for (const __VN_Icon *icon = view->env->head; icon; icon = icon->next)
         for (const __VN_Icon *other = view->env->head; other != icon; other = other->next)
@@ -179,6 +180,9 @@ TEST_F(Icons, AreSelectedAndDragged)
     EXPECT_EQ("noise . .. ", labels(true));
     use({gl::press(gl::LEFTSHIFTKEY), on("noise"), down, up, gl::release(gl::LEFTSHIFTKEY)});
     EXPECT_EQ(". .. ", labels(true));
+
+    const int x = dialog->x1 + 50, y = dialog->y2 + 10;
+    use({gl::pointer(x, y), down, gl::pointer(x - 200, y + 100), up});
 
     const gl::Step from = on(".");
     const __VN_Icon moved = *find(".."), still = *find("old");

@@ -81,8 +81,9 @@ __VN_Icon *vn_iconEnvGetSelection(__VN_IconEnv *env)
 // ---- The window
 
 // A line of text has its place above and below.
-static void layOut(__VN_IconEnv *env)
+void vn_iconEnvLayOut(__VN_IconEnv *env)
 {
+    const vn_OnIconWindow measuring(env);
     int x, y, width, height;
     getorigin(&x, &y);
     getsize(&width, &height);
@@ -96,30 +97,35 @@ static void layOut(__VN_IconEnv *env)
     env->viewRect.ymax -= 2;
 }
 
-int vn_iconEnvOpen(__VN_Dialog *dialog, int item, __VN_IconEnv *env)
+// In the window of the dialog, with which it moves
+static int openIn(int parent, VN_Irect place)
 {
-    if (!env || !dialog || item < 1 || item > dialog->nitems)
-        return -1;
-
-    const VN_Scroll &place = dialog->items[item - 1];
     const int former = winget();
-    if (env->window == -1) {
-        prefposition(place.x1, place.x2, place.y1, place.y2);
-        noborder();
-        env->window = winopen("Files");
-        if (env->window == -1)
-            return -1;
+    winset(parent);
+    int x, y;
+    getorigin(&x, &y);
+    prefposition(place.xmin - x, place.xmax - x, place.ymin - y, place.ymax - y);
+    const int window = swinopen(parent);
+    if (window != -1) {
         RGBmode();
         doublebuffer();
         gconfig();
         font(VN_irisf);
-    } else {
-        winset(env->window);
-        winposition(place.x1, place.x2, place.y1, place.y2);
-        winpop();
     }
-    layOut(env);
     winset(former);
+    return window;
+}
+
+int vn_iconEnvOpen(__VN_Dialog *dialog, int item, __VN_IconEnv *env)
+{
+    if (!env || !dialog || item < 1 || item > dialog->nitems || dialog->window <= 0)
+        return -1;
+
+    const VN_Scroll &place = dialog->items[item - 1];
+    vn_iconEnvClose(env);
+    env->window = openIn(dialog->window, {place.x1, place.x2, place.y1, place.y2});
+    if (env->window != -1)
+        vn_iconEnvLayOut(env);
     VN_iconEnvDraw(env);
     return env->window;
 }

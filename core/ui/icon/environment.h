@@ -11,6 +11,7 @@ void vn_iconEnvFree(__VN_IconEnv **env);
 
 int vn_iconEnvOpen(__VN_Dialog *dialog, int item, __VN_IconEnv *env); // over the item; the window, -1 none
 void vn_iconEnvClose(__VN_IconEnv *env);
+void vn_iconEnvLayOut(__VN_IconEnv *env); // where the window is now: it moves with its dialog
 void vn_iconEnvSetName(__VN_IconEnv *env, const char *text);
 void vn_iconEnvDrawSoon(__VN_IconEnv *env); // not more than 20 times a second
 __VN_Icon *vn_iconEnvHandleEvent(__VN_IconEnv *env, VN_Event *event);

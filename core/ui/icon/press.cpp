@@ -129,6 +129,7 @@ __VN_Icon *vn_iconEnvHandleEvent(__VN_IconEnv *env, VN_Event *event)
     if (!env || env->window == -1)
         return nullptr;
 
+    vn_iconEnvLayOut(env);
     const Point at = {event->x - env->windowRect.xmin, event->y - env->windowRect.ymin};
     if (vn_uiscrollPairIn(env->scrollPair, at.x, at.y)) {
         scroll(env, at);
