@@ -6,6 +6,7 @@
 #include <stdlib.h>
 
 #include "core/graphic/colour.h"
+#include "core/system/hardware.h"
 #include "core/system/settings.h"
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
@@ -89,6 +90,31 @@ TEST_F(Vant, ShowsTheSceneInAllItsViews)
     ASSERT_EQ(VN_template.nbViews, 4);
     for (int i = 0; i < 4; ++i)
         EXPECT_GT(changed(VN_template.views[i], empty, shown), 500) << VN_template.views[i].name;
+}
+
+// Other windows may have left anything there. Both buffers count: the next drag swaps them.
+TEST_F(Vant, DrawsItsViewsAnewWhenTheScreenAsksForIt)
+{
+    work({});
+    const Image before = image(VN_sysid);
+    for (const VN_EventType type : {VN_EVENT_REDRAW, VN_EVENT_REDRAW_LAYOUT}) {
+        winset(VN_sysid);
+        for (int buffer = 0; buffer < 2; ++buffer) {
+            color(1);
+            VN_sboxfi(200, 200, 1000, 900);
+            swapbuffers();
+        }
+        EXPECT_GT(changed(VN_template.views[0], before, image(VN_sysid)), 0);
+        VN_Event event = {type, 0, 0, 0, 0, nullptr, 0, 0};
+        EXPECT_EQ(vn_eventFilter(&event), 1);
+        for (int buffer = 0; buffer < 2; ++buffer) {
+            for (int i = 0; i < 4; ++i)
+                EXPECT_EQ(changed(VN_template.views[i], before, image(VN_sysid)), 0)
+                    << type << ", view " << i;
+            winset(VN_sysid);
+            swapbuffers();
+        }
+    }
 }
 
 TEST_F(Vant, GoesToTheModuleWhoseNameIsClicked)
