@@ -315,14 +315,6 @@ int VN_dispModeToggle(__VN_Grafport *view, int mode)
 
 // ---- The gadgets for it ----
 
-void VN_displayModeInit()
-{
-    for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
-        for (const int entry : {VN_DISPLAY_ROTO_W, VN_DISPLAY_ROTO_SH})
-            if (view->displayMenu)
-                VN_setMenuGhost(view->displayMenu, entry, !VN_optionRotoscopy);
-}
-
 int VN_displayModeHandle(__VN_Grafport *view, VN_Event *event)
 {
     if (event->code == gl::MIDDLEMOUSE)

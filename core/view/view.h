@@ -39,8 +39,23 @@ struct __VN_Scrollbar;
 struct __VN_StructSpdsheet;
 
 // Views: the windows in which the scene, its f-curves, the schematic, the dope sheet or a spreadsheet are seen. The
-// screen layout has four. Here are their records, what the user sets for each, projections between world and screen,
-// and refresh, which redraws them after a change.
+// screen layout has four; hosts and renderers have none, and every walk over them must bear that.
+//
+// Who has changed something asks for a new drawing:
+//
+//     VN_refreshAll(1);                                  // objects have changed
+//     VN_refreshSelected(1);                             // only the selected ones
+//     VN_refreshView(1, 1);                              // cameras too: with grid and axes
+//
+// What is drawn into one view besides:
+//
+//     VN_windowSet(VN_DRAWING_BOTH, view);               // into both buffers, so that it is seen at once
+//     VN_setGrafport(view);                              // coordinates are the world's now
+//     ... draw
+//     VN_unsetGrafport();
+//     VN_windowUnset();
+//
+// Points of the world become pixels of the screen by the screenMatrix of the view's camera, as it was last drawn.
 
 // saved and restored as one
 struct VN_DepthCue {
@@ -252,164 +267,173 @@ struct VN_Frect {
     float left, right, bottom, top;
 };
 
-extern __VN_Grafport *VN_mdlPers; // the layout's perspective view, position 1003
+extern __VN_Grafport *VN_mdlPers; // the one in the upper right corner, in perspective at first
 
-// a view or dialog has an RGB window; VN_rgbActiveSet, and the dialogs that set it for their run
-// and put the old value back
-extern int32_t VN_rgbActive;
-extern int32_t VN_rgbmode;         // dialogs draw in RGB; who sets it puts the old value back
-extern int32_t VN_optionRotoscopy; // = 1
-extern int32_t vn_psPrevFlag;      // write every refreshed frame as PostScript
+// ---- Finding views. A walk begins with null; 0 at its end, and then *view stays ----
 
-// steps in layout order, from null to the first; 0 at the end, view unchanged
 int VN_windowGetNext(__VN_Grafport **view);
-int VN_windowGetNextActive(__VN_Grafport **view); // the same, active and visible ones
-
-// the same, visible ones; *view is the place of the walk
 int VN_windowGetNextVisible(__VN_Grafport **view);
-void VN_windowGetHilite(__VN_Grafport **view);     // the highlighted view, or null
-void VN_windowViewGetHilite(__VN_Grafport **view); // only a scene view, else null and a message
-
-// first active, visible view of a type 2000 to 2010, or null; no flag
-__VN_Grafport *VN_windowCamActive(int viewType);
-int VN_getNbWindows();                                   // views with a GL window of their own
+int VN_windowGetNextActive(__VN_Grafport **view);        // visible ones that take part in refreshes
+void VN_windowGetHilite(__VN_Grafport **view);           // the one that the user has marked, or null
+void VN_windowViewGetHilite(__VN_Grafport **view);       // null and a message when it doesn't show the scene
+__VN_Grafport *VN_windowCamActive(int viewType);         // first active one of a VN_ViewType, or null
+__VN_Grafport *vn_getLayoutWindow(int place);            // as layout files number them: 1, 3, 5, 7; else null
 bool vn_showsScene(const __VN_Grafport *view);           // not f-curves, schematic, dope sheet or spreadsheet
 VN_GrafList *vn_viewGrafList(const __VN_Grafport *view); // what it shows, or null
+int VN_getNbWindows();                                   // how many have a window of their own
 
-// buffers; then VN_setGrafport .. VN_unsetGrafport, VN_windowUnset
-void VN_windowSet(int drawingMode, __VN_Grafport *unused);
-void VN_windowUnset();                        // restores them; VN_sysid becomes current
-void VN_setGrafport(__VN_Grafport *view);     // window, projection, viewing, viewport; nests
-void vn_softSetGrafport(__VN_Grafport *view); // as a wire view, in the present window
-void VN_unsetGrafport();                      // ends either; harmless without a set before
+// ---- Drawing into one ----
+
+void VN_windowSet(int drawingMode, __VN_Grafport *unused); // VN_DrawingMode
+void VN_windowUnset();                                     // and VN_sysid becomes current
+void VN_setGrafport(__VN_Grafport *view);                  // both nest
+void vn_softSetGrafport(__VN_Grafport *view);              // as lines, into the present window
+void VN_unsetGrafport();                                   // of either
+
+// Its parts
 void VN_setView(__VN_Grafport *view, int x1, int x2, int y1, int y2, int setViewport);
 void VN_setProjectionMatrix(__VN_Grafport *view);               // multiplies a pick region set before
 void VN_computePersProj(__VN_Grafport *view, VN_Frect *window); // at the near plane
+void VN_prepareViewport(__VN_Grafport *view);                   // does nothing
+void VN_getWindowViewport(__VN_Grafport *view); // makes view->viewport from frame, title and rulers
 
-// writes the camera's world-to-screen matrix
-void vn_matrixViewport(__VN_Grafport *view, int x1, int x2, int y1, int y2);
-void VN_prepareViewport(__VN_Grafport *view);   // does nothing
-void VN_getWindowViewport(__VN_Grafport *view); // recomputes view->viewport from frame, title and rulers
+// ---- Between the world and pixels of the screen ----
 
-// 0 clipped, x and y -10; truncates toward 0, never rounds
+void vn_matrixViewport(__VN_Grafport *view, int x1, int x2, int y1,
+                       int y2); // writes the camera's screenMatrix
+
+// 0 in front of or behind what the camera sees, x and y are -10; truncates toward 0
 int VN_pointProjection(const VN_Vector *point, const float matrix[4][4], int *x, int *y);
 
-// 0 = DONE, 1 failed; point in: on the wanted plane
+// 0 done, 1 failed; point in: any on the wanted plane
 int VN_screenToWorld(__VN_Grafport *view, int x, int y, VN_Vector *point, float unused1, int unused2);
 
-// world values at the left (x) and right edge (y)
+// The world at the edges of an orthographic view: left and right, or bottom and top, in x and y
 void VN_windowLimitsHoriz(__VN_Grafport *view, VN_Vector *limits);
-void VN_windowLimitsVert(__VN_Grafport *view, VN_Vector *limits); // bottom (x), top (y)
+void VN_windowLimitsVert(__VN_Grafport *view, VN_Vector *limits);
 
-// the user drags; x1 <= x2, y1 <= y2
-void VN_screenRectangleGet(__VN_Grafport *view, int *x1, int *x2, int *y1, int *y2);
+// ---- Refresh ----
 
-// VN_REFRESH_ bits; without VN_REFRESH_ALL only selected nodes
+// VN_REFRESH_ bits, without VN_REFRESH_ALL only selected nodes; null: all views, whatever they show
 void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
-void VN_refreshAll(int ghostSelected);      // all nodes, both buffers
+void VN_refreshAll(int ghostSelected);      // all nodes
 void VN_refreshView(int full, int twice);   // with grid and axes; full 0 does nothing
-void VN_refreshSelected(int ghostSelected); // selected nodes
+void VN_refreshSelected(int ghostSelected); // into the buffer that is shown then, not into the other
 void VN_refreshSelectedBothBuffers(int ghostSelected);
 void VN_refreshAllUnderDialog(int twice); // while a dialog is open
 void VN_refreshSelectedUnderDialog(int twice, int ghostSelected);
 void VN_refreshFcurve(int swap); // f-curve views; call with 1, then 0 for both buffers
 void VN_refreshSelectedFcurve(int swap);
-void VN_refreshDopeSheet(int flags); // 0x28 both buffers, 0x20 swap
+void VN_refreshDopeSheet(int flags); // VN_REFRESH_SWAP, with VN_REFRESH_BOTH both buffers
 void VN_refreshSchematics(int swap);
-void VN_drawDopeSheet(__VN_Grafport *view, int flags); // one dope sheet view
-void VN_flashSelected(int planes); // half a second; planes as in VN_foolDisplay, not a count
-
-// straight into the list's wire views; planes 0 unselected, 1 to 3 highlights; node null: the
-// selected ones
-void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNode *node);
-
-// redraws it unselected AND unselects it
-void VN_backGrafnode(int unused, int withGhosted, __VN_GrafNode *node);
-
-// the same for all selected nodes of the current list; unselects without a screen too
-void VN_backSelected(int clearSelection, int withGhosted);
+void VN_drawDopeSheet(__VN_Grafport *view, int flags);
 void VN_rgbRefresh(); // shaded views
 void VN_rgbRefreshOne(__VN_Grafport *view, int swap);
-void VN_initShadeViewLowLevel(__VN_Grafport *view); // GL state for shading; null: all active views
-void VN_redrawEverything(int restoreColourMap);     // whole screen
+void VN_initShadeViewLowLevel(
+    __VN_Grafport *view);                       // after lights or ambience changed; null: all active views
+void VN_redrawEverything(int restoreColourMap); // the whole screen
 
-// clears, then draws grid, field and axes; null: every active view
+// Nodes drawn straight into the views, without the rest. planes 0 unselected, 1 to 3 highlights; node null: the
+// selected ones
+void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNode *node);
+void VN_flashSelected(int planes); // for half a second
+void VN_backGrafnode(int unused, int withGhosted,
+                     __VN_GrafNode *node);                 // draws it unselected AND unselects it
+void VN_backSelected(int clearSelection, int withGhosted); // all selected ones
+
+// Grid, field guide, rulers and axes anew; null: of every active view
 void VN_drawGrid(__VN_Grafport *view, int bothBuffers);
 
-// Into the current viewport
-void vn_drawGrid(__VN_Grafport *view);  // grid alone
-void vn_drawField(__VN_Grafport *view); // field guide
-void vn_drawAxis(__VN_Grafport *view);  // orientation tripod
+// One of them into the view that is current
+void vn_drawGrid(__VN_Grafport *view);
+void vn_drawField(__VN_Grafport *view);
+void vn_drawAxis(__VN_Grafport *view);
+
+// ---- The layout ----
+
+int VN_windowReadInit(const char *path); // makes the views; 0, errno when unreadable, -1 when damaged
+void VN_setCurrentCam(__VN_Grafport *view, int slot); // another kind, with its camera, rulers and settings
+void VN_windowZoomWin(__VN_Grafport *view);           // fills the view area; no redraw
+void VN_unZoomWindowWin(__VN_Grafport *view);         // back to its place; no redraw
+void VN_unZoomWindow(__VN_Grafport *view);            // and redraws the frames
+void VN_windowResetAll();                             // plain views, before a scene or setup is read
+void VN_windowRestoreAll();                           // after it: the screen follows the records
+void vn_resetToggleFlag();                            // forgets which displays are closed for a while
+void VN_windowSetFcurveActive();                      // a view shows the f-curve editor
+void VN_windowSetPerspectiveActive();                 // the upper right one is shown, in perspective
+void vn_winCusLayDispMsg(); // the handle that changes their proportions, with its help
+void vn_winCusLayClear();   // away with it
 
 void VN_windowDraw(__VN_Grafport *view); // frame and title bar
 void VN_windowDrawAll();                 // background and all frames, not the dialogs
 
-// NONE: the whole title bar, else that gadget flashes
+// NONE: the whole title bar, else that gadget is lit until the button is released
 void VN_windowGadjet(__VN_Grafport *view, VN_ViewPart hilitePart, int frontBuffer);
-void vn_windowGadjetAll(int frontBuffer); // title bars of all visible views
-int VN_windowReadInit(const char *path);  // layout file; 0, errno when unreadable, -1 when damaged
+void vn_windowGadjetAll(int frontBuffer);
 
-// slot 0 to 8: the view's kind, with camera, rulers, settings
-void VN_setCurrentCam(__VN_Grafport *view, int slot);
-void VN_windowZoomWin(__VN_Grafport *view);   // fills the view area; no redraw
-void VN_unZoomWindowWin(__VN_Grafport *view); // back to its place; no redraw
-void VN_unZoomWindow(__VN_Grafport *view);    // and redraws the layout
-void VN_windowResetAll();                     // before a scene or setup is read
-void VN_windowRestoreAll();                   // after it
-void vn_resetToggleFlag();                    // forgets the display types kept by a reset
-void VN_windowSetFcurveActive();              // a view shows the f-curve editor
-void VN_windowSetPerspectiveActive();         // the top right view is shown, in perspective
-void vn_winCusLayDispMsg();                   // help and handle of the custom-layout mode
-void vn_winCusLayClear();                     // removes the handle
+// ---- The mouse ----
 
-// out: VIEW event, or type 0 where no view lies
-void VN_viewGrafportSelect(VN_Canvas *unused, VN_Event *event, int x, int y);
-
-// runs the part under (x, y); in: button in event->code
+// What lies under a press does its work. event->code in: the button; out: what is to be redrawn, or the press itself,
+// for the running module
 void VN_viewSelect(VN_Canvas *unused, VN_Event *event, int x, int y);
+void vn_viewSelectHandle(VN_Event *event, int x, int y, VN_ViewPart part,
+                         __VN_Grafport *view);                                // a known part
+void VN_viewGrafportSelect(VN_Canvas *unused, VN_Event *event, int x, int y); // VIEW event, or type 0
+void vn_windowPopupSetPos(__VN_Grafport *view, __VN_Menu *menu);              // places a view's menu
 
-// view null: the one under (x, y)
-void vn_viewSelectHandle(VN_Event *event, int x, int y, VN_ViewPart part, __VN_Grafport *view);
-void vn_windowPopupSetPos(__VN_Grafport *view, __VN_Menu *menu); // places a view's menu
+void VN_screenRectangleGet(__VN_Grafport *view, int *x1, int *x2, int *y1,
+                           int *y2);  // dragged; x1 <= x2, y1 <= y2
+void VN_mdlrectzoom(VN_Event *event); // to the rectangle that the user drags in event->data
 
-// null list, view: current ones; the fourth is NOT "selected only"
+// ---- Cameras ----
+
+// Frames the selected nodes, or all. The view below the pointer; allViews: `view`, or with null every one
 void VN_autozoom(VN_GrafList *list, __VN_Grafport *view, int schematic, int allNodes, int allViews);
-void VN_mdlrectzoom(VN_Event *event); // the user drags a rectangle in event->data
+void VN_orthoCamSetInterest(__VN_Grafport *view, VN_ViewPart axis); // along X, Y or Z of the selected model
 
-// X, Y or Z gadget: looks at the selected model along it
-void VN_orthoCamSetInterest(__VN_Grafport *view, VN_ViewPart axis);
-int VN_dispModeConvert(__VN_Grafport *view, VN_DisplayType type); // mode = type; others 0 and a message
-
-// 1 changed, NOT the mode left: keep displayType to restore it; 0 inactive view
-int VN_dispModeToggle(__VN_Grafport *view, int mode);
-int VN_displayModeHandle(__VN_Grafport *view, VN_Event *event); // the display menu; 1 changed
-int VN_displayModeSetup(__VN_Grafport *view, VN_Event *event);  // the mode's settings dialog; 1 changed
-void VN_drawOver2ShadeDo(__VN_Grafport *view);                  // ROTO_W becomes ROTO_SH
-void VN_dispModeWindOpen(__VN_Grafport *view, int windowMode);  // opens the view's own window
-void VN_displayModeClose(__VN_Grafport *view);                  // closes it
-void VN_displayWindowClose(int window);                         // clears and closes any GL window
-void VN_displaySetHardAliasing(__VN_Grafport *view, int on);    // smooth lines
-void VN_rgbActiveSet(int on);                                   // 0 only when no view has a window of its own
-void VN_depthcueValidateNearFar(__VN_Grafport *view); // z range for the camera's present clip planes
-void VN_ghostSetDefault(__VN_Grafport *view);
-void VN_ctrlCamInit(VN_Ctrlcam *control); // may be null
-
-// front, top, right; all others, dope sheets too, stay off
+// The turntable of front, top and right views
+void VN_ctrlCamInit(VN_Ctrlcam *control);
 void VN_ctrlCamToggle(__VN_Grafport *view, int on);
-void VN_camHandDrawCtrl(__VN_Grafport *view);              // draws it if shown
-void VN_eraseTurnTable(__VN_Grafport *view);               // erases it
-void VN_ctrlButHandler(__VN_Grafport *view, int x, int y); // a press in it, screen position
-void VN_memoCamInit(VN_VantWindow *slot);                  // its four memo cameras
-void VN_memoCamDraw(__VN_Grafport *view, int x, int unused, int rightMargin);
-int VN_memoCamHandle(__VN_Grafport *view, int button, int x); // 1 a memo button was hit
+void VN_camHandDrawCtrl(__VN_Grafport *view); // when it is shown
+void VN_eraseTurnTable(__VN_Grafport *view);
+void VN_ctrlButHandler(__VN_Grafport *view, int x, int y); // a press in it
 
-// 103 recalls, 102 stores, 101 clears
+// The four cameras that a view remembers. Left button recalls, middle stores, right forgets
+void VN_memoCamInit(VN_VantWindow *slot);
+void VN_memoCamDraw(__VN_Grafport *view, int x, int unused, int rightMargin);
+int VN_memoCamHandle(__VN_Grafport *view, int button, int x); // 1 a button of theirs was hit
 void vn_memoCamSet(VN_Memocam *memo, __VN_Grafport *view, int button);
+
+// ---- Displays ----
+
+// A view or dialog has an RGB window; dialogs draw in RGB. Dialogs set them for their run and put the old value back
+extern int32_t VN_rgbActive, VN_rgbmode;
+extern int32_t VN_optionRotoscopy; // = 1
+extern int32_t vn_psPrevFlag;      // write every refreshed frame as PostScript
+
+int VN_dispModeToggle(__VN_Grafport *view, int mode); // to a VN_DisplayType; 1 changed, 0 inactive or refused
+int VN_dispModeConvert(__VN_Grafport *view,
+                       VN_DisplayType type); // the same number; WIRE and a message for others
+int VN_displayModeHandle(__VN_Grafport *view, VN_Event *event); // the display menu; 1 changed
+int VN_displayModeSetup(__VN_Grafport *view, VN_Event *event);  // the settings of its display; 1 changed
+void VN_drawOver2ShadeDo(__VN_Grafport *view);                  // ROTO_W becomes ROTO_SH
+void VN_dispModeWindOpen(__VN_Grafport *view, int windowMode);  // VN_WindowMode
+void VN_displayModeClose(__VN_Grafport *view);
+void VN_displayWindowClose(int window);
+void VN_displaySetHardAliasing(__VN_Grafport *view, int on); // smooth lines
+void VN_rgbActiveSet(int on);                                // 0 only when no view has a window of its own
+void VN_depthcueValidateNearFar(__VN_Grafport *view);        // after the camera's clipping planes moved
+void VN_ghostSetDefault(__VN_Grafport *view);
+void vn_ghostRelease(__VN_Grafport *view); // out of GHOST: frees its frames
+
+// ---- Rulers ----
+
 void VN_rulerDraw(VN_Ruler *ruler);
 void VN_rulerSetActive(VN_Ruler *ruler, int active); // shows it and fits the view
 int VN_rulerVertDopeSetView(__VN_Grafport *view);    // 1: the caller pops matrix and viewport; 0: no room
 void vn_rulerTransfer(const VN_Ruler *from, VN_Ruler *to); // all fields, view pointer too
-VN_ElemDict *VN_viewerGetScene();                          // scene of the open scene viewer, or null
-void VN_viewerUpdateScene(int frame);                      // evaluates and redraws it
-void vn_ghostRelease(__VN_Grafport *view);                 // out of GHOST: frees its frame caches
-__VN_Grafport *vn_getLayoutWindow(int position); // 1, 3, 5, 7 = view 1000, 1002, 1001, 1003; else null
+
+// ---- The scene viewer (scene_viewer.h) ----
+
+VN_ElemDict *VN_viewerGetScene();     // that it shows, or null
+void VN_viewerUpdateScene(int frame); // evaluates and redraws it

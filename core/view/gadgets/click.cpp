@@ -307,6 +307,7 @@ void vn_windowTitleClick(__VN_Grafport *view, VN_Event *event)
         return;
     }
 
+    VN_windowGhostMenu(view);
     const int shown = VN_camIdConvert(view->camera->viewType);
     const int chosen = VN_popupList(view, view->cameraMenu);
     if (chosen == VN_ENTRY_INACTIVE) {
