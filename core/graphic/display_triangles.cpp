@@ -1,4 +1,5 @@
 #include "core/graphic/draw_state.h"
+#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/render/rendertri.h"
 
@@ -13,4 +14,12 @@ void VN_removeTriangle(__VN_Model *model, int recurse)
         VN_mdlRemoveTmesh(model);
     for (__VN_Model *son = recurse ? model->son : nullptr; son; son = son->brother)
         VN_removeTriangle(son, 1);
+}
+
+void VN_cleanUpTriangle(int onlySelected)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->selected || !onlySelected)
+            VN_removeTriangle(vn_grafnodeModel(node), 0);
 }

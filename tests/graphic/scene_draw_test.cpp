@@ -264,4 +264,8 @@ TEST_F(SceneDraw, MarksWhatIsBeingEdited)
     EXPECT_EQ(GREEN, at(-1.15f, -1.15f)); // the mark reaches beyond the corner
     VN_shwPnt = 0;
     EXPECT_EQ(VN_currentDisplayType, VN_DISPLAY_WIRE);
+
+    EXPECT_GT(model->nbRenTri, 0);
+    VN_cleanUpTriangle(1);
+    EXPECT_EQ(model->nbRenTri, 0);
 }

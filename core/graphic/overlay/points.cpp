@@ -37,6 +37,9 @@ class Marks
     ~Marks() { gl::font(fontBefore); }
     Marks(const Marks &) = delete;
 
+    // Where lines fade with their depth, letters have no colour.
+    static bool canBeSeen() { return VN_currentDisplayType != VN_DISPLAY_DEPTH; }
+
     static void draw(const VN_Vector &at, Mark mark)
     {
         const char text[2] = {mark, 0};
@@ -165,8 +168,7 @@ void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
     const bool wanted = selected ? VN_shwPnt || VN_shwTag || VN_shwAss || dragging || VN_patchDelPoint ||
                                        model->type == VN_MODELTYPE_NURBS_SURFACE
                                  : VN_shwPntUns || VN_shwTagUns;
-    if (!wanted ||
-        (selected && VN_currentDisplayType == VN_DISPLAY_DEPTH && model->type != VN_MODELTYPE_FACE))
+    if (!wanted || !Marks::canBeSeen())
         return;
 
     constexpr uint32_t MOVING = 0x2;
@@ -200,7 +202,8 @@ void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
 void vn_drawPoints(const __VN_GrafNode &node, const VN_Lattice &lattice)
 {
     const bool selected = node.selected, dragging = selected && isDragging(node);
-    if (selected ? !(VN_shwPnt || VN_shwTag || dragging) : !(VN_shwPntUns || VN_shwTagUns))
+    const bool wanted = selected ? VN_shwPnt || VN_shwTag || dragging : VN_shwPntUns || VN_shwTagUns;
+    if (!wanted || !Marks::canBeSeen())
         return;
 
     const Marks marks;
@@ -215,7 +218,8 @@ void vn_drawPoints(const __VN_GrafNode &node, const VN_Lattice &lattice)
 void vn_drawPickedParameter(const __VN_Model *model)
 {
     const auto *curve = static_cast<const __VN_NurbsCrv *>(model->definition);
-    if (!curve->highlighted || !(curve->pickParam >= curve->dir.start && curve->pickParam <= curve->dir.end))
+    if (!Marks::canBeSeen() || !curve->highlighted ||
+        !(curve->pickParam >= curve->dir.start && curve->pickParam <= curve->dir.end))
         return;
 
     const Marks marks;
