@@ -1,16 +1,15 @@
-// Model, Motion and Matter, with the commands that the modules share. What else their menus offer is grey.
+// Motion and Matter, with the commands that the modules share. What else their menus offer is grey.
 
 #include "core/database/chapters.h"
 #include "core/database/scenefile.h"
 #include "core/editors/motion.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/matter.h"
-#include "core/model/module.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/ui/module/client.h"
 #include "core/ui/module/fcurve_setters.h"
 
-static int32_t modelMode, motionMode, matterMode;
+static int32_t motionMode, matterMode;
 
 static void latestScene(VN_Event **)
 {
@@ -25,14 +24,8 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     vn_commandNeeding<VN_dialogGetFromDatabase>(10, 8, latestScene),
 };
 
-static const VN_ModuleClient model = {VN_MODULE_MODEL, {}, {}, &modelMode, VN_cusModelMenu};
 static const VN_ModuleClient motion = {VN_MODULE_MOTION, motionCommands, {}, &motionMode, VN_cusMotionMenu};
 static const VN_ModuleClient matter = {VN_MODULE_MATTER, {}, {}, &matterMode, VN_cusMatterMenu};
-
-int VN_modelClient(VN_Event **event)
-{
-    return vn_clientRun(model, event);
-}
 
 int VN_motionClient(VN_Event **event)
 {
@@ -54,11 +47,6 @@ int VN_mtrGetMode()
     return matterMode;
 }
 
-void VN_mdlStatusMessages()
-{
-    vn_clientShowMode(model);
-}
-
 void VN_scnmodStatus()
 {
     vn_clientShowMode(motion);
@@ -69,6 +57,5 @@ void VN_mtrstatus()
     vn_clientShowMode(matter);
 }
 
-FCURVE_MODE_SETTERS(mod, model)
 FCURVE_MODE_SETTERS(mot, motion)
 FCURVE_MODE_SETTERS(mat, matter)
