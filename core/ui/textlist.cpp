@@ -37,6 +37,16 @@ static VN_Textlist *newList(const std::vector<__VN_Textnode> &entries)
     return list;
 }
 
+VN_Textlist *vn_textListOf(const std::vector<std::string> &texts)
+{
+    std::vector<__VN_Textnode> entries(texts.size());
+    for (size_t i = 0; i < texts.size(); ++i) {
+        entries[i].selected = 1;
+        entries[i].text = stringCopy(texts[i].c_str());
+    }
+    return newList(entries);
+}
+
 void VN_textListDispose(VN_Textlist **list)
 {
     if (!list || !*list)
@@ -211,11 +221,6 @@ VN_Textlist *VN_dialogFileNameGet(const char *suffix, const char *startName, int
     if (multiple)
         return VN_dialogGetMultiIconFileName(filterOf(suffix), startName, "Filename:", 1, 0);
 
-    char *name = VN_getFilename(suffix, startName);
-    if (!name)
-        return nullptr;
-    __VN_Textnode node = {};
-    node.selected = 1;
-    node.text = name;
-    return newList({node});
+    const std::unique_ptr<char, void (*)(void *)> name(VN_getFilename(suffix, startName), free);
+    return name ? vn_textListOf({name.get()}) : nullptr;
 }

@@ -2,6 +2,9 @@
 
 #include <stdint.h>
 
+#include <string>
+#include <vector>
+
 struct VN_DbIcon;
 struct VN_Textlist;
 struct __VN_Dialog;
@@ -31,6 +34,7 @@ struct __VN_Textnode {
 // .path, 12 .col, 13 "all" = no filter, 14 .rsrc
 extern const char *VN_suffix[15];
 
+VN_Textlist *vn_textListOf(const std::vector<std::string> &texts); // new, all marked
 VN_Textlist *VN_directoryGet(const char *directory); // new list, never null; count -1 unreadable
 
 // new list: directories and matching names, suffix cut

@@ -2,7 +2,7 @@
 
 #include "core/picture/picture.h"
 #include "platform/gl/gl_test.h"
-#include "tests/render/dialog_user.h"
+#include "tests/dialog_user.h"
 #include "tests/render/line_drawings.h"
 
 // With a screen. Frame i is a vertical line, i tenths to the right of the middle
@@ -41,6 +41,14 @@ class LinePlayback : public LineDrawings
                 return int(10 * (2 * (x + 0.5) / width - 1) + 0.5);
         return 0;
     }
+
+    // In the dialog that asks for a file
+    static std::deque<DialogUser::Action> choose(const std::string &file)
+    {
+        return {DialogUser::typed(4, file), {1}};
+    }
+
+    DialogUser dialogUser;
 
     int play() { return VN_linShow(path("shot").c_str(), options); }
 
@@ -152,12 +160,11 @@ TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
         {{{TIMED}, {CANCEL}}, {11, FPS, 15, PICTURE, ALPHA, 18, ALPHA_VALUE}},
     };
     dialogUser.begin();
-    dialogUser.file = path("shot.3.lin");
     __VN_Dialog *dialog = VN_dialogGet(1700);
     for (const auto &c : cases) {
         for (const int item : {int(TIMED), int(SAVE), int(ALPHA), int(LOOP)})
             VN_setStateItem(dialog, item, item == TIMED || item == LOOP);
-        dialogUser.dialogs = {c.actions};
+        dialogUser.dialogs = {choose(path("shot.3.lin")), c.actions};
         EXPECT_EQ(0, vn_dialogLinShow(1));
         std::set<int> ghosted;
         for (int item = 1; item <= dialog->nitems; ++item)
@@ -166,9 +173,9 @@ TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
         EXPECT_EQ(c.ghosted, ghosted) << c.actions.size();
     }
 
-    dialogUser.file = path("shot.3");
     const auto typed = DialogUser::typed;
-    dialogUser.dialogs = {{typed(START, "2"),
+    dialogUser.dialogs = {choose(path("shot.3")),
+                          {typed(START, "2"),
                            typed(END, "3"),
                            typed(STEP, "1"),
                            typed(WIDTH, "101"),
@@ -192,14 +199,13 @@ TEST_F(LinePlayback, DialogOffersOnlyWhatGoesTogether)
 TEST_F(LinePlayback, DialogTellsWhatAFileHolds)
 {
     dialogUser.begin();
-    dialogUser.file = path("shot.2");
-    dialogUser.dialogs = {{{1}}};
+    dialogUser.dialogs = {choose(path("shot.2")), {{1}}};
     EXPECT_EQ(1, vn_dialogLinInfo());
-    std::map<int, std::string> shown = dialogUser.seen.at(0);
+    std::map<int, std::string> shown = dialogUser.seen.back();
     EXPECT_TRUE(path("shot.2").ends_with(shown[8])) << shown[8];
     const char *const expected[] = {"No comment...", "3.7", "2", "1", "floating point   32 bit   Monochrome"};
     for (int i = 0; i < 5; ++i)
         EXPECT_EQ(expected[i], shown[9 + i]);
-    dialogUser.file = "/nowhere/shot";
+    dialogUser.dialogs = {choose("/nowhere/shot")};
     EXPECT_EQ(0, vn_dialogLinInfo());
 }

@@ -7,7 +7,7 @@
 #include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl_test.h"
-#include "tests/render/dialog_user.h"
+#include "tests/dialog_user.h"
 #include "tests/render/rendered_scene.h"
 
 // With a screen: what people see and do.

@@ -98,7 +98,7 @@ void vn_iconEnvLayOut(__VN_IconEnv *env)
 }
 
 // In the window of the dialog, with which it moves
-static int openIn(int parent, VN_Irect place)
+static int openIn(int parent, VN_Irect place, const VN_RGB &background)
 {
     const int former = winget();
     winset(parent);
@@ -111,6 +111,10 @@ static int openIn(int parent, VN_Irect place)
         doublebuffer();
         gconfig();
         font(VN_irisf);
+        frontbuffer(1); // it is seen before the first icon is read
+        c3f(&background.red);
+        clear();
+        frontbuffer(0);
     }
     winset(former);
     return window;
@@ -123,7 +127,7 @@ int vn_iconEnvOpen(__VN_Dialog *dialog, int item, __VN_IconEnv *env)
 
     const VN_Scroll &place = dialog->items[item - 1];
     vn_iconEnvClose(env);
-    env->window = openIn(dialog->window, {place.x1, place.x2, place.y1, place.y2});
+    env->window = openIn(dialog->window, {place.x1, place.x2, place.y1, place.y2}, env->background);
     if (env->window != -1)
         vn_iconEnvLayOut(env);
     VN_iconEnvDraw(env);

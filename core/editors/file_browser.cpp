@@ -1,0 +1,371 @@
+#include "core/editors/file_browser.h"
+
+#include <errno.h>
+#include <stdlib.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/graphic/colour.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/ui/dialog.h"
+#include "core/ui/dialog/items.h"
+#include "core/ui/event.h"
+#include "core/ui/icon.h"
+#include "core/ui/status.h"
+#include "core/ui/textlist.h"
+#include "platform/gl/gl.h"
+
+using std::string;
+
+static constexpr int BROWSER = 1964;
+enum Item { OK = 1, CANCEL, ICONS, NAME, PROMPT, NAMES, AS_ICONS, DIRECTORY, MESSAGE };
+
+static string taken(char *text)
+{
+    const std::unique_ptr<char, void (*)(void *)> owner(text, free);
+    return text ? text : "";
+}
+
+// Why its files can't be listed; null: they can
+static const char *obstacle(const char *directory)
+{
+    if (access(directory, R_OK | X_OK) != 0)
+        return strerror(errno);
+    std::error_code unknown;
+    return std::filesystem::is_directory(directory, unknown) ? nullptr : strerror(ENOTDIR);
+}
+
+// ---- As names
+
+VN_Textlist *VN_textViewOpenDir(__VN_Dialog *dialog, const char *directory, const char *suffix,
+                                VN_Textlist *old)
+{
+    if (const char *reason = obstacle(directory)) {
+        VN_setItemTitle(dialog, MESSAGE, reason);
+        return nullptr;
+    }
+    VN_Textlist *list = VN_directoryGet(directory);
+    vn_textMatchIconType(list, suffix);
+    VN_setItemTitle(dialog, DIRECTORY, directory);
+    VN_setTexview(dialog, NAMES, std::max(list->count, 0), list->entries);
+    VN_textListDispose(&old);
+    return list;
+}
+
+VN_Textlist *VN_textListCullUnselected(VN_Textlist *list, const char *directory)
+{
+    if (!list)
+        return nullptr;
+    std::vector<string> paths;
+    for (int i = 0; i < list->count; ++i)
+        if (list->entries[i].selected && !list->entries[i].kind)
+            paths.push_back(taken(VN_strAddDir(directory, list->entries[i].text)));
+    return vn_textListOf(paths);
+}
+
+// ---- As icons
+
+VN_IconFnTable *VN_iFnTab;
+VN_RGB VN_backCol, VN_lineCol, VN_highCol;
+
+void VN_setUpIconStuff()
+{
+    if (VN_iFnTab)
+        return;
+    VN_iFnTab = static_cast<VN_IconFnTable *>(VN_calloc(1, sizeof(VN_IconFnTable)));
+    for (int kind = VN_ICONTAG_FILE; kind < VN_ICONTAG_LEFT_OUT; ++kind)
+        VN_iconFnTabAddEntry(VN_iFnTab, nullptr,
+                             kind == VN_ICONTAG_PIC ? vn_pictIconStdValue : vn_fileIconStdValue, kind);
+    VN_iconFnTabAddEntry(VN_iFnTab, VN_dirIconStdAction, nullptr, VN_ICONTAG_DIRECTORY);
+
+    const auto colour = [](int red, int green, int blue) {
+        return VN_RGB{float(red) / 255, float(green) / 255, float(blue) / 255};
+    };
+    VN_backCol = colour(VN_rgbDialLightR, VN_rgbDialLightG, VN_rgbDialLightB);
+    VN_lineCol = colour(VN_rgbDialDarkR, VN_rgbDialDarkG, VN_rgbDialDarkB);
+    VN_highCol = colour(VN_rgbDialHighR, VN_rgbDialHighG, VN_rgbDialHighB);
+}
+
+VN_Textlist *VN_textListFromSelectedIcons(VN_DirView *view)
+{
+    std::vector<string> paths;
+    for (__VN_Icon *icon = vn_iconEnvGetSelection(view->env); icon; icon = icon->next) {
+        const string path = icon->selected && icon->value ? taken(icon->value(icon)) : "";
+        if (!path.empty())
+            paths.push_back(view->filter ? taken(VN_strStripSuffix(path.c_str())) : path);
+    }
+    return vn_textListOf(paths);
+}
+
+VN_Textlist *VN_toggleView(__VN_Dialog *dialog, VN_DirView *view, VN_Textlist *list, char **directory)
+{
+    int asIcons = 0;
+    VN_getStateItem(dialog, AS_ICONS, &asIcons);
+    VN_scrollSetVisible(dialog, asIcons ? NAMES : ICONS, 0);
+    VN_scrollSetVisible(dialog, asIcons ? ICONS : NAMES, 1);
+    if (asIcons) {
+        VN_setItemTitle(dialog, DIRECTORY, "");
+        VN_dirViewOpen(dialog, ICONS, view);
+        VN_dirViewOpenDir(view, *directory);
+        return nullptr;
+    }
+
+    dirViewClose(view);
+    if (view->currentDir) {
+        VN_strSet(directory, view->currentDir);
+        VN_strSet(&VN_cwd, view->currentDir);
+    }
+    VN_Textlist *names = VN_textViewOpenDir(dialog, *directory, view->filter, list);
+    VN_dialDraw(dialog, 0);
+    return names;
+}
+
+// ---- The dialog
+
+namespace
+{
+class Browser
+{
+  public:
+    Browser(__VN_Dialog *shown, const char *suffix, const char *start, bool several, bool checks);
+    ~Browser();
+    Browser(const Browser &) = delete;
+
+    VN_Textlist *ask();
+
+  private:
+    bool showsIcons() const;
+    void toggle();
+    bool clickName(const VN_Event *event);
+    bool clickIcon(VN_Event *event);
+    void setName(const string &path);
+    VN_Textlist *chosen() const;
+    bool mayWrite(const string &path) const;
+
+    __VN_Dialog *dialog;
+    VN_DirView *view;
+    VN_Textlist *names = nullptr;
+    char *directory; // of the names
+    const bool isMultiple, checksWriting;
+};
+} // namespace
+
+Browser::Browser(__VN_Dialog *shown, const char *suffix, const char *start, bool several, bool checks)
+    : dialog(shown), directory(stringCopy(start)), isMultiple(several), checksWriting(checks && !several)
+{
+    const bool isFilter = suffix && *suffix && strcmp(suffix, "all") != 0;
+    view = VN_dirViewMake(dialog, ICONS, isFilter ? suffix : nullptr, VN_iFnTab, VN_backCol, VN_lineCol,
+                          VN_highCol, nullptr);
+    if (isMultiple)
+        VN_iconEnvSetMultiSelection(view->env);
+    if (auto *list = vn_dataOf<VN_TextView>(dialog, NAMES))
+        list->multiSelect = isMultiple;
+}
+
+Browser::~Browser()
+{
+    VN_strSet(&VN_cwd, showsIcons() && view->currentDir ? view->currentDir : directory);
+    VN_setTexview(dialog, NAMES, 0, nullptr);
+    VN_textListDispose(&names);
+    VN_dirViewFree(&view);
+    free(directory);
+    for (const int item : {ICONS, NAMES})
+        VN_scrollSetVisible(dialog, item, 1);
+}
+
+bool Browser::showsIcons() const
+{
+    int asIcons = 0;
+    VN_getStateItem(dialog, AS_ICONS, &asIcons);
+    return asIcons != 0;
+}
+
+void Browser::toggle()
+{
+    if (VN_Textlist *list = VN_toggleView(dialog, view, names, &directory))
+        names = list;
+}
+
+void Browser::setName(const string &path)
+{
+    VN_setTexed(dialog, NAME, VN_shortName(path.c_str()));
+}
+
+// True: a double click has chosen the file.
+bool Browser::clickName(const VN_Event *event)
+{
+    const int row = event->x;
+    if (!names || row < 0 || row >= names->count)
+        return false;
+    const bool isDouble = event->type == VN_EVENT_DIALOG_DOUBLE;
+    const __VN_Textnode &entry = names->entries[row];
+    if (!entry.kind) {
+        setName(entry.text);
+        return isDouble && !gl::getbutton(gl::LEFTSHIFTKEY) && !gl::getbutton(gl::RIGHTSHIFTKEY);
+    }
+    if (!isDouble)
+        return false;
+
+    char *path = VN_pathNameNew(stringCopy(directory), stringCopy(entry.text));
+    if (VN_Textlist *list = VN_textViewOpenDir(dialog, path, view->filter, names)) {
+        names = list;
+        VN_strSet(&directory, path);
+        VN_setItemTitle(dialog, MESSAGE, "");
+    }
+    free(path);
+    return false;
+}
+
+bool Browser::clickIcon(VN_Event *event)
+{
+    const bool isDouble = event->type == VN_EVENT_DIALOG_DOUBLE;
+    __VN_Icon *icon = VN_dirViewHandleEvent(view, event);
+    const string path = icon && icon->value ? taken(icon->value(icon)) : "";
+    if (path.empty())
+        return false;
+    setName(view->filter ? taken(VN_strStripSuffix(path.c_str())) : path);
+    return isDouble;
+}
+
+// Several can only be marked; one can be typed, too. Null: none
+VN_Textlist *Browser::chosen() const
+{
+    if (isMultiple) {
+        VN_Textlist *marked =
+            showsIcons() ? VN_textListFromSelectedIcons(view) : VN_textListCullUnselected(names, directory);
+        if (marked && marked->count > 0)
+            return marked;
+        VN_textListDispose(&marked);
+    }
+    char *text = nullptr;
+    VN_getTexed(dialog, NAME, &text);
+    string name = taken(text);
+    if (view->filter && name.ends_with(view->filter))
+        name.resize(name.size() - strlen(view->filter));
+    if (name.empty())
+        return nullptr;
+    const char *folder = showsIcons() && view->currentDir ? view->currentDir : directory;
+    return vn_textListOf({name[0] == '/' ? name : taken(VN_strAddDir(folder, name.c_str()))});
+}
+
+bool Browser::mayWrite(const string &path) const
+{
+    const string folder = taken(VN_strGetDir(path.c_str())), file = path + (view->filter ? view->filter : "");
+    if (access(folder.empty() ? "/" : folder.c_str(), W_OK | X_OK) != 0) {
+        VN_dialogRequest("No permission to write in this directory", folder.c_str(), "", "Ok");
+        return false;
+    }
+    if (access(file.c_str(), F_OK) != 0)
+        return true;
+    if (access(file.c_str(), W_OK) != 0) {
+        VN_dialogRequest("Cannot overwrite this file", file.c_str(), "", "Ok");
+        return false;
+    }
+    return VN_dialogRequest2("This file exists already", file.c_str(), "Do you want to overwrite it?", "Yes",
+                             "No") == 0;
+}
+
+VN_Textlist *Browser::ask()
+{
+    VN_scrollSetVisible(dialog, showsIcons() ? NAMES : ICONS, 0);
+    VN_dialogDraw(dialog);
+    toggle();
+    for (;;) {
+        VN_Event *event = VN_dialogHandleEvent(dialog);
+        bool isChosen = false;
+        if (event->type == VN_EVENT_DIALOG_ITEM || event->type == VN_EVENT_DIALOG_DOUBLE)
+            switch (event->code) {
+            case OK:
+                isChosen = true;
+                break;
+            case CANCEL:
+                return nullptr;
+            case ICONS:
+                isChosen = clickIcon(event);
+                break;
+            case NAMES:
+                isChosen = clickName(event);
+                break;
+            case AS_ICONS:
+                VN_setStateItem(dialog, AS_ICONS, !showsIcons());
+                toggle();
+                break;
+            }
+        if (!isChosen)
+            continue;
+        VN_Textlist *files = chosen();
+        if (!files || !checksWriting || mayWrite(files->entries[0].text))
+            return files;
+        VN_textListDispose(&files);
+    }
+}
+
+VN_Textlist *VN_dialogGetMultiIconFileNamePath(const char *suffix, const char *startName, const char *prompt,
+                                               const char *directory, int multiple, int, int checkWrite,
+                                               const char *title)
+{
+    if (const char *reason = directory ? obstacle(directory) : "no directory") {
+        vn_printMessage(VN_SEVERITY_ERROR, "%s: %s", directory ? directory : "", reason);
+        return nullptr;
+    }
+    __VN_Dialog *dialog = VN_dialogOpen(BROWSER);
+    if (!dialog)
+        return nullptr;
+
+    dialog->rgb = 1;
+    VN_setTitle(dialog, title ? title : "Browser");
+    VN_setItemTitle(dialog, PROMPT, prompt ? prompt : "Filename:");
+    VN_setItemTitle(dialog, MESSAGE, "");
+    VN_setTexed(dialog, NAME, startName ? startName : "Default");
+    VN_setUpIconStuff();
+    VN_Textlist *files = nullptr;
+    {
+        Browser browser(dialog, suffix, directory, multiple, checkWrite);
+        try {
+            files = browser.ask();
+        } catch (const gl::NoInput &) { // nobody is there any more
+        }
+    }
+    VN_dialogClose(dialog);
+    return files;
+}
+
+static string currentDirectory()
+{
+    if (VN_cwd && !obstacle(VN_cwd))
+        return VN_cwd;
+    std::error_code unknown;
+    const string here = std::filesystem::current_path(unknown);
+    return here.empty() ? "." : here;
+}
+
+VN_Textlist *VN_dialogGetMultiIconFileName(const char *suffix, const char *startName, const char *prompt,
+                                           int multiple, int)
+{
+    return VN_dialogGetMultiIconFileNamePath(suffix, startName, prompt, currentDirectory().c_str(), multiple,
+                                             0, 0, nullptr);
+}
+
+char *VN_dialogGetIconFileNamePath(const char *suffix, const char *startName, const char *prompt,
+                                   const char *directory, int)
+{
+    VN_Textlist *files =
+        VN_dialogGetMultiIconFileNamePath(suffix, startName, prompt, directory, 0, 0, 0, nullptr);
+    char *path = files ? stringCopy(files->entries[0].text) : nullptr;
+    VN_textListDispose(&files);
+    return path;
+}
+
+char *VN_dialogGetIconFileName(const char *suffix, const char *startName, const char *prompt, int)
+{
+    return VN_dialogGetIconFileNamePath(suffix, startName, prompt, currentDirectory().c_str(), 0);
+}
