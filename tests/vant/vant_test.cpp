@@ -141,6 +141,25 @@ TEST_F(Vant, QuitsAfterAQuestion)
     EXPECT_TRUE(work({over(-100), press(LEFTMOUSE), release(LEFTMOUSE), polls(50), type(13)}));
 }
 
+// The menu opens again after each choice, until it is left.
+TEST_F(Vant, MarksSeveralEntriesOfAViewsMenu)
+{
+    __VN_Grafport *view = &VN_template.views[0];
+    __VN_Menu *menu = view->schematicMenu;
+    vn_windowPopupSetPos(view, menu);
+    for (int i = 0; i < menu->count; ++i)
+        menu->entries[i].check = i == 0 || i == 2;
+    passed += 10;
+    play({press(LEFTMOUSE), over(menu, 1), over(menu, 2), release(LEFTMOUSE), polls(20), press(RIGHTMOUSE),
+          release(RIGHTMOUSE)});
+    for (int i = 0; i < 3; ++i) // the press and its place
+        qread(nullptr);
+    int mask = 0;
+    VN_popupListMultiSelection(view, menu, &mask);
+    EXPECT_EQ(mask, 1);
+    EXPECT_EQ(stepsLeft(), 0u);
+}
+
 // The window is closed: nothing is asked.
 TEST_F(Vant, EndsWithItsWindow)
 {
