@@ -4,6 +4,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <string>
 
@@ -11,6 +12,7 @@
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/vector.h"
 #include "core/ui/status.h"
 
 // ---- Smaller: every so many pixels one is taken
@@ -323,6 +325,19 @@ VN_PictureRGBA *VN_dbChapterIconGet(const char *name)
     return picture;
 }
 
+// A directory may hold thousands of files of one kind: each picture is read once.
+static VN_PictureRGBA *iconOfKind(const char *name)
+{
+    struct FreePacked {
+        void operator()(VN_PictureRGBA *picture) const { VN_pictureDisposeRGBA(&picture); }
+    };
+    thread_local std::map<std::string, std::unique_ptr<VN_PictureRGBA, FreePacked>> known;
+    auto &picture = known[std::string(VN_resdir ? VN_resdir : ".") + "/" + name];
+    if (!picture)
+        picture.reset(VN_dbChapterIconGet(name));
+    return picture ? VN_cropPic(picture.get(), {0, picture->width - 1, 0, picture->height - 1}) : nullptr;
+}
+
 VN_PictureRGBA *VN_getVantIcon(const char *path)
 {
     if (!path)
@@ -338,7 +353,7 @@ VN_PictureRGBA *VN_getVantIcon(const char *path)
                  {".t3D", "t3DIcon"}, {".spl", "splIcon"}, {".mtr", "mtrIcon"}, {".pal", "palIcon"}};
     for (const auto &kind : kinds)
         if (endsIn(path, kind.suffix))
-            return VN_dbChapterIconGet(kind.icon);
+            return iconOfKind(kind.icon);
     return nullptr;
 }
 

@@ -18,6 +18,7 @@
 #include "core/ui/canvas/groups.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event/handlers.h"
+#include "core/ui/keymode.h"
 #include "core/ui/menu.h"
 #include "core/view/view.h"
 #include "tests/built.h"
@@ -301,6 +302,24 @@ TEST_F(Panel, OpensItsMenusByAClickOrWhileTheButtonIsHeld)
         EXPECT_EQ(20, event->value);
         EXPECT_EQ(1, event->code);
     }
+}
+
+TEST_F(Panel, ColoursAreChosenWhileTheirBoxIsOpen)
+{
+    const auto press = [](int x, int y) {
+        play({gl::pointer(x, y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+    };
+    VN_colorSelect = 0;
+    VN_canvasDraw(canvas, 1);
+    press(100, 65);
+    EXPECT_EQ(0, VN_colorSelect) << "the box is closed";
+    press(10, 30);
+    EXPECT_EQ(VN_KEYMODE_COLORBOX, VN_supraMode);
+    press(100, 65);
+    EXPECT_EQ(11, VN_colorSelect);
+    press(10, 30);
+    EXPECT_EQ(VN_KEYMODE_NIL, VN_supraMode);
+    VN_colorSelect = 0;
 }
 
 // ---- Frames ----

@@ -139,7 +139,7 @@ static __VN_Icon *newIcon(const VN_DirView *view, const std::string &path, int k
         return vn_dirIconMake(path.c_str(), action, value);
     if (kind != VN_ICONTAG_PIC)
         return vn_fileIconMake(path.c_str(), kind, action, value, view->filter);
-    return vn_pictIconAddToSeq(path.c_str(), view->env->head)
+    return view->filter && vn_pictIconAddToSeq(path.c_str(), view->env)
                ? nullptr
                : vn_pictIconMake(path.c_str(), action, value, view->filter);
 }

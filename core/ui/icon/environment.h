@@ -60,7 +60,7 @@ __VN_Icon *vn_fileIconMake(const char *path, int kind, VN_IconActionFunc action,
                            const char *filter);
 __VN_Icon *vn_pictIconMake(const char *path, VN_IconActionFunc action, VN_IconValueFunc value,
                            const char *filter);
-int vn_pictIconAddToSeq(const char *path, __VN_Icon *head); // 1 an icon of the list took it
+int vn_pictIconAddToSeq(const char *path, __VN_IconEnv *env); // 1 an icon took it
 
 // Frames of a sequence, in order
 void vn_pictIconAddFrame(VN_PictIcon *icon, int frame);

@@ -65,7 +65,8 @@ int VN_pictIconFrameInSeq(VN_PictIcon *icon, int frame)
     return 0;
 }
 
-int vn_pictIconAddToSeq(const char *path, __VN_Icon *head)
+// Files come in the order of their names: its sequence is one of the last.
+int vn_pictIconAddToSeq(const char *path, __VN_IconEnv *env)
 {
     using Text = std::unique_ptr<char, void (*)(void *)>;
     const Text name(VN_strBaseName(path), free);
@@ -73,7 +74,7 @@ int vn_pictIconAddToSeq(const char *path, __VN_Icon *head)
     if (frame < 0)
         return 0;
     const Text stem(VN_strStripSuffix(name.get()), free);
-    for (__VN_Icon *icon = head; icon; icon = icon->next) {
+    for (__VN_Icon *icon = env->tail; icon; icon = icon->prev) {
         auto *picture = icon->kind == VN_ICONTAG_PIC ? static_cast<VN_PictIcon *>(icon->data) : nullptr;
         if (picture && picture->isSequence && vn_textsEqual(picture->label, stem.get())) {
             vn_pictIconAddFrame(picture, frame);
