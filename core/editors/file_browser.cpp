@@ -1,6 +1,5 @@
 #include "core/editors/file_browser.h"
 
-#include <errno.h>
 #include <stdlib.h>
 #include <string.h>
 #include <unistd.h>
@@ -35,21 +34,12 @@ static string taken(char *text)
     return text ? text : "";
 }
 
-// Why its files can't be listed; null: they can
-static const char *obstacle(const char *directory)
-{
-    if (access(directory, R_OK | X_OK) != 0)
-        return strerror(errno);
-    std::error_code unknown;
-    return std::filesystem::is_directory(directory, unknown) ? nullptr : strerror(ENOTDIR);
-}
-
 // ---- As names
 
 VN_Textlist *VN_textViewOpenDir(__VN_Dialog *dialog, const char *directory, const char *suffix,
                                 VN_Textlist *old)
 {
-    if (const char *reason = obstacle(directory)) {
+    if (const char *reason = vn_directoryObstacle(directory)) {
         VN_setItemTitle(dialog, MESSAGE, reason);
         return nullptr;
     }
@@ -313,7 +303,7 @@ VN_Textlist *VN_dialogGetMultiIconFileNamePath(const char *suffix, const char *s
                                                const char *directory, int multiple, int, int checkWrite,
                                                const char *title)
 {
-    if (const char *reason = directory ? obstacle(directory) : "no directory") {
+    if (const char *reason = directory ? vn_directoryObstacle(directory) : "no directory") {
         vn_printMessage(VN_SEVERITY_ERROR, "%s: %s", directory ? directory : "", reason);
         return nullptr;
     }
@@ -341,7 +331,7 @@ VN_Textlist *VN_dialogGetMultiIconFileNamePath(const char *suffix, const char *s
 
 static string currentDirectory()
 {
-    if (VN_cwd && !obstacle(VN_cwd))
+    if (VN_cwd && !vn_directoryObstacle(VN_cwd))
         return VN_cwd;
     std::error_code unknown;
     const string here = std::filesystem::current_path(unknown);

@@ -1,5 +1,6 @@
 #include "core/system/process.h"
 
+#include <filesystem>
 #include <initializer_list>
 #include <pwd.h>
 #include <stdlib.h>
@@ -50,6 +51,13 @@ char *VN_programName = programName.data();
 char *VN_texturePath = texturePath.data();
 char *VN_username = userName.data();
 char *VN_homedir = homeDirectory.data();
+
+int64_t VN_diskSpaceLeft(const char *path)
+{
+    std::error_code failed;
+    const std::filesystem::space_info space = std::filesystem::space(path ? path : "", failed);
+    return failed ? -1 : int64_t(space.available / 1024);
+}
 
 static const char *findTemporaryDirectory()
 {

@@ -72,6 +72,14 @@ void VN_textListSort(VN_Textlist *list)
 
 // ---- Directories
 
+const char *vn_directoryObstacle(const char *path)
+{
+    if (access(path, R_OK | X_OK) != 0)
+        return strerror(errno);
+    std::error_code unknown;
+    return std::filesystem::is_directory(path, unknown) ? nullptr : strerror(ENOTDIR);
+}
+
 // The kind that the directory tells saves a look at each of many thousand files. A link that leads nowhere is a file.
 static bool isDirectory(DIR *directory, const dirent *entry)
 {
@@ -185,10 +193,8 @@ int VN_directoryChangeScroll(__VN_Dialog *dialog, int item, char **directory, ch
                              int, VN_Textlist **list)
 {
     char *path = VN_pathNameNew(stringCopy(*directory), entry);
-    std::error_code unknown;
     VN_Textlist *entries = nullptr;
-    if (!std::filesystem::is_directory(path, unknown) || access(path, R_OK | X_OK) != 0 ||
-        !VN_directoryFillScroll(dialog, item, path, suffix, 0, &entries)) {
+    if (vn_directoryObstacle(path) || !VN_directoryFillScroll(dialog, item, path, suffix, 0, &entries)) {
         free(path);
         return 0;
     }

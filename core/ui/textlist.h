@@ -34,6 +34,7 @@ struct __VN_Textnode {
 // .path, 12 .col, 13 "all" = no filter, 14 .rsrc
 extern const char *VN_suffix[15];
 
+const char *vn_directoryObstacle(const char *path); // why it can't be listed, in words; null: it can
 VN_Textlist *vn_textListOf(const std::vector<std::string> &texts); // new, all marked
 VN_Textlist *VN_directoryGet(const char *directory); // new list, never null; count -1 unreadable
 

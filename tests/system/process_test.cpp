@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sys/statvfs.h>
 
 #include "core/system/process.h"
 #include "platform/irix/clock.h"
@@ -25,3 +26,14 @@ TEST(Pause, OnlyWhereSomebodyLooks)
     irix::setClock(clock);
 }
 } // namespace
+
+TEST(DiskSpace, IsToldInKilobytes)
+{
+    struct statvfs disk;
+    ASSERT_EQ(0, statvfs("/tmp", &disk));
+    const double kilobytes = double(disk.f_blocks) * double(disk.f_frsize) / 1024;
+    const double left = double(VN_diskSpaceLeft("/tmp"));
+    EXPECT_TRUE(left > 0 && left <= kilobytes && left > kilobytes / 1000) << left << " of " << kilobytes;
+    EXPECT_EQ(-1, VN_diskSpaceLeft("/nowhere/at/all"));
+    EXPECT_EQ(-1, VN_diskSpaceLeft(nullptr));
+}

@@ -1,12 +1,9 @@
 // A directory in an item of a dialog: its folders and files as icons
 
-#include <errno.h>
 #include <stdlib.h>
 #include <string.h>
-#include <unistd.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <string>
 
 #include "core/channel/tablet.h"
@@ -169,12 +166,8 @@ int VN_dirViewOpenDir(VN_DirView *view, const char *path)
     if (!view || !path)
         return -1;
     __VN_IconEnv *env = view->env;
-    std::error_code unknown;
-    const int reason = access(path, R_OK | X_OK) != 0                 ? errno
-                       : std::filesystem::is_directory(path, unknown) ? 0
-                                                                      : ENOTDIR;
-    if (reason) {
-        VN_iconEnvSetMsg(env, (std::string(strerror(reason)) + " : " + path).c_str());
+    if (const char *reason = vn_directoryObstacle(path)) {
+        VN_iconEnvSetMsg(env, (std::string(reason) + " : " + path).c_str());
         VN_iconEnvDraw(env);
         return -1;
     }
