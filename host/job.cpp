@@ -11,6 +11,7 @@ const char helpText[] =
     lumahost [options] --project FILE
     lumahost --convert PICTURE PICTURE
     lumahost --convert MODEL DATABASE
+    lumahost --convert DATABASE SCENE MODEL
 
     lumahost --frames 1-48 --size 1280x720 --output shots/teaser /data/films teaser
         writes shots/teaser.0001.png to shots/teaser.0048.png
@@ -26,7 +27,8 @@ const char helpText[] =
   --save FILE         keeps scene, frames, inputs and settings as a project; --frames none renders nothing
   --project FILE      takes them from there
   --convert FROM TO   makes a picture file into one of another format, which its ending names: png, pic, tif, tga, sgi,
-                      rla, rlb, pict, yuv, als, art, ima, sim or vertigo; or a model (obj, pol, mov) into a scene
+                      rla, rlb, pict, yuv, als, art, ima, sim or vertigo; or a model (obj, pol, mov) into a scene; or the
+                      models of a scene, as they stand at the first of the --frames, into an obj
 
 Ends with 0 when all pictures are written, 1 when something failed, 2 when the arguments make no sense, and 3 when all
 pictures are written but the scene has missing or damaged parts.
@@ -177,10 +179,12 @@ Job readArguments(int count, char **arguments)
     if (job.help)
         return job;
     if (job.converts) {
-        if (names.size() != 2 || !job.project.empty())
-            refuse("--convert takes two files.");
-        job.convertFrom = names[0];
-        job.convertTo = names[1];
+        if (names.size() < 2 || names.size() > 3 || !job.project.empty())
+            refuse("--convert takes two files, or a database, a scene and a file.");
+        job.convertFrom = names.front();
+        job.convertTo = names.back();
+        if (names.size() == 3)
+            job.convertScene = names[1];
         return job;
     }
     if (names.size() != (job.project.empty() ? 2 : 0))

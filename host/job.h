@@ -20,6 +20,7 @@ struct Job {
     bool help = false;
     bool converts = false;      // and renders nothing
     std::string convertFrom, convertTo;
+    std::string convertScene; // of the database `convertFrom`, into a model file
 };
 
 extern const char helpText[];

@@ -14,6 +14,7 @@
 #include "host/project.h"
 #include "host/watch.h"
 #include "platform/hostkit/tool.h"
+#include "sceneapi/foreign.h"
 
 namespace
 {
@@ -155,7 +156,9 @@ int main(int count, char **arguments)
         const Job job = readArguments(count, arguments);
         if (job.help)
             fputs(helpText, stdout);
-        else if (job.converts && isModelFile(job.convertFrom))
+        else if (!job.convertScene.empty())
+            exportModels(job);
+        else if (job.converts && QLN_isModelFile(job.convertFrom.c_str()))
             importModel(job.convertFrom, job.convertTo);
         else if (job.converts)
             convertPicture(job.convertFrom, job.convertTo);

@@ -11,34 +11,35 @@
 
 namespace fs = std::filesystem;
 
-bool isModelFile(const std::string &path)
-{
-    const std::string suffix = fs::path(path).extension();
-
-    return suffix == ".obj" || suffix == ".pol" || suffix == ".mov";
-}
-
 static void check(int status, const std::string &sentence)
 {
     if (status != 0)
         throw Failure(sentence);
 }
 
-void importModel(const std::string &file, const std::string &database)
+// Answers its number. `make`: where there is none yet
+static int openDatabase(const std::string &database, bool make)
 {
-    if (!fs::exists(file))
-        throw Failure("There is no model " + file + ".");
     const std::string resources = findResources();
     setenv("VN_DBDIR", resources.c_str(), 0);
     check(QLN_Init(resources.c_str(), 0), "The system can't be started.");
 
     const fs::path folder = fs::absolute(database).lexically_normal();
     int opened, former, swapped;
-    check(fs::exists(folder / "SCENES")
+    check(fs::exists(folder / "SCENES") || !make
               ? QLN_databaseLoad(folder.c_str(), &opened)
               : QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &opened),
           "The database " + database + " can't be opened or made.");
     check(QLN_databaseSwap(0, &opened, &former, &swapped), "The database " + database + " can't be used.");
+
+    return opened;
+}
+
+void importModel(const std::string &file, const std::string &database)
+{
+    if (!fs::exists(file))
+        throw Failure("There is no model " + file + ".");
+    const int opened = openDatabase(database, true);
 
     QLN_Scene scene;
     QLN_Elem root;
@@ -47,4 +48,34 @@ void importModel(const std::string &file, const std::string &database)
     check(QLN_modelImport(&scene, file.c_str(), &root), "The model " + file + " can't be read.");
     check(QLN_sceneSaveAs(&opened, &scene, name.c_str()), "The scene " + name + " can't be saved.");
     printf("Scene %s is in %s\n", name.c_str(), database.c_str());
+}
+
+// Brings the scene to the first frame that was asked for, or else that it has.
+static void moveToFrame(const QLN_Scene &scene, const Job &job)
+{
+    int frame = 1;
+    float rate = 30;
+    QLN_sceneGetPlayCtrlStartFrame(&scene, &frame);
+    QLN_sceneGetPlayCtrlFrameRate(&scene, &rate);
+    for (const auto &[name, value] : job.settings)
+        if (name == "_frameStart")
+            frame = std::stoi(value);
+    QLN_updatelistGet(&scene);
+    check(QLN_updatelistEvalScene(&scene, float(frame) / rate), "The scene can't be brought to its frame.");
+}
+
+void exportModels(const Job &job)
+{
+    const std::string &file = job.convertTo;
+    if (!QLN_isModelFile(file.c_str()))
+        throw Failure("Models are written into .obj files, not " + file + ".", true);
+    const std::string name = findScene(job.convertFrom, job.convertScene);
+    const int opened = openDatabase(job.convertFrom, false);
+
+    QLN_Scene scene;
+    check(QLN_sceneCreate(&scene), "There is no room for a scene.");
+    check(QLN_sceneLoad(&opened, name.c_str(), &scene), "The scene " + job.convertScene + " can't be loaded.");
+    moveToFrame(scene, job);
+    check(QLN_sceneExport(&scene, file.c_str()), "The models can't be written to " + file + ".");
+    printf("The models of %s are in %s\n", job.convertScene.c_str(), file.c_str());
 }

@@ -2,9 +2,12 @@
 
 #include <string>
 
-// Models in files of other programs: .obj, .pol, .mov
-bool isModelFile(const std::string &path);
+struct Job;
 
-// Makes a scene of one, named like its file, in a database, which is made where there is none. Failure: it can't be read,
-// or the scene can't be saved
+// Models in files of other programs: .obj, .pol, .mov. Each says in a Failure what went wrong.
+
+// Makes a scene of one, named like its file, in a database, which is made where there is none
 void importModel(const std::string &file, const std::string &database);
+
+// All models of a scene into an .obj file
+void exportModels(const Job &job);

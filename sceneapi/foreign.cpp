@@ -1,5 +1,6 @@
 #include "sceneapi/foreign.h"
 
+#include <filesystem>
 #include <string>
 
 #include "core/database/elemdict.h"
@@ -15,19 +16,9 @@
 #include "sceneapi/model.h"
 #include "sceneapi/types.h"
 
-static __VN_Model *readMesh(const std::string &path)
+int QLN_isModelFile(const char *file)
 {
-    VN_Mesh *mesh = vn_readVertigoModel(path.c_str());
-    if (!mesh)
-        return nullptr;
-    const std::string name = path.substr(path.rfind('/') + 1);
-
-    return VN_modelGetNode(mesh, VN_MODELTYPE_MESH, name.c_str());
-}
-
-static std::string suffixOf(const std::string &file)
-{
-    return file.size() > 4 ? file.substr(file.size() - 4) : "";
+    return file && vn_modelFileKind(file) != VN_MODEL_FILE_NONE;
 }
 
 int QLN_modelImport(const QLN_Scene *scene, const char *file, QLN_Elem *root)
@@ -36,17 +27,12 @@ int QLN_modelImport(const QLN_Scene *scene, const char *file, QLN_Elem *root)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_modelImport()");
 
     return qln_inScene(scene, [&] {
-        const std::string name = file, suffix = suffixOf(name),
-                          path = name.substr(0, name.size() - suffix.size());
-        __VN_Model *model = suffix == ".obj"   ? vn_objectReadWavefront(path.c_str(), 0)
-                            : suffix == ".pol" ? readMesh(path)
-                            : suffix == ".mov" ? vn_movieToVantor(file, 0)
-                                               : nullptr;
+        __VN_Model *model = vn_foreignModelRead(file, vn_modelFileKind(file));
         if (!model)
             return VN_error(VN_ERR_READ_ELEMENT, "QLN_modelImport()", file);
 
         int chapter, index;
-        __VN_GrafNode *node = vn_sceneTakeModel(model);
+        __VN_GrafNode *node = vn_sceneTakeModel(model, 0);
         if (!node || !VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
             return VN_error(VN_ERR_INTERNAL, "build/foreign", __LINE__);
         QLN_elemInit(root, scene->dictIndex, chapter, index, -1);
@@ -64,15 +50,27 @@ int QLN_modelExport(const QLN_Scene *scene, const QLN_Elem *el, const char *file
         __VN_Model *model;
         if (const int status = qln_elemGetModel(scene, el, &elem, &model))
             return status;
-        const std::string name = file, suffix = suffixOf(name),
-                          path = name.substr(0, name.size() - suffix.size());
+        const VN_ModelFile kind = vn_modelFileKind(file);
         int done = 0;
-        if (suffix == ".obj")
-            done = vn_objectWriteWavefront(model, path.c_str());
-        else if (VN_Mesh *mesh = suffix == ".pol" ? VN_modelConvertToMesh(model) : nullptr) {
-            done = vn_writeVertigoModel(model, mesh, path.c_str());
+        if (kind == VN_MODEL_FILE_WAVEFRONT)
+            done = vn_objectWriteWavefront(model, file);
+        else if (VN_Mesh *mesh = kind == VN_MODEL_FILE_VERTIGO ? VN_modelConvertToMesh(model) : nullptr) {
+            done = vn_writeVertigoModel(model, mesh, file);
             VN_meshDispose(&mesh);
         }
         return done ? 0 : VN_error(VN_ERR_WRITE_ELEMENT, "QLN_modelExport()", file);
+    });
+}
+
+int QLN_sceneExport(const QLN_Scene *scene, const char *file)
+{
+    if (!scene || !file)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneExport()");
+
+    return qln_inScene(scene, [&] {
+        const std::string name = std::filesystem::path(file).stem();
+        const bool done =
+            vn_modelFileKind(file) == VN_MODEL_FILE_WAVEFRONT && vn_sceneWriteWavefront(name.c_str(), file);
+        return done ? 0 : VN_error(VN_ERR_WRITE_ELEMENT, "QLN_sceneExport()", file);
     });
 }

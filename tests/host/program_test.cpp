@@ -34,7 +34,7 @@ TEST(HostProgram, SaysWhatIsWrong)
         {"db shot", 1, "The scene file db/SCENES/shot.10-0.dsc is damaged."},
         {"--frames 40000 db shot", 2, "--frames takes"},
         {"--project picture.png", 1, "picture.png is no project."},
-        {"--convert picture.png", 2, "--convert takes two files."},
+        {"--convert picture.png", 2, "--convert takes two files, or"},
         {"--convert picture.png other.tga", 1, "The picture picture.png can't be read."},
         {"--project none", 1, "The project none can't be read: No such file or directory."},
     };

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "core/database/foreign_model.h"
+#include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/words.h"
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
@@ -91,8 +92,9 @@ static VN_Mesh *meshOf(const File &file, const Part &part)
 __VN_Model *vn_movieToVantor(const char *path, int verbose)
 {
     std::string text;
-    if (!readText(path, &text)) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Cannot read input file : %s", path);
+    const std::string name = vn_withModelSuffix(path, VN_MODEL_FILE_MOVIE);
+    if (!vn_readModelFile(path, VN_MODEL_FILE_MOVIE, &text)) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Cannot read input file : %s", name.c_str());
         return nullptr;
     }
     Words words(text);
@@ -114,7 +116,7 @@ __VN_Model *vn_movieToVantor(const char *path, int verbose)
             vn_printMessage(VN_SEVERITY_WARNING, "Invalid # of sides for polygon");
             continue;
         }
-        __VN_Model *model = VN_modelAllocate((path + std::to_string(++made)).c_str());
+        __VN_Model *model = VN_modelAllocate((name + std::to_string(++made)).c_str());
         VN_Mesh *mesh = meshOf(file, part);
         if (!VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh))
             VN_meshDispose(&mesh);

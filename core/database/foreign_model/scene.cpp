@@ -1,19 +1,41 @@
-#include "core/database/elemdict.h"
-#include "core/database/foreign_model.h"
-
 #include <stdlib.h>
 
+#include <utility>
+
+#include "core/database/elemdict.h"
+#include "core/database/foreign_model/model_file.h"
+#include "core/database/foreign_model/wavefront_writer.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include <utility>
+#include "core/system/text.h"
 
-__VN_GrafNode *vn_sceneTakeModel(__VN_Model *root)
+__VN_Model *vn_foreignModelRead(const char *path, VN_ModelFile kind)
+{
+    switch (kind) {
+    case VN_MODEL_FILE_WAVEFRONT:
+        return vn_objectReadWavefront(path, 0);
+    case VN_MODEL_FILE_MOVIE:
+        return vn_movieToVantor(path, 0);
+    case VN_MODEL_FILE_VERTIGO:
+        if (VN_Mesh *mesh = vn_readVertigoModel(path)) {
+            const std::string name = vn_withoutModelSuffix(VN_shortName(path), kind);
+            return VN_modelGetNode(mesh, VN_MODELTYPE_MESH, name.c_str());
+        }
+        break;
+    case VN_MODEL_FILE_NONE:
+        break;
+    }
+
+    return nullptr;
+}
+
+__VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select)
 {
     VN_modelUpdateSonState(nullptr, root, 1);
-    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, select);
     if (node)
         VN_dbConvertModelMatTxt2DB(root, 0, 1);
 
@@ -39,4 +61,19 @@ void vn_foreignModelDispose(__VN_Model **root)
     if (*root)
         disposeMaterials(*root);
     VN_modelDispose(root, 0);
+}
+
+int vn_sceneWriteWavefront(const char *name, const char *path)
+{
+    WavefrontWriter writer(name, nullptr);
+    if (!writer.open(path))
+        return 0;
+
+    for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(vn_currentGrafList(), &node);) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (model && node->display != VN_SHOW_HIDDEN && vn_hasSurfaceOrCurve(model))
+            writer.add(model, {});
+    }
+
+    return writer.close();
 }

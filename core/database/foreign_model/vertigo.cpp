@@ -1,11 +1,11 @@
 #include <stdio.h>
 
-#include <filesystem>
-#include <fstream>
 #include <vector>
 
 #include "core/database/foreign_model.h"
+#include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/words.h"
+#include "core/database/foreign_model/world_place.h"
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
@@ -17,21 +17,6 @@
 // from 1.
 
 constexpr size_t mostVertices = 32767, mostCorners = 255;
-
-bool readText(const std::string &path, std::string *text)
-{
-    std::ifstream file(path, std::ios::binary | std::ios::ate);
-    const std::streamoff size = file ? std::streamoff(file.tellg()) : -1;
-    if (size < 0 || std::filesystem::is_directory(path))
-        return false;
-
-    text->resize(size_t(size));
-    file.seekg(0);
-    file.read(text->data(), size);
-    text->resize(size_t(file.gcount()));
-
-    return true;
-}
 
 static VN_Mesh *refuse(const char *reason)
 {
@@ -65,7 +50,7 @@ static bool readPlaces(Words &words, std::vector<VN_Vector> *places)
 VN_Mesh *vn_readVertigoModel(const char *path)
 {
     std::string text;
-    if (!readText(std::string(path) + ".pol", &text))
+    if (!vn_readModelFile(path, VN_MODEL_FILE_VERTIGO, &text))
         return refuse("Missing a file");
 
     Words words(text);
@@ -132,18 +117,14 @@ VN_Mesh *vn_readVertigoModel(const char *path)
 
 int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path)
 {
-    const std::string name = std::string(path) + ".pol";
+    const std::string name = vn_withModelSuffix(path, VN_MODEL_FILE_VERTIGO);
     NewFile target(name.c_str());
     FILE *file = target.file();
     if (file) {
         fputs("object polygon\n    vertices", file);
         for (int i = 0; i < mesh->nbVertices; ++i) {
-            const VN_Vector &p = mesh->vertices[i].position;
-            double world[3];
-            for (int k = 0; k < 3; ++k)
-                world[k] = double(p.x) * model->gmat[0][k] + double(p.y) * model->gmat[1][k] +
-                           double(p.z) * model->gmat[2][k] + model->gmat[3][k];
-            fprintf(file, " (%f %f %f)%s", world[0], world[1], world[2], i % 2 ? "\n        " : "");
+            const VN_Dvector place = vn_worldPlace(model, mesh->vertices[i].position);
+            fprintf(file, " (%f %f %f)%s", place.x, place.y, place.z, i % 2 ? "\n        " : "");
         }
         fputs("\n", file);
         for (int k = 0; k < mesh->nbPolygons; ++k) {

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+#include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/words.h"
 #include "core/geometry/spline.h"
 #include "core/matter/material.h"
@@ -311,9 +312,16 @@ void Reader::useMaterial(std::string_view name)
 
 void Reader::useLibraries(std::string_view names)
 {
-    for (Words words(names); !words.atEnd();) {
+    std::string text;
+    Words words(names);
+    words.atEnd();
+    const std::string whole = folder + std::string(words.rest);
+    const bool blanks = words.rest.find(' ') != std::string::npos;
+    if (blanks && readText(whole, &text)) // one name with blanks in it
+        return readLibrary(text, whole.c_str(), &library);
+
+    while (!words.atEnd()) {
         const std::string path = folder + std::string(words.next());
-        std::string text;
         if (readText(path, &text))
             readLibrary(text, path.c_str(), &library);
         else
@@ -396,10 +404,10 @@ bool Reader::read()
 
 bool readWavefrontFile(const std::string &path, WavefrontFile *file)
 {
-    const std::string name = path + ".obj";
     std::string text, libraryText;
-    if (!readText(name, &text)) {
-        vn_printMessage(VN_SEVERITY_ERROR, "%s : %s.", strerror(errno), name.c_str());
+    if (!vn_readModelFile(path, VN_MODEL_FILE_WAVEFRONT, &text)) {
+        vn_printMessage(VN_SEVERITY_ERROR, "%s : %s.", strerror(errno),
+                        vn_withModelSuffix(path, VN_MODEL_FILE_WAVEFRONT).c_str());
         return false;
     }
 

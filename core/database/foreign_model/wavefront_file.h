@@ -52,5 +52,5 @@ struct WavefrontFile {
     std::vector<WavefrontMaterial> materials; // used ones, each once
 };
 
-// False: it can't be read, which has been told. `path` is without suffix.
+// False: it can't be read, which has been told.
 bool readWavefrontFile(const std::string &path, WavefrontFile *file);

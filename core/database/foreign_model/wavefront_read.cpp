@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/database/foreign_model.h"
+#include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/wavefront_file.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/patch.h"
@@ -303,7 +304,7 @@ __VN_Model *vn_objectReadWavefront(const char *path, int orderMeshes)
         return nullptr;
     }
 
-    const std::string base = VN_shortName(path);
+    const std::string base = vn_withoutModelSuffix(VN_shortName(path), VN_MODEL_FILE_WAVEFRONT);
     __VN_Model *root = VN_modelAllocate(nullptr);
     std::vector<Branch> branches = makeBranches(file);
     int counter = 0;

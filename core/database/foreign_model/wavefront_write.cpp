@@ -1,86 +1,94 @@
-#include <stdarg.h>
+#include "core/database/foreign_model/wavefront_writer.h"
+
 #include <stdio.h>
 #include <string.h>
 #include <time.h>
-#include <unistd.h>
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
-#include <string>
-#include <vector>
 
-#include "core/database/foreign_model.h"
+#include "core/database/foreign_model/model_file.h"
+#include "core/database/foreign_model/world_place.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/matter/material.h"
-#include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
 
-// A hierarchy as a Wavefront object file and its material library. Numbers of vertices and normals run on over all
-// models of the file.
-
-namespace
+WavefrontWriter::WavefrontWriter(const char *name, const __VN_Model *root) : root(root), name(name)
 {
-class Writer
-{
-  public:
-    explicit Writer(const __VN_Model *root) : root(root) {}
-
-    void model(__VN_Model *model);
-    std::string statements, library;
-
-  private:
-    __attribute__((format(printf, 2, 3))) void put(const char *format, ...);
-    void vertex(const __VN_Model *model, const VN_Vector &place);
-    void group(const __VN_Model *model);
-    void material(const __VN_Material *material);
-    void mesh(const __VN_Model *model, const VN_Mesh *mesh);
-    void patch(const __VN_Model *model, const VN_Patch *patch);
-    void curve(const __VN_Model *model, const VN_Spline *spline);
-
-    const __VN_Model *const root;
-    struct Written {
-        std::string name;
-        const __VN_Material *material;
-    };
-    std::vector<Written> written;
-    std::string current; // last material named
-    int vertices = 0, normals = 0;
-};
-} // namespace
-
-void Writer::put(const char *format, ...)
-{
-    char text[512];
-    va_list values;
-    va_start(values, format);
-    const int length = vsnprintf(text, sizeof text, format, values);
-    va_end(values);
-    statements.append(text, std::min<size_t>(length, sizeof text - 1));
 }
 
-void Writer::vertex(const __VN_Model *model, const VN_Vector &place)
+WavefrontWriter::~WavefrontWriter() = default;
+
+// --- words
+
+// With six digits, which is as exact as a float of any size that a scene has.
+static void append(std::string &text, std::initializer_list<double> values)
 {
-    double world[3];
-    for (int k = 0; k < 3; ++k)
-        world[k] = double(place.x) * model->gmat[0][k] + double(place.y) * model->gmat[1][k] +
-                   double(place.z) * model->gmat[2][k] + model->gmat[3][k];
-    put("v %f %f %f\n", world[0], world[1], world[2]);
+    char digits[384]; // for the largest number there is
+    for (const double value : values) {
+        text += ' ';
+        const double written = std::isfinite(value) ? value : 0;
+        text.append(digits,
+                    std::to_chars(digits, std::end(digits), written, std::chars_format::fixed, 6).ptr);
+    }
 }
 
-void Writer::group(const __VN_Model *model)
+static void append(std::string &text, int value)
+{
+    char digits[16];
+    text.append(digits, std::to_chars(digits, std::end(digits), value).ptr);
+}
+
+// A blank would end it.
+static std::string asWord(const char *name)
+{
+    std::string word = name;
+    for (char &character : word)
+        if (uint8_t(character) <= ' ')
+            character = '_';
+
+    return word;
+}
+
+void WavefrontWriter::count(const char *what, int number)
+{
+    statements += "# ";
+    append(statements, number);
+    statements.append(" ").append(what).append("\n");
+}
+
+void WavefrontWriter::continueLine(int corner)
+{
+    if (corner % 20 == 0)
+        statements += " \\\n";
+}
+
+void WavefrontWriter::vertex(const __VN_Model *model, const VN_Vector &place)
+{
+    const VN_Dvector world = vn_worldPlace(model, place);
+    statements += "v";
+    append(statements, {world.x, world.y, world.z});
+    statements += "\n";
+}
+
+void WavefrontWriter::group(const __VN_Model *model)
 {
     if (model == root)
         return;
     statements += "g";
     for (; model && model != root; model = model->father)
-        statements += " " + std::string(model->name);
+        statements += " " + asWord(model->name);
     statements += "\n";
 }
+
+// --- materials
 
 static bool looksLike(const __VN_Material &a, const __VN_Material &b)
 {
@@ -92,46 +100,52 @@ static bool looksLike(const __VN_Material &a, const __VN_Material &b)
            a.exponent == b.exponent && a.refraction == b.refraction;
 }
 
-// Others of the same name get a "*" behind it.
-void Writer::material(const __VN_Material *material)
+static std::string describe(const std::string &name, const __VN_Material &material)
 {
-    std::string name = material ? material->name : "default_white";
-    if (name != "default_white") {
-        bool known = false;
-        for (size_t i = 0; i < written.size() && !known; ++i)
-            if (written[i].name == name) {
-                known = looksLike(*written[i].material, *material);
-                if (!known) {
-                    name += "*";
-                    i = size_t(-1); // the new name may be taken, too
-                }
-            }
-        if (!known) {
+    const VN_RGBA &a = material.ambient, &d = material.diffuse, &s = material.specular;
+    const int shading = material.shadingModel;
+    char text[512];
+    snprintf(text, sizeof text,
+             "Ka %.4f %.4f %.4f\nKd %.4f %.4f %.4f\nKs %.4f %.4f %.4f\nNs %.4f\nNi %.4f\nillum %d\n\n\n",
+             a.red, a.green, a.blue, d.red, d.green, d.blue, s.red, s.green, s.blue, material.exponent,
+             material.refraction,
+             shading == VN_SHADING_CONSTANT || shading == VN_SHADING_VERTEX_COLOUR ? 0
+             : shading == VN_SHADING_LAMBERT                                       ? 1
+                                                                                   : 2);
+
+    return "newmtl " + name + "\n" + text;
+}
+
+// Others of the same name get a "*" behind it.
+void WavefrontWriter::material(const __VN_Material *material)
+{
+    const std::string usual = "default_white";
+    std::string name = material ? asWord(material->name) : usual;
+    if (name != usual) {
+        const auto known = [&] {
+            return std::find_if(written.begin(), written.end(),
+                                [&](const Written &one) { return one.name == name; });
+        };
+        auto same = known();
+        for (; same != written.end() && !looksLike(*same->material, *material); same = known())
+            name += "*";
+        if (same == written.end()) {
             written.push_back({name, material});
-            const VN_RGBA &a = material->ambient, &d = material->diffuse, &s = material->specular;
-            const int shading = material->shadingModel;
-            char text[512];
-            snprintf(text, sizeof text,
-                     "newmtl %s\nKa %.4f %.4f %.4f\nKd %.4f %.4f %.4f\nKs %.4f %.4f %.4f\nNs %.4f\nNi %.4f\n"
-                     "illum %d\n\n\n",
-                     name.c_str(), a.red, a.green, a.blue, d.red, d.green, d.blue, s.red, s.green, s.blue,
-                     material->exponent, material->refraction,
-                     shading == VN_SHADING_CONSTANT || shading == VN_SHADING_VERTEX_COLOUR ? 0
-                     : shading == VN_SHADING_LAMBERT                                       ? 1
-                                                                                           : 2);
-            library += text;
+            library += describe(name, *material);
         }
     }
-    if (name == current || (current.empty() && name == "default_white"))
+    if (name == current || (current.empty() && name == usual))
         return;
-    statements += name == "default_white" ? "usemtl\n" : "usemtl " + name + "\n";
+    statements += name == usual ? "usemtl\n" : "usemtl " + name + "\n";
     current = name;
 }
+
+// --- meshes
 
 // A normal stands upright on its surface in the world, too: it goes by the cofactors of the matrix.
 static VN_Vector worldNormal(const __VN_Model *model, const VN_Vector &n)
 {
-    const auto &m = model->gmat;
+    const auto &m = vn_geometryPlace(model);
     const float from[] = {n.x, n.y, n.z};
     double to[3], length = 0;
     for (int k = 0; k < 3; ++k) {
@@ -148,27 +162,63 @@ static VN_Vector worldNormal(const __VN_Model *model, const VN_Vector &n)
     return length > 0 ? VN_Vector{float(to[0] / length), float(to[1] / length), float(to[2] / length)} : n;
 }
 
-void Writer::mesh(const __VN_Model *model, const VN_Mesh *mesh)
+static bool hasTexturePlaces(const VN_Mesh *mesh)
+{
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+            if (mesh->polygons[i].nodes[k].u != 0 || mesh->polygons[i].nodes[k].v != 0)
+                return true;
+
+    return false;
+}
+
+void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
 {
     for (int i = 0; i < mesh->nbVertices; ++i)
         vertex(model, mesh->vertices[i].position);
-    put("# %d vertices\n\n", mesh->nbVertices);
+    count("vertices\n", mesh->nbVertices);
 
-    std::vector<int> normalOf; // of each corner
+    struct Corner {
+        int texture, normal;
+    };
+    std::vector<Corner> corners;
     const VN_Vector *last = nullptr;
-    const int before = normals;
+    const int normalsBefore = nbNormals, texturesBefore = nbTextures;
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
             const VN_Vector &normal = mesh->polygons[i].nodes[k].normal;
             if (!last || last->x != normal.x || last->y != normal.y || last->z != normal.z) {
                 const VN_Vector turned = worldNormal(model, normal);
-                put("vn  %f %f %f\n", turned.x, turned.y, turned.z);
-                ++normals;
+                statements += "vn ";
+                append(statements, {turned.x, turned.y, turned.z});
+                statements += "\n";
+                ++nbNormals;
             }
             last = &normal;
-            normalOf.push_back(normals);
+            corners.push_back({0, nbNormals});
         }
-    put("# %d normales\n\n# 0 texture vertices\n\n\n", normals - before);
+    count("normales\n", nbNormals - normalsBefore);
+
+    // Polygons that meet without a seam have one place in the texture there.
+    const bool textured = hasTexturePlaces(mesh);
+    struct Place {
+        float u, v;
+        int number = 0;
+    };
+    std::vector<Place> lastAt(textured ? mesh->nbVertices : 0);
+    for (int i = 0, corner = 0; textured && i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k, ++corner) {
+            const VN_Node &node = mesh->polygons[i].nodes[k];
+            Place &place = lastAt[node.vertex];
+            if (place.number == 0 || place.u != node.u || place.v != node.v) {
+                place = {node.u, node.v, ++nbTextures};
+                statements += "vt";
+                append(statements, {node.u, node.v});
+                statements += "\n";
+            }
+            corners[corner].texture = place.number;
+        }
+    count("texture vertices\n\n", nbTextures - texturesBefore);
     group(model);
 
     const __VN_Model *owner = model;
@@ -180,52 +230,69 @@ void Writer::mesh(const __VN_Model *model, const VN_Mesh *mesh)
             owner == model && polygon.material > 0 && polygon.material < model->nbMtrl ? polygon.material : 0;
         material(owner ? owner->mtrl[index] : nullptr);
         statements += "f";
-        for (int k = 0; k < polygon.nbNodes; ++k, ++corner)
-            put("%s %d//%d", k % 20 ? "" : " \\\n", polygon.nodes[k].vertex + vertices + 1, normalOf[corner]);
+        for (int k = 0; k < polygon.nbNodes; ++k, ++corner) {
+            continueLine(k);
+            statements += " ";
+            append(statements, polygon.nodes[k].vertex + nbVertices + 1);
+            statements += "/";
+            if (textured)
+                append(statements, corners[corner].texture);
+            statements += "/";
+            append(statements, corners[corner].normal);
+        }
         statements += "\n";
     }
-    put("# %d elements\n\n", mesh->nbPolygons);
-    vertices += mesh->nbVertices;
+    count("elements\n", mesh->nbPolygons);
+    nbVertices += mesh->nbVertices;
 }
 
-void Writer::patch(const __VN_Model *model, const VN_Patch *patch)
+// --- patches and curves
+
+void WavefrontWriter::patch(const __VN_Model *model, const VN_Patch *patch)
 {
     const int rows = patch->uNbPoints, columns = patch->vNbPoints;
     for (int i = 0; i < rows * columns; ++i)
         vertex(model, {patch->points[i].x, patch->points[i].y, patch->points[i].z});
-    put("# %d vertices\n\n", rows * columns);
+    count("vertices\n", rows * columns);
     group(model);
     material(model->nbMtrl ? model->mtrl[0] : nullptr);
     statements += "res 4 4\n";
 
     static const char *const keywords[] = {"", "bzp", "bsp", "cdp"};
     const int step = patch->uType == VN_SPLINETYPE_BEZIER ? 3 : 1;
-    int count = 0;
+    int pieces = 0;
     for (int r = 0; r < (patch->uClosed ? rows : rows - 3); r += step)
-        for (int c = 0; c < (patch->vClosed ? columns : columns - 3); c += step, ++count) {
+        for (int c = 0; c < (patch->vClosed ? columns : columns - 3); c += step, ++pieces) {
             statements += keywords[patch->uType];
-            for (int i = 0; i < 16; ++i)
-                put(" %d", vertices + (r + i / 4) % rows * columns + (c + i % 4) % columns + 1);
+            for (int i = 0; i < 16; ++i) {
+                statements += " ";
+                append(statements, nbVertices + (r + i / 4) % rows * columns + (c + i % 4) % columns + 1);
+            }
             statements += "\n";
         }
-    put("# %d elements\n\n", count);
-    vertices += rows * columns;
+    count("elements\n", pieces);
+    nbVertices += rows * columns;
 }
 
-void Writer::curve(const __VN_Model *model, const VN_Spline *spline)
+void WavefrontWriter::curve(const __VN_Model *model, const VN_Spline *spline)
 {
     for (int i = 0; i < spline->nbKey; ++i)
         vertex(model, spline->keys[i].position);
-    put("# %d vertices\n\n", spline->nbKey);
+    count("vertices\n", spline->nbKey);
     group(model);
     statements += spline->type == VN_SPLINETYPE_CARDINAL ? "cdc" : "l";
-    for (int k = 1; k <= spline->nbKey; ++k)
-        put("%s %d", k % 20 ? "" : " \\\n", k + vertices);
-    for (int k = 1; spline->closed && k <= std::min(3, spline->nbKey); ++k)
-        put(" %d", k + vertices);
+    const int again = spline->closed ? std::min(3, spline->nbKey) : 0;
+    for (int k = 1; k <= spline->nbKey + again; ++k) {
+        if (k <= spline->nbKey)
+            continueLine(k);
+        statements += " ";
+        append(statements, (k - 1) % spline->nbKey + 1 + nbVertices);
+    }
     statements += "\n# 1 element\n\n";
-    vertices += spline->nbKey;
+    nbVertices += spline->nbKey;
 }
+
+// --- models
 
 static bool hasHoles(const VN_Mesh *mesh)
 {
@@ -237,73 +304,117 @@ static bool hasHoles(const VN_Mesh *mesh)
     return false;
 }
 
-void Writer::model(__VN_Model *from)
+// A patch has one basis there, and none for straight lines.
+static bool staysPatch(const VN_Patch *patch)
 {
-    const bool isMesh = from->type == VN_MODELTYPE_MESH, isSpline = from->type == VN_MODELTYPE_SPLINE;
-    if (from->type == VN_MODELTYPE_NULL || from->type == VN_MODELTYPE_JOINT || !from->definition)
-        return;
-    if (from->type == VN_MODELTYPE_PATCH) {
-        const VN_Patch *own = static_cast<VN_Patch *>(from->definition);
-        if (own->uType == own->vType && own->uType != VN_SPLINETYPE_LINEAR)
-            return patch(from, own);
-    }
-    if (isSpline) {
-        VN_Spline *own = static_cast<VN_Spline *>(from->definition);
-        if (own->type == VN_SPLINETYPE_LINEAR || own->type == VN_SPLINETYPE_CARDINAL)
-            return curve(from, own);
-        VN_Spline *lines = VN_splineConvertToLinear(own, 1, 10, 0);
-        if (lines)
-            curve(from, lines);
-        return VN_splineDispose(&lines);
-    }
-
-    VN_Mesh *own = isMesh ? static_cast<VN_Mesh *>(from->definition) : nullptr;
-    if (own && !hasHoles(own))
-        return mesh(from, own);
-    VN_Mesh *made = own ? VN_meshCopy(own) : VN_modelConvertToMesh(from);
-    if (!made) {
-        vn_printMessage(VN_SEVERITY_WARNING, "Skipping object: %s", from->name);
-        return;
-    }
-    if (hasHoles(made))
-        VN_meshTriangulate(made, 0);
-    mesh(from, made);
-    VN_meshDispose(&made);
-}
-
-static bool writeFile(const std::string &name, const std::string &text)
-{
-    NewFile target(name.c_str());
-    if (target.file() && fwrite(text.data(), 1, text.size(), target.file()) == text.size() && target.keep())
+    if (patch->uType == patch->vType && patch->uType != VN_SPLINETYPE_LINEAR)
         return true;
 
-    vn_printMessage(VN_SEVERITY_ERROR, "Cannot create output file : %s.", name.c_str());
+    if (patch->uType == patch->vType)
+        displayStatusWarning("Converting patch linear to mesh.");
+    else
+        vn_printMessage(VN_SEVERITY_WARNING, "Converting patch to mesh. %s.",
+                        "Upoint and Vpoint are different.");
+    VN_pause(1);
     return false;
+}
+
+bool vn_hasSurfaceOrCurve(const __VN_Model *model)
+{
+    return model->definition && model->type != VN_MODELTYPE_NULL && model->type != VN_MODELTYPE_JOINT;
+}
+
+bool WavefrontWriter::add(__VN_Model *model, const WavefrontOptions &options)
+{
+    void *const shown = model->definition;
+    if (shown && model->type == VN_MODELTYPE_PATCH && !options.patchesAsMeshes &&
+        staysPatch(static_cast<VN_Patch *>(shown))) {
+        patch(model, static_cast<VN_Patch *>(shown));
+        return true;
+    }
+    if (shown && model->type == VN_MODELTYPE_SPLINE) {
+        VN_Spline *const own = static_cast<VN_Spline *>(shown);
+        const bool bends = own->type == VN_SPLINETYPE_BEZIER || own->type == VN_SPLINETYPE_BSPLINE;
+        VN_Spline *lines =
+            bends && !options.curvesAsTheyAre ? VN_splineConvertToLinear(own, 1, 10, 0) : nullptr;
+        if (own->nbKey > 0)
+            curve(model, lines ? lines : own);
+        VN_splineDispose(&lines);
+        return own->nbKey > 0;
+    }
+
+    VN_Mesh *const own =
+        shown && model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(shown) : nullptr;
+    if (own && !hasHoles(own)) {
+        mesh(model, own);
+        return true;
+    }
+    VN_Mesh *made = own ? VN_meshCopy(own) : VN_modelConvertToMesh(model);
+    if (made && hasHoles(made))
+        VN_meshTriangulate(made, 0);
+    const bool whole = made && !hasHoles(made);
+    if (whole) {
+        mesh(model, made);
+    } else {
+        vn_printMessage(VN_SEVERITY_WARNING, "Skipping object: %s", model->name);
+        VN_pause(1);
+    }
+    VN_meshDispose(&made);
+
+    return whole;
+}
+
+// --- files
+
+static bool cannotCreate(const std::string &file)
+{
+    vn_printMessage(VN_SEVERITY_ERROR, "Cannot create output file : %s.", file.c_str());
+    return false;
+}
+
+static bool write(NewFile &file, const std::string &text)
+{
+    return file.file() && fwrite(text.data(), 1, text.size(), file.file()) == text.size() && file.keep();
+}
+
+bool WavefrontWriter::open(const std::string &to)
+{
+    path = vn_withoutModelSuffix(to, VN_MODEL_FILE_WAVEFRONT);
+    file = std::make_unique<NewFile>((path + ".obj").c_str());
+    if (file->file())
+        return true;
+
+    file.reset();
+    return cannotCreate(path + ".obj");
+}
+
+bool WavefrontWriter::close()
+{
+    char date[32];
+    const time_t now = time(nullptr);
+    std::string text =
+        "# Wavefront object\n# " + std::string(ctime_r(&now, date), 24) + " \n\no " + asWord(name.c_str()) + "\n\n";
+
+    const std::string materials = path + ".mtl";
+    const bool complete = library.empty() || [&] {
+        NewFile target(materials.c_str());
+        return write(target, library) || cannotCreate(materials);
+    }();
+    if (complete && !library.empty())
+        text += "mtllib " + std::string(VN_shortName(materials.c_str())) + "\n\n";
+
+    return (write(*file, text + statements) || cannotCreate(path + ".obj")) && complete;
 }
 
 int vn_objectWriteWavefront(__VN_Model *root, const char *path)
 {
-    Writer writer(root);
-    std::vector<__VN_Model *> waiting = {root};
-    while (!waiting.empty()) {
-        __VN_Model *model = waiting.back();
-        waiting.pop_back();
-        writer.model(model);
-        const size_t first = waiting.size();
-        for (__VN_Model *son = model->son; son; son = son->brother)
-            waiting.insert(waiting.begin() + first, son);
-    }
+    WavefrontWriter writer(root->name, root);
+    if (!writer.open(path))
+        return 0;
 
-    char date[32];
-    const time_t now = time(nullptr);
-    const std::string base = path;
-    std::string text =
-        "# Wavefront object\n# " + std::string(ctime_r(&now, date), 24) + " \n\no " + root->name + "\n\n";
-    if (!writer.library.empty()) {
-        if (!writeFile(base + ".mtl", writer.library))
-            return 0;
-        text += "mtllib " + std::string(VN_shortName(path)) + ".mtl\n\n";
-    }
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model == root ? nullptr : model))
+        if (vn_hasSurfaceOrCurve(model))
+            writer.add(model, {});
 
-    return writeFile(base + ".obj", text + writer.statements);
+    return writer.close();
 }

@@ -47,5 +47,3 @@ class Words
 
     std::string_view rest;
 };
-
-bool readText(const std::string &path, std::string *text); // false: errno says why
