@@ -8,6 +8,7 @@
 #include "host/job.h"
 #include "host/places.h"
 #include "sceneapi/sceneapi.h"
+#include "sceneapi/updatelist.h"
 
 namespace fs = std::filesystem;
 

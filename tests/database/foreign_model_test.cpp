@@ -142,6 +142,54 @@ TEST_F(ForeignModels, AreWrittenAsTheyStandInTheWorld)
     EXPECT_EQ(0, vn_objectWriteWavefront(model, (folder + "/nowhere/written").c_str()));
 }
 
+TEST_F(ForeignModels, KeepTheirPlacesInTexturesAndNamesWithBlanks)
+{
+    write("my paint.mtl", "newmtl red\nKd 1 0 0\n");
+    ASSERT_TRUE(read("mtllib my paint.mtl\n" + corners +
+                     "vt 0 0\nvt 1 0\nvt 1 0.5\nvt 0.25 1\nusemtl red\nf 1/1 2/2 3/3 4/4\nf 2/2 5/1 6/4 3/2\n"));
+    ASSERT_EQ(1, model->nbMtrl);
+    strcpy(model->mtrl[0]->name, "light red");
+    VN_modelChangeName(model, "a sign");
+    ASSERT_EQ(1, vn_objectWriteWavefront(model, (folder + "/the sign.OBJ").c_str()));
+    ASSERT_TRUE(std::filesystem::exists(folder + "/the sign.OBJ"));
+
+    vn_foreignModelDispose(&model);
+    model = vn_objectReadWavefront((folder + "/the sign").c_str(), 0);
+    ASSERT_TRUE(model);
+    EXPECT_STREQ("a_sign", model->name);
+    ASSERT_EQ(1, model->nbMtrl);
+    EXPECT_STREQ("light_red", model->mtrl[0]->name);
+    const float places[2][4][2] = {{{0, 0}, {1, 0}, {1, 0.5}, {0.25, 1}}, {{1, 0}, {0, 0}, {0.25, 1}, {1, 0}}};
+    for (int i = 0; i < 2; ++i)
+        for (int k = 0; k < 4; ++k) {
+            const VN_Node &node = mesh(model)->polygons[i].nodes[k];
+            EXPECT_EQ(places[i][k][0], node.u);
+            EXPECT_EQ(places[i][k][1], node.v);
+        }
+}
+
+// The lattice of a father bends its children where the father is.
+TEST_F(ForeignModels, AreWrittenWhereTheirDeformersPutThem)
+{
+    ASSERT_TRUE(read(corners + "g a both\nf 1 2 3 4\ng b both\nf 2 5 6 3\n"));
+    __VN_Model *bent = model->son;
+    bent->latdep = model;
+    bent->gmat[3][0] = 100;
+    model->gmat[3][0] = 10;
+    ASSERT_EQ(1, vn_objectWriteWavefront(model, (folder + "/bent").c_str()));
+    ASSERT_EQ(1, vn_writeVertigoModel(bent, mesh(bent), (folder + "/bent").c_str()));
+    bent->latdep = bent;
+
+    VN_Mesh *back = vn_readVertigoModel((folder + "/bent").c_str());
+    ASSERT_TRUE(back);
+    EXPECT_EQ(10, back->vertices[0].position.x);
+    VN_meshDispose(&back);
+    vn_foreignModelDispose(&model);
+    model = vn_objectReadWavefront((folder + "/bent").c_str(), 0);
+    ASSERT_TRUE(model && model->son);
+    EXPECT_EQ(10, mesh(model->son)->vertices[0].position.x);
+}
+
 TEST_F(ForeignModels, OfVertigoKeepTheirHoles)
 {
     write("frame.pol",

@@ -5,6 +5,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/wavefront_writer.h"
+#include "core/database/listnode.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
@@ -32,12 +33,39 @@ __VN_Model *vn_foreignModelRead(const char *path, VN_ModelFile kind)
     return nullptr;
 }
 
+// Elements have files of their name: without folders, and without the characters that file names can't have.
+static std::string elementName(const char *name, const char *otherwise)
+{
+    char *safe = VN_dbnameCheckValidity(stringCopy(VN_shortName(name)), 0);
+    const std::string result = safe ? safe : otherwise;
+    free(safe);
+
+    return result;
+}
+
+static void prepareNames(__VN_Model *root)
+{
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
+        VN_modelChangeName(model, elementName(model->name, "obj").c_str());
+        for (int i = 0; i < model->nbMtrl; ++i) {
+            char(&name)[sizeof model->mtrl[i]->name] = model->mtrl[i]->name;
+            name[elementName(name, "material").copy(name, sizeof name - 1)] = 0;
+        }
+    }
+}
+
 __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select)
 {
+    // They keep their names, where new objects of the scene get a number.
+    prepareNames(root);
+    const int32_t numbersNames = std::exchange(VN_uniqueNameFlag, 0);
     VN_modelUpdateSonState(nullptr, root, 1);
     __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, select);
     if (node)
         VN_dbConvertModelMatTxt2DB(root, 0, 1);
+    VN_uniqueNameFlag = numbersNames;
+    if (node && vn_currentDict())
+        VN_dbCheckDuplicateNames(vn_currentDict()); // those that are taken get one, too
 
     return node;
 }

@@ -379,13 +379,13 @@ static bool write(NewFile &file, const std::string &text)
 
 bool WavefrontWriter::open(const std::string &to)
 {
-    path = vn_withoutModelSuffix(to, VN_MODEL_FILE_WAVEFRONT);
-    file = std::make_unique<NewFile>((path + ".obj").c_str());
+    path = vn_withModelSuffix(to, VN_MODEL_FILE_WAVEFRONT);
+    file = std::make_unique<NewFile>(path.c_str());
     if (file->file())
         return true;
 
     file.reset();
-    return cannotCreate(path + ".obj");
+    return cannotCreate(path);
 }
 
 bool WavefrontWriter::close()
@@ -395,7 +395,7 @@ bool WavefrontWriter::close()
     std::string text =
         "# Wavefront object\n# " + std::string(ctime_r(&now, date), 24) + " \n\no " + asWord(name.c_str()) + "\n\n";
 
-    const std::string materials = path + ".mtl";
+    const std::string materials = vn_withoutModelSuffix(path, VN_MODEL_FILE_WAVEFRONT) + ".mtl";
     const bool complete = library.empty() || [&] {
         NewFile target(materials.c_str());
         return write(target, library) || cannotCreate(materials);
@@ -403,7 +403,7 @@ bool WavefrontWriter::close()
     if (complete && !library.empty())
         text += "mtllib " + std::string(VN_shortName(materials.c_str())) + "\n\n";
 
-    return (write(*file, text + statements) || cannotCreate(path + ".obj")) && complete;
+    return (write(*file, text + statements) || cannotCreate(path)) && complete;
 }
 
 int vn_objectWriteWavefront(__VN_Model *root, const char *path)

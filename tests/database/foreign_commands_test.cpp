@@ -1,0 +1,139 @@
+#include <filesystem>
+#include <fstream>
+
+#include "core/database/foreign_model.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/spline.h"
+#include "core/matter/material.h"
+#include "core/model/transform.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+#include "tests/database/current_scene.h"
+#include "tests/dialog_user.h"
+
+namespace fs = std::filesystem;
+
+namespace
+{
+enum Browser { OK = 1, CANCEL, NAME = 4, NAMES = 6 };
+
+// A user in an empty scene, and a folder for files, where browsers begin
+class ForeignModelCommands : public CurrentScene
+{
+  protected:
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        char name[] = "/tmp/foreign_commands_XXXXXX";
+        folder = mkdtemp(name);
+        VN_strSet(&VN_cwd, folder.c_str());
+        VN_pauseFactor = 0;
+        user.begin();
+    }
+    void TearDown() override
+    {
+        user.end();
+        VN_pauseFactor = 1;
+        VN_strSet(&VN_cwd, nullptr);
+        fs::remove_all(folder);
+        CurrentScene::TearDown();
+    }
+
+    void write(const char *name, const std::string &text) const { std::ofstream(folder / name) << text; }
+    std::string read(const char *name) const
+    {
+        std::ifstream file(folder / name);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    // The names of the scene's models; selected ones in brackets
+    std::string shown() const
+    {
+        std::string text;
+        for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(list, &node);)
+            if (const __VN_Model *model = vn_grafnodeModel(node))
+                text += (node->selected ? "[" : " ") + std::string(model->name) + (node->selected ? "]" : " ");
+        return text;
+    }
+
+    // One that is written as a line
+    __VN_Model *line(const char *name, __VN_Model *father = nullptr)
+    {
+        VN_Spline *spline = VN_splineAllocate();
+        spline->nbKey = 2;
+        spline->keys = VN_splineKeyAllocate(2);
+        spline->keys[1].position = {1, 0, 0};
+        VN_splineUpdateMatrix(spline);
+        __VN_Model *model = newModel(name, father);
+        VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
+        return model;
+    }
+
+    void show(__VN_Model *root)
+    {
+        vn_sceneTakeModel(root, 0);
+    }
+
+    DialogUser user;
+    fs::path folder;
+};
+
+const std::string square = "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\n";
+} // namespace
+
+TEST_F(ForeignModelCommands, ImportAWavefrontFileThatIsBrowsedFor)
+{
+    enum { BROWSE = 1, FILE_NAME, ACCEPT = 4 };
+    write("paint.mtl", "newmtl red\nKd 1 0 0\n");
+    write("sign.OBJ", "mtllib paint.mtl\no sign\n" + square + "usemtl red\nf 1 2 3 4\n");
+    show(line("before"));
+
+    user.dialogs = {{{BROWSE}}, {DialogUser::typed(NAME, "sign"), {OK}}, {{ACCEPT}}};
+    vn_dialogModelReadWavefront();
+    EXPECT_EQ("[sign] before ", shown());
+    EXPECT_EQ("red", names(VN_CHAP_MATERIALS));
+    user.dialogs = {{DialogUser::typed(FILE_NAME, (folder / "sign.OBJ").string()), {ACCEPT}}};
+    vn_dialogModelReadWavefront();
+    EXPECT_EQ("[sign_1] sign  before ", shown()) << "a name that is taken gets a number";
+    EXPECT_STREQ("Done.", VN_currentMsg);
+}
+
+TEST_F(ForeignModelCommands, ImportAllPolygonFilesThatAreMarked)
+{
+    for (const char *name : {"a.pol", "b.pol"})
+        write(name, "vertices (0 0 0) (1 0 0) (0 1 0) face 1 2 3");
+    user.dialogs = {{{NAMES, 2}, {NAMES, 3}, {OK}}};
+    vn_dialogModelReadVertigo();
+    EXPECT_EQ("[b]", shown());
+}
+
+TEST_F(ForeignModelCommands, ExportAFileForEachHierarchy)
+{
+    __VN_Model *car = line("car"), *lamp = line("lamp");
+    line("wheel", car);
+    line("unselected", lamp);
+    show(car);
+    show(lamp);
+    for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(list, &node);)
+        if (strcmp(vn_grafnodeModel(node)->name, "unselected") != 0)
+            node->selected = VN_SELECTED_NODE;
+
+    user.dialogs = {{{1}}, {{OK}}, {DialogUser::typed(NAME, "auto"), {OK}}};
+    vn_dialogModelWriteWavefront();
+    EXPECT_STREQ("Done.", VN_currentMsg);
+    const std::string first = read("lamp.obj"), second = read("auto.obj");
+    EXPECT_NE(std::string::npos, first.find("\nl 1 2\n")) << first;
+    EXPECT_EQ(std::string::npos, first.find("unselected"));
+    EXPECT_NE(std::string::npos, second.find("\ng wheel\nl 3 4\n")) << second;
+
+    // Who cancels keeps what is written so far.
+    fs::remove(folder / "lamp.obj");
+    user.dialogs = {{{1}}, {{OK}}, {{CANCEL}}};
+    vn_dialogModelWriteWavefront();
+    EXPECT_EQ(first.substr(first.find("\no ")), read("lamp.obj").substr(first.find("\no ")));
+
+    VN_graflistUnselectAll(list);
+    user.dialogs = {{{1}}};
+    vn_dialogModelWriteWavefront();
+    EXPECT_STREQ("No object converted.", VN_currentMsg);
+}
