@@ -68,8 +68,8 @@ static void moveToFrame(const QLN_Scene &scene, const Job &job)
 void exportModels(const Job &job)
 {
     const std::string &file = job.convertTo;
-    if (!QLN_isModelFile(file.c_str()))
-        throw Failure("Models are written into .obj files, not " + file + ".", true);
+    if (!QLN_sceneExportTakes(file.c_str()))
+        throw Failure("Scenes are written into .obj files, not " + file + ".", true);
     const std::string name = findScene(job.convertFrom, job.convertScene);
     const int opened = openDatabase(job.convertFrom, false);
 

@@ -21,6 +21,11 @@ int QLN_isModelFile(const char *file)
     return file && vn_modelFileKind(file) != VN_MODEL_FILE_NONE;
 }
 
+int QLN_sceneExportTakes(const char *file)
+{
+    return file && vn_modelFileKind(file) == VN_MODEL_FILE_WAVEFRONT;
+}
+
 int QLN_modelImport(const QLN_Scene *scene, const char *file, QLN_Elem *root)
 {
     if (!scene || !file || !root)
@@ -69,8 +74,7 @@ int QLN_sceneExport(const QLN_Scene *scene, const char *file)
 
     return qln_inScene(scene, [&] {
         const std::string name = std::filesystem::path(file).stem();
-        const bool done =
-            vn_modelFileKind(file) == VN_MODEL_FILE_WAVEFRONT && vn_sceneWriteWavefront(name.c_str(), file);
+        const bool done = QLN_sceneExportTakes(file) && vn_sceneWriteWavefront(name.c_str(), file);
         return done ? 0 : VN_error(VN_ERR_WRITE_ELEMENT, "QLN_sceneExport()", file);
     });
 }

@@ -6,7 +6,8 @@ struct QLN_Scene;
 // Models in files of other programs, known by their suffix in small letters or capitals: .obj (Wavefront), .pol
 // (Vertigo), .mov (Movie.BYU).
 
-int QLN_isModelFile(const char *file); // 1 by its name
+int QLN_isModelFile(const char *file);      // 1 by its name
+int QLN_sceneExportTakes(const char *file); // 1 such a file can have a whole scene: .obj
 
 // Into the scene, with their materials; `root` becomes the handle of the hierarchy's root. 48: nothing could be read
 int QLN_modelImport(const QLN_Scene *scene, const char *file, QLN_Elem *root);

@@ -71,7 +71,7 @@ TEST(HostProgram, ConvertsPictures)
     std::filesystem::remove_all(folder);
 }
 
-TEST(HostProgram, MakesScenesOfModels)
+TEST(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
 {
     std::string folder = "/tmp/lumahost_test_XXXXXX";
     ASSERT_TRUE(mkdtemp(folder.data()));
@@ -82,5 +82,11 @@ TEST(HostProgram, MakesScenesOfModels)
     EXPECT_EQ(lumahost("--frames 1 --size 40x30 --output " + folder + "/shot " + database + " flag").status, 0);
     EXPECT_TRUE(std::filesystem::exists(folder + "/shot.0001.png"));
     EXPECT_EQ(lumahost("--convert " + folder + "/none.obj " + database).status, 1);
+
+    ASSERT_EQ(lumahost("--convert " + database + " flag " + folder + "/BACK.OBJ").status, 0);
+    std::ifstream back(folder + "/BACK.OBJ");
+    const std::string text(std::istreambuf_iterator<char>(back), {});
+    EXPECT_NE(std::string::npos, text.find("\nv 1.000000 1.000000 0.000000\n")) << text;
+    EXPECT_EQ(lumahost("--convert " + database + " flag " + folder + "/back.mov").status, 2);
     std::filesystem::remove_all(folder);
 }

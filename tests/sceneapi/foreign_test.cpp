@@ -9,6 +9,7 @@
 #include "sceneapi/foreign.h"
 #include "sceneapi/mesh.h"
 #include "sceneapi/model.h"
+#include "sceneapi/scene.h"
 #include "sceneapi/types.h"
 #include "tests/sceneapi/scenes.h"
 
@@ -22,15 +23,18 @@ TEST_F(Scenes, TakeModelsOfOtherPrograms)
            "g wall\nf 1 2 3 4\ng roof\nf 4 3 2\n";
 
     // Written and read once more, it is the same.
+    int models = 0;
     for (const char *name : {"/house.obj", "/again.obj"}) {
         QLN_Elem root, parts[2];
-        int count = 0, polygons = 0;
+        int materials = 0, count = 0, polygons = 0;
         ASSERT_EQ(0, QLN_modelImport(&other, (folder + name).c_str(), &root)) << said();
         ASSERT_EQ(0, QLN_modelGetNbChildren(&other, &root, &count));
         ASSERT_EQ(2, count);
         ASSERT_EQ(0, QLN_modelGetChildren(&other, &root, 2, parts));
         EXPECT_EQ(0, QLN_meshGetNbPolygons(&other, &parts[1], &polygons));
         EXPECT_EQ(1, polygons);
+        ASSERT_EQ(0, QLN_sceneGetNbMaterials(&other, &materials));
+        EXPECT_EQ(++models, materials) << "the parts have it in common";
         ASSERT_EQ(0, QLN_modelExport(&other, &root, (folder + "/again.obj").c_str())) << said();
         ASSERT_EQ(0, QLN_modelExport(&other, &parts[0], (folder + "/wall.pol").c_str())) << said();
     }
@@ -40,6 +44,13 @@ TEST_F(Scenes, TakeModelsOfOtherPrograms)
     ASSERT_EQ(0, QLN_modelImport(&other, (folder + "/wall.pol").c_str(), &wall)) << said();
     EXPECT_EQ(0, QLN_meshGetNbVertices(&other, &wall, &vertices));
     EXPECT_EQ(4, vertices);
+
+    // All models go into one file, with the hierarchies that they have.
+    QLN_Elem all;
+    ASSERT_EQ(0, QLN_sceneExport(&other, (folder + "/ALL.OBJ").c_str())) << said();
+    ASSERT_EQ(0, QLN_modelImport(&other, (folder + "/ALL.OBJ").c_str(), &all)) << said();
+    EXPECT_EQ(0, QLN_modelGetNbChildren(&other, &all, &models));
+    EXPECT_EQ(3, models);
 
     EXPECT_EQ(VN_ERR_READ_ELEMENT, QLN_modelImport(&other, (folder + "/nothing.obj").c_str(), &wall));
     EXPECT_EQ(VN_ERR_WRITE_ELEMENT, QLN_modelExport(&other, &wall, (folder + "/wall.mov").c_str()));

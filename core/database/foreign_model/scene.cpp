@@ -1,5 +1,7 @@
 #include <stdlib.h>
 
+#include <string>
+#include <unordered_map>
 #include <utility>
 
 #include "core/database/elemdict.h"
@@ -54,6 +56,26 @@ static void prepareNames(__VN_Model *root)
     }
 }
 
+static void disposeMaterial(__VN_Material *material)
+{
+    __VN_Material *const record = material;
+    VN_materialDispose(nullptr, &material);
+    free(record);
+}
+
+// In a file, models have a material in common; what was read of it has one for each. In a scene elements count who
+// uses it.
+static void shareMaterials(__VN_Model *root)
+{
+    std::unordered_map<std::string, __VN_Material *> known;
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+        for (int i = 0; i < model->nbMtrl; ++i) {
+            __VN_Material *&own = model->mtrl[i], *const first = known.try_emplace(own->name, own).first->second;
+            if (first != own)
+                disposeMaterial(std::exchange(own, first));
+        }
+}
+
 __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select)
 {
     // They keep their names, where new objects of the scene get a number.
@@ -61,8 +83,10 @@ __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select)
     const int32_t numbersNames = std::exchange(VN_uniqueNameFlag, 0);
     VN_modelUpdateSonState(nullptr, root, 1);
     __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, select);
-    if (node)
-        VN_dbConvertModelMatTxt2DB(root, 0, 1);
+    if (node) {
+        shareMaterials(root);
+        VN_dbConvertModelMatTxt2DB(root, 1, 1);
+    }
     VN_uniqueNameFlag = numbersNames;
     if (node && vn_currentDict())
         VN_dbCheckDuplicateNames(vn_currentDict()); // those that are taken get one, too
@@ -74,11 +98,8 @@ __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select)
 static void disposeMaterials(__VN_Model *model)
 {
     __VN_Material **materials = std::exchange(model->mtrl, nullptr);
-    for (int i = std::exchange(model->nbMtrl, 0); i-- > 0;) {
-        __VN_Material *material = materials[i];
-        VN_materialDispose(nullptr, &materials[i]);
-        free(material);
-    }
+    for (int i = std::exchange(model->nbMtrl, 0); i-- > 0;)
+        disposeMaterial(materials[i]);
     free(materials);
     for (__VN_Model *son = model->son; son; son = son->brother)
         disposeMaterials(son);
