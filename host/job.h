@@ -18,7 +18,7 @@ struct Job {
     bool alsoPic = false;
     std::string saveAs; // a project file
     bool help = false;
-    bool converts = false;      // and renders nothing
+    bool converts = false; // and renders nothing
     std::string convertFrom, convertTo;
     std::string convertScene; // of the database `convertFrom`, into a model file
 };

@@ -75,7 +75,8 @@ void exportModels(const Job &job)
 
     QLN_Scene scene;
     check(QLN_sceneCreate(&scene), "There is no room for a scene.");
-    check(QLN_sceneLoad(&opened, name.c_str(), &scene), "The scene " + job.convertScene + " can't be loaded.");
+    check(QLN_sceneLoad(&opened, name.c_str(), &scene),
+          "The scene " + job.convertScene + " can't be loaded.");
     moveToFrame(scene, job);
     check(QLN_sceneExport(&scene, file.c_str()), "The models can't be written to " + file + ".");
     printf("The models of %s are in %s\n", job.convertScene.c_str(), file.c_str());

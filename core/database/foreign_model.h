@@ -42,7 +42,8 @@ int vn_writeVertigoModel(__VN_Model *model, VN_Mesh *mesh, const char *path);
 // all others. verbose: tells the counts
 __VN_Model *vn_movieToVantor(const char *path, int verbose);
 
-void vn_foreignModelDispose(__VN_Model **root); // one that no scene has taken, with its materials; null allowed
+void vn_foreignModelDispose(
+    __VN_Model **root); // one that no scene has taken, with its materials; null allowed
 
 // with its materials, perhaps selected; null: it stays the caller's
 __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select);

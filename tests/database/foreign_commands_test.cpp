@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 
@@ -33,6 +34,9 @@ class ForeignModelCommands : public CurrentScene
     void TearDown() override
     {
         user.end();
+        for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(list, &node);)
+            if (node->type == VN_GRAF_MODEL && !std::count(models.begin(), models.end(), node->data))
+                models.push_back(vn_grafnodeModel(node));
         VN_pauseFactor = 1;
         VN_strSet(&VN_cwd, nullptr);
         fs::remove_all(folder);
@@ -52,7 +56,8 @@ class ForeignModelCommands : public CurrentScene
         std::string text;
         for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(list, &node);)
             if (const __VN_Model *model = vn_grafnodeModel(node))
-                text += (node->selected ? "[" : " ") + std::string(model->name) + (node->selected ? "]" : " ");
+                text +=
+                    (node->selected ? "[" : " ") + std::string(model->name) + (node->selected ? "]" : " ");
         return text;
     }
 
@@ -69,10 +74,7 @@ class ForeignModelCommands : public CurrentScene
         return model;
     }
 
-    void show(__VN_Model *root)
-    {
-        vn_sceneTakeModel(root, 0);
-    }
+    void show(__VN_Model *root) { vn_sceneTakeModel(root, 0); }
 
     DialogUser user;
     fs::path folder;

@@ -145,8 +145,9 @@ TEST_F(ForeignModels, AreWrittenAsTheyStandInTheWorld)
 TEST_F(ForeignModels, KeepTheirPlacesInTexturesAndNamesWithBlanks)
 {
     write("my paint.mtl", "newmtl red\nKd 1 0 0\n");
-    ASSERT_TRUE(read("mtllib my paint.mtl\n" + corners +
-                     "vt 0 0\nvt 1 0\nvt 1 0.5\nvt 0.25 1\nusemtl red\nf 1/1 2/2 3/3 4/4\nf 2/2 5/1 6/4 3/2\n"));
+    ASSERT_TRUE(
+        read("mtllib my paint.mtl\n" + corners +
+             "vt 0 0\nvt 1 0\nvt 1 0.5\nvt 0.25 1\nusemtl red\nf 1/1 2/2 3/3 4/4\nf 2/2 5/1 6/4 3/2\n"));
     ASSERT_EQ(1, model->nbMtrl);
     strcpy(model->mtrl[0]->name, "light red");
     VN_modelChangeName(model, "a sign");
@@ -159,7 +160,8 @@ TEST_F(ForeignModels, KeepTheirPlacesInTexturesAndNamesWithBlanks)
     EXPECT_STREQ("a_sign", model->name);
     ASSERT_EQ(1, model->nbMtrl);
     EXPECT_STREQ("light_red", model->mtrl[0]->name);
-    const float places[2][4][2] = {{{0, 0}, {1, 0}, {1, 0.5}, {0.25, 1}}, {{1, 0}, {0, 0}, {0.25, 1}, {1, 0}}};
+    const float places[2][4][2] = {{{0, 0}, {1, 0}, {1, 0.5}, {0.25, 1}},
+                                   {{1, 0}, {0, 0}, {0.25, 1}, {1, 0}}};
     for (int i = 0; i < 2; ++i)
         for (int k = 0; k < 4; ++k) {
             const VN_Node &node = mesh(model)->polygons[i].nodes[k];

@@ -79,7 +79,8 @@ TEST(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
 
     const std::string database = folder + "/db";
     ASSERT_EQ(lumahost("--convert " + folder + "/flag.obj " + database).status, 0);
-    EXPECT_EQ(lumahost("--frames 1 --size 40x30 --output " + folder + "/shot " + database + " flag").status, 0);
+    EXPECT_EQ(lumahost("--frames 1 --size 40x30 --output " + folder + "/shot " + database + " flag").status,
+              0);
     EXPECT_TRUE(std::filesystem::exists(folder + "/shot.0001.png"));
     EXPECT_EQ(lumahost("--convert " + folder + "/none.obj " + database).status, 1);
 

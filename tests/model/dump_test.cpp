@@ -27,7 +27,8 @@ static std::string textOf(Dump dump)
 
 TEST(ModelDump, HasABlockForEachModelBelow)
 {
-    __VN_Model *root = VN_modelAllocate("root"), *son = VN_modelGetNode(VN_meshAllocate(), VN_MODELTYPE_MESH, "son");
+    __VN_Model *root = VN_modelAllocate("root"),
+               *son = VN_modelGetNode(VN_meshAllocate(), VN_MODELTYPE_MESH, "son");
     VN_modelCreateParentship(root, son);
     VN_modelCreateParentship(son, VN_modelAllocate("below"));
     VN_modelCreateParentship(root, VN_modelAllocate("last"));
@@ -35,10 +36,11 @@ TEST(ModelDump, HasABlockForEachModelBelow)
     son->mrot[3][1] = 7;
 
     const std::string text = textOf([=](FILE *file) { VN_modelDump(file, root); });
-    const std::regex order("^\nDUMP MODEL\n\naddress     : 0x[^]*name        : \"root\"\n[^]*\"son\"\ntype        : 4\n"
-                           "nbdef       : 1\n[^]*\nmrot        : \\|1.0[^]*\n              \\|0.000000 7.0[^]*\n"
-                           "trans       : \\(1.000000 2.000000 3.000000\\)\n[^]*data\\[ 0 \\]    : 0x[^0][^]*"
-                           "\"below\"[^]*\"last\"[^]*\n\n$");
+    const std::regex order(
+        "^\nDUMP MODEL\n\naddress     : 0x[^]*name        : \"root\"\n[^]*\"son\"\ntype        : 4\n"
+        "nbdef       : 1\n[^]*\nmrot        : \\|1.0[^]*\n              \\|0.000000 7.0[^]*\n"
+        "trans       : \\(1.000000 2.000000 3.000000\\)\n[^]*data\\[ 0 \\]    : 0x[^0][^]*"
+        "\"below\"[^]*\"last\"[^]*\n\n$");
     EXPECT_TRUE(std::regex_search(text, order)) << text;
     VN_modelDispose(&root, 0);
 }
@@ -53,8 +55,9 @@ TEST(ModelDump, CountsTheTexturesOfMaterials)
     model->mtrl = materials;
     model->nbMtrl = 1;
     const std::string text = textOf([=](FILE *file) { VN_modelDumpTextures(file, model, "before"); });
-    EXPECT_TRUE(std::regex_search(text, std::regex("^DUMP textures...\nbefore\nmdl = 0x[^]*mdl.mtrl\\[0\\].nbTxt = 2\n"
-                                                   "[^]*txt\\[0\\] = 0x[^]*txt\\[1\\] = 0x[^]*mdl.nbTxt = 0\n\n$")))
+    EXPECT_TRUE(std::regex_search(
+        text, std::regex("^DUMP textures...\nbefore\nmdl = 0x[^]*mdl.mtrl\\[0\\].nbTxt = 2\n"
+                         "[^]*txt\\[0\\] = 0x[^]*txt\\[1\\] = 0x[^]*mdl.nbTxt = 0\n\n$")))
         << text;
     model->mtrl = nullptr;
     model->nbMtrl = 0;

@@ -114,9 +114,9 @@ void vn_dialogModelReadMovie()
 // The selected models, in the order of the scene. What is selected beside them is told.
 static std::vector<__VN_GrafNode *> selectedModels()
 {
-    static const char *const names[] = {"Null objects",    "Splines",    "",          "",
-                                        "Cameras",         "Camera interest", "Spotlights", "Spotlight",
-                                        "Light bulbs",     "Fcurves",    "Scanner"};
+    static const char *const names[] = {"Null objects", "Splines",         "",           "",
+                                        "Cameras",      "Camera interest", "Spotlights", "Spotlight",
+                                        "Light bulbs",  "Fcurves",         "Scanner"};
 
     std::vector<__VN_GrafNode *> models;
     for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(vn_currentGrafList(), &node);) {

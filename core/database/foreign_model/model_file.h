@@ -7,7 +7,8 @@
 // The names of model files, and their texts.
 
 std::string vn_withoutModelSuffix(const std::string &path, VN_ModelFile kind);
-std::string vn_withModelSuffix(const std::string &path, VN_ModelFile kind); // once, in small letters unless it has one
+std::string vn_withModelSuffix(const std::string &path,
+                               VN_ModelFile kind); // once, in small letters unless it has one
 
 // The file that is there of that name, with or without suffix. False: there is none, and errno says why
 bool vn_readModelFile(const std::string &path, VN_ModelFile kind, std::string *text);

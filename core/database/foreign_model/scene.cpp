@@ -70,7 +70,8 @@ static void shareMaterials(__VN_Model *root)
     std::unordered_map<std::string, __VN_Material *> known;
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
         for (int i = 0; i < model->nbMtrl; ++i) {
-            __VN_Material *&own = model->mtrl[i], *const first = known.try_emplace(own->name, own).first->second;
+            __VN_Material *&own = model->mtrl[i], *const first =
+                                                      known.try_emplace(own->name, own).first->second;
             if (first != own)
                 disposeMaterial(std::exchange(own, first));
         }

@@ -83,7 +83,7 @@ class Reader
   private:
     std::string_view nextLine();
     bool statement(std::string_view keyword, std::string_view text);
-    std::vector<WavefrontCorner> corners(std::string_view text);
+    void corners(std::string_view text); // into `list`
     int index(std::string_view digits, size_t count, bool *number) const;
     WavefrontElement &element(WavefrontKind kind, bool alone);
     void recordGroups();
@@ -93,9 +93,10 @@ class Reader
     void points(std::string_view text);
     void useMaterial(std::string_view name);
     void useLibraries(std::string_view names);
-    bool known(const std::vector<WavefrontCorner> &list, const char *what) const;
+    bool known(const char *what) const;
 
     std::string_view rest;
+    std::vector<WavefrontCorner> list; // corners of the statement
     const std::string folder;
     WavefrontFile &file;
     int lineNumber = 0;
@@ -110,7 +111,8 @@ class Reader
 
 std::string_view Reader::nextLine()
 {
-    const size_t end = std::min(rest.size(), rest.find_first_of("\n\f"));
+    size_t end = std::min(rest.size(), rest.find('\n'));
+    end = std::min(end, rest.substr(0, end).find('\f'));
     std::string_view line = rest.substr(0, end);
     rest.remove_prefix(std::min(rest.size(), end + 1));
     ++lineNumber;
@@ -133,9 +135,9 @@ int Reader::index(std::string_view digits, size_t count, bool *number) const
 
 // vertex, vertex/texture, vertex/texture/normal or vertex//normal, with blanks between; a backslash goes on in the next
 // line.
-std::vector<WavefrontCorner> Reader::corners(std::string_view text)
+void Reader::corners(std::string_view text)
 {
-    std::vector<WavefrontCorner> list;
+    list.clear();
     for (;;) {
         text.remove_prefix(std::min(text.size(), text.find_first_not_of(' ')));
         if (!text.empty() && text[0] == '\\' && !rest.empty()) {
@@ -146,7 +148,7 @@ std::vector<WavefrontCorner> Reader::corners(std::string_view text)
         while (length < text.size() && uint8_t(text[length]) > ' ')
             ++length;
         if (length == 0)
-            return list;
+            return;
 
         const std::string_view word = text.substr(0, length);
         const size_t first = std::min(length, word.find('/')),
@@ -159,7 +161,7 @@ std::vector<WavefrontCorner> Reader::corners(std::string_view text)
         list.push_back({number ? vertex : 0, index(after(first, second), file.textures.size(), nullptr),
                         index(after(second, length), file.normals.size(), nullptr)});
         if (!number)
-            return list;
+            return;
         text.remove_prefix(length);
     }
 }
@@ -202,7 +204,7 @@ WavefrontElement &Reader::element(WavefrontKind kind, bool alone)
     return current;
 }
 
-bool Reader::known(const std::vector<WavefrontCorner> &list, const char *what) const
+bool Reader::known(const char *what) const
 {
     for (const WavefrontCorner &corner : list)
         if (corner.vertex < 1 || size_t(corner.vertex) > file.vertices.size()) {
@@ -215,7 +217,7 @@ bool Reader::known(const std::vector<WavefrontCorner> &list, const char *what) c
 
 void Reader::face(std::string_view text)
 {
-    const std::vector<WavefrontCorner> list = corners(text);
+    corners(text);
     WavefrontElement &to = element(WF_POLYGONS, false);
     if (list.size() < 3) {
         vn_printMessage(VN_SEVERITY_WARNING, "line %d: invalid polygon. Need at least three nodes.",
@@ -232,12 +234,12 @@ void Reader::face(std::string_view text)
 // Lines that share an end become one.
 void Reader::line(std::string_view text)
 {
-    std::vector<WavefrontCorner> list = corners(text);
+    corners(text);
     if (list.size() < 2) {
         vn_printMessage(VN_SEVERITY_WARNING, "Line %d invalid. Need at least two nodes.", lineNumber);
         return;
     }
-    if (!known(list, ""))
+    if (!known(""))
         return;
 
     std::vector<WavefrontCorner> &chain = element(WF_POLYLINE, false).corners;
@@ -260,7 +262,7 @@ void Reader::line(std::string_view text)
 void Reader::freeForm(std::string_view keyword, std::string_view text)
 {
     const bool patch = keyword != "cdc";
-    const std::vector<WavefrontCorner> list = corners(text);
+    corners(text);
     if (patch ? list.size() != 16 : list.size() < 4) {
         vn_printMessage(VN_SEVERITY_WARNING,
                         patch ? "line %d: Invalid patch. Need 16 vertices."
@@ -268,7 +270,7 @@ void Reader::freeForm(std::string_view keyword, std::string_view text)
                         lineNumber);
         return;
     }
-    if (!known(list, patch ? " Invalid patch." : " Invalid spline."))
+    if (!known(patch ? " Invalid patch." : " Invalid spline."))
         return;
 
     WavefrontElement &to = element(patch ? WF_PATCH : WF_CURVE, true);
@@ -280,10 +282,10 @@ void Reader::freeForm(std::string_view keyword, std::string_view text)
 
 void Reader::points(std::string_view text)
 {
-    const std::vector<WavefrontCorner> list = corners(text);
+    corners(text);
     if (list.empty())
         vn_printMessage(VN_SEVERITY_WARNING, "line %d: No point.", lineNumber);
-    else if (known(list, "")) {
+    else if (known("")) {
         std::vector<WavefrontCorner> &all = element(WF_POINTS, false).corners;
         all.insert(all.end(), list.begin(), list.end());
     }

@@ -20,9 +20,7 @@
 #include "core/system/text.h"
 #include "core/ui/status.h"
 
-WavefrontWriter::WavefrontWriter(const char *name, const __VN_Model *root) : root(root), name(name)
-{
-}
+WavefrontWriter::WavefrontWriter(const char *name, const __VN_Model *root) : root(root), name(name) {}
 
 WavefrontWriter::~WavefrontWriter() = default;
 
@@ -343,8 +341,7 @@ bool WavefrontWriter::add(__VN_Model *model, const WavefrontOptions &options)
         return own->nbKey > 0;
     }
 
-    VN_Mesh *const own =
-        shown && model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(shown) : nullptr;
+    VN_Mesh *const own = shown && model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(shown) : nullptr;
     if (own && !hasHoles(own)) {
         mesh(model, own);
         return true;
@@ -392,8 +389,8 @@ bool WavefrontWriter::close()
 {
     char date[32];
     const time_t now = time(nullptr);
-    std::string text =
-        "# Wavefront object\n# " + std::string(ctime_r(&now, date), 24) + " \n\no " + asWord(name.c_str()) + "\n\n";
+    std::string text = "# Wavefront object\n# " + std::string(ctime_r(&now, date), 24) + " \n\no " +
+                       asWord(name.c_str()) + "\n\n";
 
     const std::string materials = vn_withoutModelSuffix(path, VN_MODEL_FILE_WAVEFRONT) + ".mtl";
     const bool complete = library.empty() || [&] {

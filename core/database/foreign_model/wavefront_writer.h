@@ -30,7 +30,8 @@ class WavefrontWriter
     WavefrontWriter(const char *name, const __VN_Model *root);
     ~WavefrontWriter();
 
-    bool open(const std::string &path); // without suffix. False: there can be no such file, which has been told
+    bool
+    open(const std::string &path); // without suffix. False: there can be no such file, which has been told
 
     // False: the model has no geometry that can be written, which has been told. Models below it aren't added.
     bool add(__VN_Model *model, const WavefrontOptions &options);
