@@ -1,41 +1,41 @@
 #pragma once
 
-#include <setjmp.h>
 #include <stddef.h>
 #include <stdint.h>
 
 enum VN_ChannelOperation : int32_t;
-enum VN_ChnDriverStatus : int32_t;
-enum VN_DriverSyncMode : int32_t;
 struct VN_ChnShmemBlock;
 struct VN_ShmemData;
-struct vn_ChnSemaGuard;
-struct vn_CommDrv;
 
 // What the core shares with the driver programs of input devices while a channel run goes on: an arena in shared memory
-// with the value of each channel, and how each driver does.
-
-// VN_ShmemData, 20 bytes, and VN_ChnShmemBlock, 28672 bytes, are FIXED, host byte order, in the
-// arena shared with the driver programs (vn_commOpen, vn_commClose). Plain members in this order
-// give the offsets that stand first; keep them under static_assert. d = written by drivers, c = by
-// the core
+// with the value of each channel, and what the run does.
+//
+// The arena is a file, which VN_CHNL_ARENA_NAME names: this block and behind it the semaphores. Each driver has two. A
+// synced driver waits for its run semaphore, reads and writes its channels, and posts its lock semaphore. A free one
+// writes whenever it likes, while it holds its lock semaphore. The layout is FIXED, in the byte order of the machine.
+// d = written by drivers, c = by the core
 struct VN_ShmemData {
     float value;     // raw
     float time;      // seconds since the timer started
     int16_t written; // new input, not read yet
-    int32_t type;    // 0 none, 1 input, 2 output
+    int32_t type;    // VN_ChnDofType
     int16_t active;
 };
 static_assert(offsetof(VN_ShmemData, time) == 4 && offsetof(VN_ShmemData, written) == 8);
 static_assert(offsetof(VN_ShmemData, type) == 12 && offsetof(VN_ShmemData, active) == 16);
 static_assert(sizeof(VN_ShmemData) == 20);
 
+constexpr uint32_t vn_chnMagic = 0x3510CAFE;
+constexpr int32_t vn_chnVersion = 3;
+
+enum VN_ChnErrorFlag : int32_t { VN_CHN_ERROR = 1, VN_CHN_ERROR_FATAL = 2, VN_CHN_ERROR_STANDARD = 4 };
+
 struct VN_ChnShmemBlock {
-    uint32_t magic;                          // d; 0x3510CAFE
+    uint32_t magic;                          // d; vn_chnMagic
     int32_t version;                         // d
     char driverText[256];                    // d
     int32_t postedOp;                        // 264; c; VN_ChannelOperation
-    int32_t errorFlags;                      // 268; d; 2 fatal, 4 errorNumber indexes the standard texts
+    int32_t errorFlags;                      // 268; d; VN_ChnErrorFlag
     int32_t errorNumber, errorDriver;        // 272; d
     int16_t timerOn;                         // 280; c
     int32_t timerSeconds, timerMicroseconds; // 284; c
@@ -72,30 +72,10 @@ static_assert(offsetof(VN_ChnShmemBlock, pending) == 28608 && sizeof(VN_ChnShmem
 enum VN_ChannelOperation : int32_t {
     VN_CHN_OP_NONE,
     VN_CHN_OP_KEYFRAME,
-    VN_CHN_OP_RUN = 3,
+    VN_CHN_OP_RUN = 3, // recording
     VN_CHN_OP_STOP,
-    VN_CHN_OP_REFINE_WAIT,
-    VN_CHN_OP_REFINE,
-    VN_CHN_OP_END,
-    VN_CHN_OP_EXIT,
+    VN_CHN_OP_EXIT = 8, // the program ends
     VN_CHN_OP_LIVE,
     VN_CHN_OP_TAKE_START = 14,
     VN_CHN_OP_TAKE_END
 };
-enum VN_ChnDriverStatus : int32_t { VN_CHN_DRV_RUNNING, VN_CHN_DRV_IDLE, VN_CHN_DRV_DEAD };
-
-// no semaphores; 1 (file: DRIVER_SYNC OFF), 2 (ON): the core treats them alike
-enum VN_DriverSyncMode : int32_t { VN_DRIVERSYNC_NONE, VN_DRIVERSYNC_OFF, VN_DRIVERSYNC_ON };
-struct vn_CommDrv {
-    int32_t semaIndex; // = -1
-    int32_t freeRun, held;
-    VN_ChnDriverStatus status; // = 1
-};
-
-// jumps to it when the awaited driver died
-struct vn_ChnSemaGuard {
-    jmp_buf jump;
-    int32_t waiting, driver;
-};
-extern vn_CommDrv vn_commDrvTable[32]; // by driver position
-extern vn_ChnSemaGuard vn_chnSemaGuard;

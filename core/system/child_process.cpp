@@ -27,7 +27,8 @@ ChildProcess::StatusKept::~StatusKept()
 }
 
 // The program starts with the signal handling of a new process, whatever the host blocks or ignores.
-bool ChildProcess::start(const char *const *arguments, const std::vector<Given> &given)
+bool ChildProcess::start(const char *const *arguments, const std::vector<Given> &given,
+                         const std::vector<std::string> &settings)
 {
     if (!arguments || !arguments[0] || id != -1) {
         errno = EINVAL;
@@ -48,8 +49,15 @@ bool ChildProcess::start(const char *const *arguments, const std::vector<Given> 
     for (const Given &one : given)
         posix_spawn_file_actions_adddup2(&actions, one.ours, one.its);
 
+    std::vector<char *> environment; // the first of a name counts
+    for (const std::string &setting : settings)
+        environment.push_back(const_cast<char *>(setting.c_str()));
+    for (char **each = environ; *each; ++each)
+        environment.push_back(*each);
+    environment.push_back(nullptr);
+
     const int error = posix_spawnp(&id, arguments[0], &actions, &attributes, const_cast<char *const *>(arguments),
-                                   environ);
+                                   environment.data());
     posix_spawn_file_actions_destroy(&actions);
     posix_spawnattr_destroy(&attributes);
     if (error) {

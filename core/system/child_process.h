@@ -4,6 +4,7 @@
 #include <sys/types.h>
 
 #include <optional>
+#include <string>
 #include <vector>
 
 // A program that runs beside this process, inside a host whose own children and signals stay as they are.
@@ -20,8 +21,10 @@ class ChildProcess
     ChildProcess(const ChildProcess &) = delete;
     ChildProcess &operator=(const ChildProcess &) = delete;
 
-    // A program found on PATH, its arguments, null. No shell reads them. False: it can't be started; errno says why
-    bool start(const char *const *arguments, const std::vector<Given> &given = {});
+    // A program found on PATH, its arguments, null. No shell reads them. Its environment is ours with `settings`, as
+    // "NAME=value", in front. False: it can't be started; errno says why
+    bool start(const char *const *arguments, const std::vector<Given> &given = {},
+               const std::vector<std::string> &settings = {});
 
     bool isRunning(); // false also before it was started
     int wait();       // until it ends. Its exit status; -1: killed, or never started

@@ -174,8 +174,7 @@ static constexpr int groups[] = {VN_RELGR_PARAM, VN_RELGR_TRANSFO, VN_RELGR_GEOM
                                  VN_RELGR_OTHER};
 
 // Of the relations that one expression has, the first leads to its own element.
-// False: the relation is damaged and stays.
-static bool remove(VN_ElemDict *dict, __VN_Elem *target, int chapter, int index, int serial)
+bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int index, int serial)
 {
     const VN_ARelation *rel = VN_elemdictSetRelToSerialid(dict, target, VN_REL_EXPRESSION_LINK, serial, 1);
     const int place = rel && rel->chapter == chapterOf(VN_CHAP_EXPRESSIONS) ? rel->elem : -1;
@@ -191,7 +190,7 @@ void VN_edRemoveElemExpressions(VN_ElemDict *dict, __VN_Elem *elem, int chapter,
     for (const int group : groups)
         while (
             VN_elemdictFindRelatedElem(dict, elem, 1, group, VN_REL_EXPRESSION_LINK, -1, nullptr, nullptr) &&
-            remove(dict, elem, chapter, index, VN_elemdictGetCurRelation(dict, elem, 1, group)->serial)) {
+            vn_expUninstall(dict, elem, chapter, index, VN_elemdictGetCurRelation(dict, elem, 1, group)->serial)) {
         }
 }
 
@@ -201,8 +200,8 @@ void VN_edRemoveExpressionsFromArg(VN_ElemDict *dict, __VN_Elem *elem)
         int chapter = -1, index = -1;
         while (__VN_Elem *target = VN_elemdictFindRelatedElem(dict, elem, 0, group, VN_REL_EXPRESSION_LINK,
                                                               -1, &chapter, &index))
-            if (!remove(dict, target, chapter, index,
-                        VN_elemdictGetCurRelation(dict, elem, 0, group)->serial))
+            if (!vn_expUninstall(dict, target, chapter, index,
+                                 VN_elemdictGetCurRelation(dict, elem, 0, group)->serial))
                 break;
     }
 }

@@ -33,6 +33,9 @@ VN_ExpArgNode *vn_expTargetOf(const VN_Expression *expression);
 expr_node *vn_expSourceOf(const VN_Expression *expression); // what is evaluated: without the target
 expr_node *vn_expVariable(const VN_Expression *expression, const char *name); // null: there is none
 
+// The one of that serial number that drives the target, with its element. False: the relation is damaged and stays
+bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int index, int serial);
+
 // visit(leaf), in the order of the text
 template <class Visit>
 void vn_expEachLeaf(expr_node *tree, Visit visit)

@@ -1,0 +1,300 @@
+// What a driver offers, from its description file, or from the program itself where that has a dialog.
+
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "core/channel/setup.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/errors.h"
+#include "core/system/installation.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+
+// ---- The folder
+
+static bool isReadable(const std::string &path)
+{
+    return !path.empty() && access(path.c_str(), R_OK) == 0;
+}
+
+static std::string findFolder()
+{
+    const char *chosen = getenv("VN_CHNLDRIVER");
+    if (chosen && isReadable(chosen))
+        return chosen;
+
+    const std::string installed = vn_installedFolders("/3D/channels") + ":/usr/vantor/chnlDriver/bin";
+    for (size_t start = 0, end; start < installed.size(); start = end + 1) {
+        end = std::min(installed.find(':', start), installed.size());
+        if (const std::string folder = installed.substr(start, end - start); isReadable(folder))
+            return folder;
+    }
+    return ".";
+}
+
+static std::string &folder()
+{
+    static std::string &found = *new std::string(findFolder());
+    return found;
+}
+
+const std::string &vn_chnFolder()
+{
+    return folder();
+}
+
+void vn_chnSetFolder(const std::string &chosen)
+{
+    folder() = chosen;
+}
+
+bool vn_chnIsFileName(const std::string &name)
+{
+    return !name.empty() && name != "." && name != ".." && name.find('/') == name.npos;
+}
+
+// ---- Descriptions
+
+namespace
+{
+// "CHANNEL_DRIVER 1.0", then a line for each thing:
+//
+//     DOF_NUM 2
+//     DOF_NAME 0 x
+//     DOF_TYPE 0 I ON
+//     ERROR_NUM 1
+//     ERROR 0 "The device is off"
+//     _END
+class Description
+{
+  public:
+    Description(_vn_ChnDrv *described, FILE *text, bool quotedTexts)
+        : driver(*described), file(text), quoted(quotedTexts)
+    {
+        driver.dofs.clear();
+        driver.errors.clear();
+    }
+
+    void read()
+    {
+        char word[80];
+        while (fscanf(file, "%79s", word) == 1 && std::string(word) != "_END" && readLine(word)) {
+        }
+        for (size_t i = 0; i < driver.dofs.size(); ++i)
+            if (driver.dofs[i].name.empty())
+                driver.dofs[i].name = "DOF" + std::to_string(i);
+        for (size_t i = 0; i < driver.errors.size(); ++i)
+            if (driver.errors[i].empty())
+                driver.errors[i] = "error number " + std::to_string(i);
+    }
+
+  private:
+    // False: nothing more can be understood
+    bool readLine(const std::string &keyword)
+    {
+        if (keyword == "DOF_NUM")
+            return readCount(&driver.dofs);
+        if (keyword == "ERROR_NUM")
+            return readCount(&driver.errors);
+        if (keyword == "DOF_NAME")
+            return readName();
+        if (keyword == "DOF_TYPE")
+            return readType();
+        if (keyword == "ERROR")
+            return readError();
+        restOfLine();
+        return true;
+    }
+
+    template <class Item>
+    bool readCount(std::vector<Item> *items)
+    {
+        int count;
+        if (fscanf(file, "%d", &count) != 1 || count <= 0 || count > vn_mostChannels)
+            return false;
+        items->assign(size_t(count), Item());
+        return true;
+    }
+
+    template <class Item>
+    static Item *at(std::vector<Item> &items, int place)
+    {
+        return place >= 0 && place < int(items.size()) ? &items[size_t(place)] : nullptr;
+    }
+
+    bool readName()
+    {
+        int place;
+        char name[80];
+        if (fscanf(file, "%d %79s", &place, name) != 2)
+            return false;
+        if (_vn_ChnDof *dof = at(driver.dofs, place))
+            dof->name = name;
+        return true;
+    }
+
+    bool readType()
+    {
+        int place;
+        char type, on[4];
+        if (fscanf(file, "%d %c %3s", &place, &type, on) != 3 || (type != 'I' && type != 'O') ||
+            (std::string(on) != "ON" && std::string(on) != "OFF"))
+            return false;
+        if (_vn_ChnDof *dof = at(driver.dofs, place)) {
+            dof->type = type == 'I' ? VN_CHN_INPUT : VN_CHN_OUTPUT;
+            dof->on = on[1] == 'N';
+        }
+        return true;
+    }
+
+    bool readError()
+    {
+        int place;
+        if (fscanf(file, "%d", &place) != 1)
+            return false;
+        std::string text = restOfLine();
+        if (quoted) {
+            const size_t start = text.find('"');
+            text = start == text.npos ? "" : text.substr(start + 1, text.find('"', start + 1) - start - 1);
+        } else if (!text.empty()) {
+            text.erase(0, 1);
+        }
+        if (std::string *error = at(driver.errors, place))
+            *error = text;
+        return true;
+    }
+
+    std::string restOfLine()
+    {
+        std::string rest;
+        for (int c; (c = getc(file)) != EOF && c != '\n';)
+            if (rest.size() < 256)
+                rest += char(c);
+        return rest;
+    }
+
+    _vn_ChnDrv &driver;
+    FILE *const file;
+    const bool quoted;
+};
+
+struct Closing {
+    void operator()(FILE *file) const { fclose(file); }
+};
+} // namespace
+
+void vn_chnReadDescription(_vn_ChnDrv *driver, FILE *file, bool quoted)
+{
+    Description(driver, file, quoted).read();
+}
+
+static bool refuse(const char *format, const std::string &path)
+{
+    vn_printMessage(VN_SEVERITY_ERROR, format, path.c_str());
+    return false;
+}
+
+static bool readFile(_vn_ChnDrv *driver, const std::string &path)
+{
+    const std::unique_ptr<FILE, Closing> file(fopen(path.c_str(), "re"));
+    if (!file)
+        return refuse("Channel driver configuration file:\n%s\nis not readable", path);
+
+    char word[80] = "";
+    float version;
+    if (fscanf(file.get(), " %79s", word) != 1 || std::string(word) != "CHANNEL_DRIVER")
+        return refuse("Channel driver configuration file:\n%s\nhas an invalid ID", path);
+    if (fscanf(file.get(), "%f", &version) != 1)
+        return refuse("Channel driver configuration file:\n%s\nhas a bad version number", path);
+    vn_chnReadDescription(driver, file.get(), true);
+    return true;
+}
+
+bool vn_chnDescribe(_vn_ChnDrv *driver)
+{
+    if (!vn_chnIsFileName(driver->name))
+        return refuse("\"%s\" is no name of a channel driver", driver->name);
+    const std::string path = vn_chnFolder() + "/" + driver->name;
+    if (access(path.c_str(), F_OK) != 0)
+        return refuse("Channel driver:\n%s\ndoes not exist", path);
+    if (access(path.c_str(), X_OK) != 0)
+        return refuse("Channel driver:\n%s\nis not executable", path);
+
+    if (custom_effect_list_struct *effect = VN_cusFindEffect(&VN_cusChns, driver->name.c_str()))
+        return VN_cusEffect(&VN_cusChns, effect, 0, 0, 0, driver) >= 0 ||
+               refuse("Driver executable:\n%s\nhas failed sending its data", path);
+    if (access((path + ".cus").c_str(), F_OK) == 0)
+        return refuse("Custom dialogue:\n%s.cus\nis in a wrong format", path);
+    if (access((path + ".drv").c_str(), F_OK) != 0)
+        return refuse("%s is not a valid channel driver: it has no description", path);
+    return readFile(driver, path + ".drv");
+}
+
+// ---- Programs with a dialog. It belongs to the installed effect, and has the values of one driver at a time.
+
+static custom_effect_list_struct *effectOf(const _vn_ChnDrv &driver)
+{
+    return VN_cusFindEffect(&VN_cusChns, driver.name.c_str());
+}
+
+static constexpr int SWITCH = 3; // item of such a dialog, where it has one
+
+static bool hasSwitch(const custom_effect_list_struct *effect)
+{
+    const __VN_Dialog *dialog = effect ? effect->dialog.dialog : nullptr;
+    return dialog && dialog->nitems >= SWITCH && dialog->items[SWITCH - 1].type == VN_ITEM_CHECKBOX;
+}
+
+void VN_chnDrvDialogUpd(_vn_ChnDrv *driver)
+{
+    custom_effect_list_struct *effect = driver ? effectOf(*driver) : nullptr;
+    if (!effect)
+        return;
+    VN_cusParseDataString(&effect->dialog, driver->parameters.c_str(), 0);
+    if (hasSwitch(effect))
+        VN_setStateItem(effect->dialog.dialog, SWITCH, driver->on);
+}
+
+void VN_chnDrvCusOK(_vn_ChnDrv *driver)
+{
+    custom_effect_list_struct *effect = driver ? effectOf(*driver) : nullptr;
+    if (!effect)
+        return;
+    if (hasSwitch(effect)) {
+        int on = 0;
+        VN_getStateItem(effect->dialog.dialog, SWITCH, &on);
+        driver->on = on;
+    }
+    char *values = VN_cusEncodeDataString(&effect->dialog, 0, nullptr);
+    driver->parameters = values ? values : "";
+    free(values);
+}
+
+// Run from a menu, it takes the place of the driver of its name, or is a new one.
+static void putIntoSetup(_vn_ChnDrv driver)
+{
+    VN_chnInitialisation();
+    VN_chnDrvCusOK(&driver);
+    std::vector<_vn_ChnDrv> &drivers = vn_vantChn->drivers;
+    size_t place = 0;
+    while (place < drivers.size() && drivers[place].name != driver.name)
+        ++place;
+    if (!(place < drivers.size() ? vn_chnReplaceDriver(*vn_vantChn, int(place), driver)
+                                 : vn_chnAddDriver(*vn_vantChn, driver)))
+        vn_printMessage(VN_SEVERITY_ERROR, "Driver not added since it exceeds the %d channel limit",
+                        vn_mostChannels);
+}
+
+void VN_chnDrvCusRead(custom_effect_list_struct *effect, FILE *file, _vn_ChnDrv *driver)
+{
+    _vn_ChnDrv added;
+    _vn_ChnDrv &described = driver ? *driver : added;
+    if (effect && effect->name)
+        described.name = effect->name;
+    vn_chnReadDescription(&described, file, false);
+    if (!driver && !described.dofs.empty())
+        putIntoSetup(added);
+}

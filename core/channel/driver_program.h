@@ -1,0 +1,138 @@
+#pragma once
+
+#include <errno.h>
+#include <fcntl.h>
+#include <semaphore.h>
+#include <stdlib.h>
+#include <string.h>
+#include <sys/mman.h>
+#include <sys/time.h>
+#include <time.h>
+#include <unistd.h>
+
+#include "core/channel/chn_comm.h"
+
+// All that the program of an input device includes. It lies in the folder of drivers, beside its description:
+//
+//     int main()
+//     {
+//         ChannelDriver driver;
+//         while (driver.next())                       // once for each step of the run
+//             driver.put(0, positionOfMyDevice());    // channel 0 of those in the description
+//     }
+//
+// A driver that the user lets run free is called as often as its frequency says. One that keeps a step waiting for long
+// is ended.
+class ChannelDriver
+{
+  public:
+    ChannelDriver()
+    {
+        const char *name = getenv("VN_CHNL_ARENA_NAME");
+        const int file = name ? open(name, O_RDWR | O_CLOEXEC) : -1;
+        const off_t size = file < 0 ? 0 : lseek(file, 0, SEEK_END);
+        void *memory = size < off_t(sizeof(VN_ChnShmemBlock))
+                           ? MAP_FAILED
+                           : mmap(nullptr, size_t(size), PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
+        if (file >= 0)
+            close(file);
+        if (memory == MAP_FAILED)
+            return;
+
+        arena = static_cast<VN_ChnShmemBlock *>(memory);
+        lock = semaphore(arena->startLockSema);
+        run = semaphore(arena->startRunSema);
+        place = arena->startDriver;
+        first = arena->startFirstChannel;
+        count = arena->startNbDofs;
+        isFree = arena->startFreeRun != 0;
+        frequency = arena->startFrequency;
+        arena->version = vn_chnVersion;
+        arena->magic = vn_chnMagic;
+        __atomic_store_n(&arena->startedPid, int32_t(getpid()), __ATOMIC_RELEASE); // last: the core waits for it
+    }
+
+    // Waits for the next step. What was put in the one before is sent. False: the run is over, or there is none
+    bool next()
+    {
+        if (!arena)
+            return false;
+        if (isInStep)
+            sem_post(lock);
+        if (isFree)
+            usleep(frequency > 0 ? useconds_t(1e6f / frequency) : 1000);
+        isInStep = wait(isFree ? lock : run);
+        if (!isInStep)
+            return false;
+
+        arena->pending[place] = 0;
+        if (operation() != VN_CHN_OP_EXIT)
+            return true;
+        sem_post(lock);
+        return isInStep = false;
+    }
+
+    int channels() const { return count; }
+    VN_ChannelOperation operation() const { return VN_ChannelOperation(arena->postedOp); }
+
+    // Seconds since recording began; 0 before
+    float time() const
+    {
+        timeval now;
+        gettimeofday(&now, nullptr);
+        return arena->timerOn ? float(double(now.tv_sec - arena->timerSeconds) +
+                                      1e-6 * double(now.tv_usec - arena->timerMicroseconds))
+                              : 0.0f;
+    }
+
+    void put(int channel, float value)
+    {
+        if (channel < 0 || channel >= count)
+            return;
+        VN_ShmemData &data = arena->channels[first + channel];
+        data.value = value;
+        data.time = time();
+        data.written = 1;
+    }
+
+    // Of a channel to the device
+    float get(int channel) const
+    {
+        return channel >= 0 && channel < count ? arena->channels[first + channel].value : 0.0f;
+    }
+
+    // A number of the description's. After a fatal error the run goes on without this driver
+    void tellError(int number, bool fatal)
+    {
+        arena->errorNumber = number;
+        arena->errorDriver = place;
+        arena->errorFlags = VN_CHN_ERROR | (fatal ? VN_CHN_ERROR_FATAL : 0);
+    }
+
+  private:
+    sem_t *semaphore(uint32_t offset) const
+    {
+        return reinterpret_cast<sem_t *>(reinterpret_cast<char *>(arena) + offset);
+    }
+
+    // Nobody posts any more once the system is gone.
+    bool wait(sem_t *semaphore) const
+    {
+        for (;;) {
+            timespec until;
+            clock_gettime(CLOCK_REALTIME, &until);
+            until.tv_sec += 1;
+            if (sem_timedwait(semaphore, &until) == 0)
+                return true;
+            if ((errno != ETIMEDOUT && errno != EINTR) || getppid() != parent)
+                return false;
+        }
+    }
+
+    VN_ChnShmemBlock *arena = nullptr;
+    sem_t *lock = nullptr, *run = nullptr;
+    const pid_t parent = getppid();
+    int place = 0, first = 0, count = 0;
+    float frequency = 0;
+    bool isFree = false, isInStep = false;
+};

@@ -1,0 +1,170 @@
+// The channel setup of the current scene: how it comes to be, and travels with its scene.
+
+#include "core/channel/setup.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "core/anim/expression/expression_tree.h"
+#include "core/anim/expression_parse.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+
+_vn_Chns *vn_vantChn = nullptr;
+_vn_Chns *vn_chnPrevSetup = nullptr;
+
+_vn_Chns *VN_chnGetChannelSetup()
+{
+    return vn_vantChn;
+}
+
+void VN_chnSetChannelSetup(_vn_Chns *setup)
+{
+    vn_vantChn = setup;
+}
+
+void VN_chnInitialisation()
+{
+    if (vn_vantChn)
+        return;
+
+    vn_vantChn = new _vn_Chns;
+    _vn_ChnDrv mouse;
+    mouse.name = "mouse";
+    if (access((vn_chnFolder() + "/mouse").c_str(), X_OK) == 0 && vn_chnDescribe(&mouse))
+        vn_chnAddDriver(*vn_vantChn, mouse);
+}
+
+void vn_chnDispose(_vn_Chns *setup)
+{
+    delete setup;
+}
+
+static bool isDefault(const _vn_Chns &setup)
+{
+    return setup.items.empty() &&
+           (setup.drivers.empty() || (setup.drivers.size() == 1 && setup.drivers[0].name == "mouse"));
+}
+
+int VN_chnSetupDefault()
+{
+    return !vn_vantChn || isDefault(*vn_vantChn);
+}
+
+// ---- Saved and loaded with the scene
+
+int VN_chnSetupSave(const char *path)
+{
+    VN_chnInitialisation();
+    return vn_chnWriteSetup(path, *vn_vantChn);
+}
+
+// Drivers are asked when they are first needed: opening a scene starts no programs.
+void VN_chnSetupGet(const char *path)
+{
+    VN_chnInitialisation();
+    vn_chnDispose(std::exchange(vn_chnPrevSetup, std::exchange(vn_vantChn, new _vn_Chns)));
+    vn_chnReadSetup(path, vn_vantChn, false);
+}
+
+void VN_chnUpdateItems(int newOnly)
+{
+    if (!vn_vantChn)
+        return;
+
+    VN_expCheckNewObjOnly(newOnly);
+    std::erase_if(vn_vantChn->items, [](channel_item_strct &connection) {
+        if (connection.text.empty())
+            return false;
+        connection.formula = vn_ChnFormula(vn_chnParse(std::exchange(connection.text, "")));
+        return !connection.formula.get();
+    });
+    VN_expCheckNewObjOnly(0);
+    vn_chnValidate(*vn_vantChn);
+}
+
+static bool sameChannels(const _vn_ChnDrv &a, const _vn_ChnDrv &b)
+{
+    return std::ranges::equal(a.dofs, b.dofs, [](const _vn_ChnDof &one, const _vn_ChnDof &other) {
+        return one.name == other.name && one.type == other.type && one.on == other.on &&
+               one.offset == other.offset && one.scale == other.scale && one.min == other.min &&
+               one.max == other.max;
+    });
+}
+
+// Where the setup has the same driver already; else it gets it. -1: there are too many
+static int placeOf(_vn_Chns &setup, const _vn_ChnDrv &driver)
+{
+    for (size_t i = 0; i < setup.drivers.size(); ++i) {
+        if (setup.drivers[i].name != driver.name)
+            continue;
+        if (sameChannels(setup.drivers[i], driver))
+            return int(i);
+        if (setup.drivers[i].dofs.size() == driver.dofs.size())
+            vn_printMessage(VN_SEVERITY_WARNING, "\"%s\" driver repeated because channels do not match",
+                            driver.name.c_str());
+    }
+    return vn_chnAddDriver(setup, driver) ? int(setup.drivers.size()) - 1 : -1;
+}
+
+static void merge(_vn_Chns &setup, _vn_Chns &added)
+{
+    std::vector<int> places;
+    for (const _vn_ChnDrv &driver : added.drivers)
+        places.push_back(placeOf(setup, driver));
+
+    for (channel_item_strct &connection : added.items) {
+        bool fits = true;
+        vn_expEachLeaf(connection.formula.get()->root, [&](VN_ExpNopNode *leaf) {
+            if (leaf->kind == VN_EXPNOP_CHANNEL) {
+                int32_t &driver = leaf->data.pair[0];
+                driver = places[size_t(driver)];
+                fits &= driver >= 0;
+            }
+        });
+        const std::string target = connection.formula.text(connection.formula.target());
+        if (!fits || !vn_chnAddConnection(setup, std::move(connection)))
+            vn_printMessage(VN_SEVERITY_WARNING,
+                            "Duplicate channel connection found (discarded) for destination \"%s\".",
+                            target.c_str());
+    }
+}
+
+int VN_chnSetupMerge()
+{
+    if (!vn_vantChn || !vn_chnPrevSetup)
+        return 0;
+
+    _vn_Chns *loaded = vn_vantChn;
+    vn_vantChn = std::exchange(vn_chnPrevSetup, nullptr);
+    if (isDefault(*vn_vantChn))
+        std::swap(vn_vantChn, loaded);
+    else if (!isDefault(*loaded))
+        merge(*vn_vantChn, *loaded);
+    vn_chnDispose(loaded);
+    vn_chnValidate(*vn_vantChn);
+    return 1;
+}
+
+// ---- The menus of the Motion module
+
+void VN_getChnMenuState(int *capture, int *control, int *frameRate, int *viewTools)
+{
+    VN_chnInitialisation();
+    *capture = vn_vantChn->capture;
+    *control = vn_vantChn->control;
+    *frameRate = vn_vantChn->showFrameRate;
+    *viewTools = vn_vantChn->viewTools;
+}
+
+void VN_setChnMenuState(int capture, int control, int frameRate, int viewTools)
+{
+    if (!vn_vantChn)
+        return;
+    vn_vantChn->capture = capture;
+    vn_vantChn->control = control;
+    vn_vantChn->showFrameRate = frameRate;
+    vn_vantChn->viewTools = viewTools;
+}

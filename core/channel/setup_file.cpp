@@ -1,0 +1,473 @@
+// Channel setups in files: words between blanks, a keyword for each line, "#" before comments.
+
+#include <math.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <string_view>
+
+#include "core/anim/expression_parse.h"
+#include "core/anim/fcurve.h"
+#include "core/channel/chn_take.h"
+#include "core/channel/setup.h"
+#include "core/database/fileheader.h"
+#include "core/system/errors.h"
+#include "core/system/new_file.h"
+#include "core/system/tokens.h"
+#include "core/ui/status.h"
+
+static constexpr char defaultFolder[] = "DEFAULT_DRIVER_LOCATION", nothing[] = "DRIVER_EMPTY_STRING";
+static constexpr const char *runModes[] = {"SYNCED", "FREE", "FREQUENCY"};
+
+// ---- Writing
+
+static const char *onOff(bool on)
+{
+    return on ? "ON" : "OFF";
+}
+
+static std::string firstWord(const std::string &text)
+{
+    const size_t start = text.find_first_not_of(" \t\n");
+    return start == text.npos ? nothing : text.substr(start, text.find_first_of(" \t\n", start) - start);
+}
+
+static void writeTitle(FILE *file, const std::string &title)
+{
+    fprintf(file, "\n#\n# %s\n#\n", title.c_str());
+}
+
+static void writeDriver(FILE *file, const _vn_ChnDrv &driver, int place)
+{
+    fprintf(file, "\n# DRIVER %d CONFIG INFORMATION\n", place);
+    fprintf(file, "DRIVER %s %s %d\n", onOff(driver.on), driver.name.c_str(), int(driver.dofs.size()));
+    fprintf(file, "REMOTE %d %s \n", driver.remote, firstWord(driver.remoteHost).c_str());
+    fprintf(file, "\t%s \n",
+            driver.remoteDirectory.empty() ? defaultFolder : firstWord(driver.remoteDirectory).c_str());
+    fprintf(file, "RUNMODE %s ", runModes[driver.runMode]);
+    if (driver.frequency == 10)
+        fputs("DEFAULT\n", file);
+    else
+        fprintf(file, "%.4f\n", driver.frequency);
+    fputs(driver.parameters.empty() ? "_DATA\n_END\n" : driver.parameters.c_str(), file);
+}
+
+static void writeChannels(FILE *file, const _vn_Chns &setup)
+{
+    int channel = 0;
+    for (const _vn_ChnDrv &driver : setup.drivers)
+        for (const _vn_ChnDof &dof : driver.dofs)
+            fprintf(file, "CHANNEL %d %g %g %g %g %s %c NO %s\n", channel++, dof.offset, dof.scale, dof.min,
+                    dof.max, onOff(dof.on), "-IO"[dof.type], dof.name.c_str());
+}
+
+static std::string textOf(const channel_item_strct &connection)
+{
+    const VN_Expression *expression = connection.formula.get();
+    return expression ? connection.formula.text(expression->root) : connection.text;
+}
+
+static void write(FILE *file, const _vn_Chns &setup)
+{
+    VN_dbfileWriteAscHeader(file, 3.7f, vn_fileTag("SCHN"));
+    fprintf(file, "CHANNELS %6.2f\nVantor Brightwork Environment\n", 3.51);
+    fputs("#\n# CHANNEL SETUP INFORMATION\n#\n", file);
+    fprintf(file, "FAST_INPUT %s\nCAPTURE %s\nCONTROL %s\nTAKE_REC %s %s\nFRAMERATE %s\n",
+            onOff(setup.fastInput), onOff(setup.capture), onOff(setup.control),
+            firstWord(setup.takeDirectory).c_str(), firstWord(setup.takeName).c_str(),
+            onOff(setup.showFrameRate));
+
+    writeTitle(file, "DRIVER SETUP INFORMATION (" + std::to_string(setup.drivers.size()) + " drivers)");
+    for (size_t i = 0; i < setup.drivers.size(); ++i)
+        writeDriver(file, setup.drivers[i], int(i));
+    writeTitle(file, "CHANNELS INFORMATION (" + std::to_string(vn_chnCountChannels(setup)) + " channels used)");
+    writeChannels(file, setup);
+
+    writeTitle(file, "CHANNEL CONNECTIONS INFORMATION");
+    for (const channel_item_strct &connection : setup.items)
+        fprintf(file, "ITEM %s \"%s\"\n", connection.active ? "ON" : "FALSE", textOf(connection).c_str());
+    writeTitle(file, "CHANNEL CALIBRATION INFORMATION");
+    fputs("CALIBRATE\n", file);
+    for (const channel_item_strct &connection : setup.items)
+        fprintf(file, "   %s %s %g %g %g\n", onOff(connection.active), onOff(connection.calibrated),
+                connection.calibration[0], connection.calibration[1], connection.calibration[2]);
+    writeTitle(file, "END OF CHANNEL SETUP FILE");
+}
+
+bool vn_chnWriteSetup(const char *path, const _vn_Chns &setup)
+{
+    NewFile target(path);
+    if (target.file())
+        write(target.file(), setup);
+    if (target.file() && target.keep())
+        return true;
+    vn_printMessage(VN_SEVERITY_WARNING, "Can not open channel setup file '%s' for writing.", path);
+    return false;
+}
+
+// ---- Reading
+
+namespace
+{
+struct Renamed {
+    const char *old, *now;
+    int channels;
+};
+constexpr Renamed renamed[] = {
+    {"mouse_driver", "mouse", 2},       {"dials_driver", "dialbox", 8},  {"sonic_driver", "sonic", 24},
+    {"space_driver", "spaceball", 12},  {"polhemus_driver", "polhemus", 6}, {"polhemus3_driver", "polhemus", 3},
+    {"polhemus_6", "polhemus", 6},      {"polhemus_24", "polhemus", 24}, {"polhemus_48", "polhemus", 48},
+};
+
+constexpr std::string_view switches[] = {"ON",   "OFF",       "SYNCED",     "FREE",       "FREQUENCY",
+                                         "DRIVER", "CHANNEL", "ITEM",       "REMOTE",     "RUNMODE",
+                                         "FREERUN", "CAPTURE", "CONTROL",   "FRAMERATE",  "FAST_INPUT",
+                                         "TAKE_REC", "REFRESH", "TIMESTAMP", "CALIBRATE", "DRIVER_SYNC",
+                                         "DRIVER_DEBUG"};
+
+class Reader
+{
+  public:
+    Reader(std::string_view content, const char *name) : text(content), path(name) {}
+
+    // False: the file is none of these
+    bool readStart()
+    {
+        std::string_view first = word();
+        while (first == "#") {
+            restOfLine();
+            first = word();
+        }
+        if (first != "CHANNELS") {
+            warn("File '%s' has an invalid id for a channel setup file.");
+            return false;
+        }
+        if (!number(&version))
+            warn("Channel setup file '%s' has a bad version number.");
+        return version > 0;
+    }
+
+    _vn_Chns read()
+    {
+        for (std::string_view keyword; !(keyword = word()).empty();) {
+            if (keyword == "DRIVER")
+                readDriver();
+            else if (keyword == "CHANNEL")
+                readChannel();
+            else if (keyword == "ITEM")
+                readConnection();
+            else if (keyword == "CALIBRATE")
+                readCalibration();
+            else if (keyword == "TAKE_REC" && version >= 3.51f)
+                readTakes();
+            else if (bool *state = switchOf(keyword))
+                *state = readSwitch();
+            else
+                restOfLine();
+        }
+        setup.capture |= !setup.control;
+        return std::move(setup);
+    }
+
+  private:
+    // ---- words; empty at the end
+
+    std::string_view word()
+    {
+        const size_t start = std::min(text.find_first_not_of(" \t\r\n", place), text.size());
+        place = std::min(text.find_first_of(" \t\r\n", start), text.size());
+        return text.substr(start, place - start);
+    }
+
+    std::string_view restOfLine()
+    {
+        const size_t start = place;
+        place = std::min(text.find('\n', start), text.size());
+        return text.substr(start, place - start);
+    }
+
+    bool number(float *value)
+    {
+        const std::string digits(word());
+        const char *end = digits.c_str();
+        const float read = vn_textToFloat(digits.c_str(), &end);
+        if (digits.empty() || *end || !std::isfinite(read))
+            return false;
+        *value = read;
+        return true;
+    }
+
+    bool number(int *value)
+    {
+        float read = 0;
+        if (!number(&read) || std::abs(read) > 1e6f)
+            return false;
+        *value = int(read);
+        return true;
+    }
+
+    // The next keyword tells: what isn't one is passed over.
+    std::string_view switchWord()
+    {
+        std::string_view found = word();
+        while (!found.empty() && std::ranges::find(switches, found) == std::end(switches))
+            found = word();
+        return found;
+    }
+    bool readSwitch() { return switchWord() == "ON"; }
+
+    bool *switchOf(std::string_view keyword)
+    {
+        return keyword == "CAPTURE"      ? &setup.capture
+               : keyword == "CONTROL"    ? &setup.control
+               : keyword == "FRAMERATE"  ? &setup.showFrameRate
+               : keyword == "FAST_INPUT" ? &setup.fastInput
+                                         : nullptr;
+    }
+
+    void warn(const char *format) const { vn_printMessage(VN_SEVERITY_WARNING, format, path); }
+
+    // ---- sections
+
+    void readTakes()
+    {
+        setup.takeDirectory = word();
+        setup.takeName = word();
+        setup.takeNumber = std::max(1, vn_chnFreeTake(vn_chnTakeFolder(setup), 1));
+        setup.lastTake = setup.takeNumber > 1 ? setup.takeNumber - 1 : -1;
+    }
+
+    bool readWhere(_vn_ChnDrv *driver)
+    {
+        if (version < 3.5f)
+            return true;
+        if (version >= 3.51f && word() != "REMOTE") {
+            warn("File '%s' has an invalid remote entry in file");
+            return false;
+        }
+        int remote;
+        if (!number(&remote))
+            return false;
+        driver->remote = remote == VN_CHN_OTHER_MACHINE || remote == VN_CHN_BROADCAST ? VN_ChnRemote(remote)
+                                                                                     : VN_CHN_LOCAL;
+        const std::string_view host = word(), directory = word();
+        driver->remoteHost = host == nothing ? "" : host;
+        driver->remoteDirectory = directory == nothing || directory == defaultFolder ? "" : directory;
+        return !directory.empty();
+    }
+
+    bool readRunMode(_vn_ChnDrv *driver)
+    {
+        if (version < 3.51f)
+            return true;
+        const std::string_view keyword = word();
+        if (keyword != "RUNMODE" && keyword != "FREERUN") {
+            warn("File '%s' has an invalid freerun entry in file");
+            return false;
+        }
+        const std::string_view mode = switchWord();
+        driver->runMode = mode == "FREE"                          ? VN_CHN_FREE
+                          : mode == "FREQUENCY" || mode == "ON" ? VN_CHN_FREQUENCY
+                                                                : VN_CHN_SYNCED;
+        const std::string frequency(word());
+        driver->frequency = frequency == "DEFAULT" ? 10 : vn_textToFloat(frequency.c_str());
+        return !frequency.empty();
+    }
+
+    // The values of its dialog
+    std::string readParameters()
+    {
+        if (version <= 2.63f)
+            return "";
+        const size_t before = place;
+        const std::string_view first = word();
+        if (first != "_DATA" && first != "_ANIMATION") {
+            place = before;
+            return "";
+        }
+        const size_t start = place - first.size();
+        while (place < text.size() && word() != "_END") {
+        }
+        return std::string(text.substr(start, place - start)) + "\n";
+    }
+
+    void readDriver()
+    {
+        _vn_ChnDrv driver;
+        int channels = 0;
+        if (version > 1)
+            driver.on = word() == "ON";
+        driver.name = word();
+        if (!vn_chnIsFileName(driver.name) || (version > 2 && !number(&channels)) || channels < 0 ||
+            channels > vn_mostChannels || !readWhere(&driver) || !readRunMode(&driver))
+            return warn("Bad format for DRIVER token in channel setup file '%s'.");
+        driver.parameters = readParameters();
+
+        if (version <= 2)
+            channels = nameNow(&driver.name);
+        driver.dofs.resize(size_t(channels));
+        for (int i = 0; i < channels; ++i)
+            driver.dofs[size_t(i)].name = "DOF" + std::to_string(i);
+        if (!vn_chnAddDriver(setup, std::move(driver)))
+            warn("Too many channels in channel setup file '%s'.");
+    }
+
+    // Old files don't tell how many channels a driver has.
+    static int nameNow(std::string *name)
+    {
+        for (const Renamed &row : renamed)
+            if (*name == row.old) {
+                vn_printMessage(VN_SEVERITY_WARNING, "Channel driver '%s' replaced by '%s'.", row.old, row.now);
+                *name = row.now;
+                return row.channels;
+            }
+        for (const Renamed &row : renamed)
+            if (*name == row.now)
+                return row.channels;
+        return 0;
+    }
+
+    void readChannel()
+    {
+        int channel;
+        _vn_ChnDof read;
+        if (!number(&channel) || !number(&read.offset) || !number(&read.scale) || !number(&read.min) ||
+            !number(&read.max))
+            return warn("Bad format for channel in channel setup file '%s'.");
+        read.on = word() == "ON";
+        read.max = std::max(read.min, read.max);
+
+        const _vn_ChnDof *former = vn_chnChannel(setup, channel);
+        read.name = former ? former->name : "";
+        if (version > 2.6501f) {
+            const std::string_view type = word();
+            word(); // always "NO"
+            const std::string_view name = word();
+            read.type = type == "I" ? VN_CHN_INPUT : type == "O" ? VN_CHN_OUTPUT : VN_CHN_UNUSED;
+            if (!name.empty())
+                read.name = name;
+        }
+        if (former)
+            *vn_chnChannel(setup, channel) = read;
+    }
+
+    void readConnection()
+    {
+        channel_item_strct connection;
+        if (version < 3) {
+            if (readOldConnection(&connection) && connection.text.empty())
+                return;
+        } else {
+            connection.active = word() == "ON";
+            const std::string_view rest = restOfLine();
+            const size_t start = rest.find('"'), end = rest.find('"', start + 1);
+            if (start != rest.npos && end != rest.npos)
+                connection.text = rest.substr(start + 1, end - start - 1);
+        }
+        if (connection.text.empty())
+            return vn_printMessage(VN_SEVERITY_ERROR, "Bad connection in channel setup file '%s'.", path);
+        setup.items.push_back(std::move(connection));
+    }
+
+    // Object, parameter by its number, and how a channel was scaled: now they are formulas. True without one: the line is
+    // there for nothing
+    bool readOldConnection(channel_item_strct *connection)
+    {
+        word();
+        const std::string object(word());
+        word();
+        int fcvType, index, channel;
+        float offset, scale;
+        if (!number(&fcvType) || !number(&index) || !number(&channel) || !number(&offset) || !number(&scale))
+            return false;
+        connection->active = word() == "ON";
+        const _vn_ChnDof *dof = vn_chnChannel(setup, channel);
+        if (!dof || fcvType <= 0)
+            return dof != nullptr;
+
+        int driver = 0;
+        while (vn_chnFirstChannel(setup, driver + 1) <= channel)
+            ++driver;
+        const std::string label =
+            "CHN " + vn_chnLabel(setup, driver, channel - vn_chnFirstChannel(setup, driver), 80);
+        VN_ExpArgNode arg = {};
+        arg.chapter = VN_fcvGetChapidFromType(fcvType);
+        arg.fcvType = fcvType;
+        arg.access = {index, 0, 0};
+        char kind[5] = "", *parameter = VN_expGetFtypeName(&arg, nullptr);
+        VN_getObjTypeFromChapid(arg.chapter, kind);
+        const std::string driven = kind + object + "." + (parameter ? parameter : "");
+        free(parameter);
+        char scaling[64], shift[64];
+        snprintf(scaling, sizeof scaling, " = %.12g * ", scale);
+        snprintf(shift, sizeof shift, " + %.12g", offset);
+        const bool isInput = dof->type == VN_CHN_INPUT;
+        connection->text = (isInput ? driven : label) + scaling + (isInput ? label : driven) + shift;
+        return true;
+    }
+
+    void readCalibration()
+    {
+        for (channel_item_strct &connection : setup.items) {
+            connection.active = readSwitch();
+            connection.calibrated = readSwitch();
+            for (float &value : connection.calibration)
+                number(&value);
+            restOfLine();
+        }
+    }
+
+    const std::string_view text;
+    const char *const path;
+    size_t place = 0;
+    float version = 0;
+    _vn_Chns setup;
+};
+} // namespace
+
+static bool readFile(const char *path, std::string *content)
+{
+    FILE *file = fopen(path, "re");
+    if (!file)
+        return false;
+    float version;
+    VN_dbfileReadAscHeader(file, &version, 0);
+    char block[4096];
+    for (size_t got; (got = fread(block, 1, sizeof block, file)) > 0;)
+        content->append(block, got);
+    fclose(file);
+    return true;
+}
+
+// Its calibration and what the user has set stay with the channels of the same name.
+static void describe(_vn_Chns *setup)
+{
+    for (size_t i = 0; i < setup->drivers.size(); ++i) {
+        const _vn_ChnDrv &read = setup->drivers[i];
+        _vn_ChnDrv known = read;
+        if (!vn_chnDescribe(&known))
+            setup->drivers[i].on = false;
+        else if (known.dofs.size() == read.dofs.size())
+            setup->drivers[i].errors = known.errors;
+        else
+            vn_printMessage(VN_SEVERITY_WARNING, "Driver '%s' expects %d channels (%d in the scene)",
+                            read.name.c_str(), int(known.dofs.size()), int(read.dofs.size()));
+    }
+}
+
+bool vn_chnReadSetup(const char *path, _vn_Chns *setup, bool withDescriptions)
+{
+    std::string content;
+    if (!readFile(path, &content)) {
+        vn_printMessage(VN_SEVERITY_WARNING, "Can not open channel setup file '%s' for reading.", path);
+        return false;
+    }
+    Reader reader(content, path);
+    if (!reader.readStart())
+        return false;
+    *setup = reader.read();
+    if (withDescriptions)
+        describe(setup);
+    return true;
+}

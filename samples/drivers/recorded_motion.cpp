@@ -1,0 +1,33 @@
+// The program of an input device that plays a recorded motion, in place of a person at a real one: it turns a handle once
+// in two seconds and pulls it up on the way. Beside it lies its description, recorded_motion.drv.
+
+#include <cmath>
+#include <iterator>
+
+#include "core/channel/driver_program.h"
+
+struct Moment {
+    float time, turn, height; // seconds, degrees, units
+};
+static constexpr Moment recording[] = {{0, 0, 0}, {0.5f, 60, 0.5f}, {1, 180, 2}, {1.5f, 300, 0.5f}, {2, 360, 0}};
+
+static Moment momentAt(float time)
+{
+    time = std::fmod(time, 2.0f);
+    const Moment *next = std::begin(recording) + 1;
+    while (next->time < time)
+        ++next;
+    const Moment &before = next[-1];
+    const float part = (time - before.time) / (next->time - before.time);
+    return {time, std::lerp(before.turn, next->turn, part), std::lerp(before.height, next->height, part)};
+}
+
+int main()
+{
+    ChannelDriver driver;
+    while (driver.next()) {
+        const Moment moment = momentAt(driver.time());
+        driver.put(0, moment.turn);
+        driver.put(1, moment.height);
+    }
+}

@@ -1,0 +1,110 @@
+#pragma once
+
+#include <math.h>
+#include <stdlib.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "core/anim/fcurve_types.h"
+#include "core/channel/setup.h"
+#include "core/system/process.h"
+#include "core/ui/status.h"
+#include "sceneapi/meanwhile.h"
+#include "tests/anim/item_scene.h"
+#include "tests/built.h"
+
+// A scene with a selected ball, and drivers for it: the one that comes with the system, and what tests write
+class ChannelScene : public ItemScene
+{
+  protected:
+    void SetUp() override
+    {
+        ItemScene::SetUp();
+        const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+        ball = shown("ball");
+        selectOnly(nodeOf(ball));
+        vn_vantChn = new _vn_Chns;
+        VN_standaloneRenderer = 1;
+
+        std::string name = std::filesystem::temp_directory_path() / "channelsXXXXXX";
+        folder = mkdtemp(name.data());
+        for (const char *file : {"recorded_motion", "recorded_motion.drv"})
+            std::filesystem::create_symlink(std::filesystem::absolute(built("3D/channels") / std::filesystem::path(file)),
+                                            folder / file);
+        former = vn_chnFolder();
+        vn_chnSetFolder(folder);
+        said().clear();
+        VN_statusSetHandler([](int, const char *text) { said() += std::string(text) + "|"; });
+    }
+
+    void TearDown() override
+    {
+        VN_statusSetHandler(nullptr);
+        VN_standaloneRenderer = 0;
+        vn_chnSetFolder(former);
+        std::filesystem::remove_all(folder);
+        vn_chnDispose(std::exchange(vn_vantChn, nullptr));
+        vn_chnDispose(std::exchange(vn_chnPrevSetup, nullptr));
+        ItemScene::TearDown();
+    }
+
+    static std::string &said()
+    {
+        static std::string text;
+        return text;
+    }
+
+    void put(const std::string &name, const std::string &text) const
+    {
+        std::ofstream(folder / name) << text;
+        std::filesystem::permissions(folder / name, std::filesystem::perms::owner_all);
+    }
+
+    // A driver with inputs of these names, as if it had been described
+    static _vn_ChnDrv driver(const std::string &name, const std::vector<std::string> &dofs)
+    {
+        _vn_ChnDrv made;
+        made.name = name;
+        for (const std::string &dof : dofs)
+            made.dofs.emplace_back().name = dof;
+        return made;
+    }
+
+    static void add(const _vn_ChnDrv &added) { ASSERT_TRUE(vn_chnAddDriver(*vn_vantChn, added)); }
+    void addInstalled(const std::string &name)
+    {
+        _vn_ChnDrv installed;
+        installed.name = name;
+        ASSERT_TRUE(vn_chnDescribe(&installed)) << said();
+        add(installed);
+    }
+
+    static bool connect(const std::string &formula)
+    {
+        channel_item_strct connection;
+        connection.formula = vn_ChnFormula(vn_chnParse(formula));
+        return connection.formula.get() && vn_chnAddConnection(*vn_vantChn, std::move(connection));
+    }
+
+    static std::string formulas()
+    {
+        std::string all;
+        for (const channel_item_strct &item : vn_vantChn->items)
+            all += item.formula.text(item.formula.get()->root) + (item.valid ? "|" : " (gone)|");
+        return all;
+    }
+
+    fcurve *curve(int type)
+    {
+        int relation, group, found;
+        const VN_FcvAccessInfo any = {1, 0, 0};
+        return VN_edElementStaticFcvGet(elemOf(ball), type, &any, &relation, &group, nullptr, &found);
+    }
+
+    __VN_Model *ball = nullptr;
+    std::filesystem::path folder;
+
+  private:
+    std::string former;
+};

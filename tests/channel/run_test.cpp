@@ -1,0 +1,68 @@
+#include <chrono>
+
+#include "tests/channel/channel_scene.h"
+
+// Runs without a screen: they record from the current frame to the last one.
+class ChannelRunTest : public ChannelScene
+{
+  protected:
+    void SetUp() override
+    {
+        ChannelScene::SetUp();
+        VN_frameEnd = 16; // half a second
+    }
+
+    static double run()
+    {
+        const auto begun = std::chrono::steady_clock::now();
+        VN_chnFrameInput(VN_CHN_RUN_RECORD, 0);
+        return std::chrono::duration<double>(std::chrono::steady_clock::now() - begun).count();
+    }
+};
+
+TEST_F(ChannelRunTest, RecordsTheMotionOfADevice)
+{
+    addInstalled("recorded_motion");
+    ASSERT_TRUE(connect("ball.rotz = CHN recorded_motion.turn"));
+    ASSERT_TRUE(connect("ball.etrny = 2 * CHN recorded_motion.height + 1"));
+    run();
+
+    fcurve *turn = curve(VN_FCV_MODEL_ROTATION_Z);
+    ASSERT_TRUE(turn) << said();
+    EXPECT_GT(turn->nbKeys, 8);
+    // The handle turns 60 degrees in the first half second, from frame 1 on, and goes up by half a unit.
+    for (const int frame : {6, 10, 14}) {
+        const float since = VN_frameToSec(frame) - VN_frameToSec(1);
+        at(float(frame));
+        EXPECT_NEAR(120 * since, ball->vrot.z * 180 / M_PI, 1.0) << frame;
+        EXPECT_NEAR(1 + 2 * since, ball->trans.y, 0.05) << frame;
+    }
+    EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS)) << "nothing of the run stays in the scene";
+    EXPECT_EQ("", names(VN_CHAP_CHANNEL_DRIVERS));
+}
+
+// Whatever a driver does, the run ends in time, the user is told, and what the others gave is kept.
+TEST_F(ChannelRunTest, GoesOnWithoutDriversThatFail)
+{
+    struct {
+        const char *name, *text, *expected;
+    } const drivers[] = {
+        {"missing", nullptr, "Cannot find 'missing' driver executable."},
+        {"dead", "#!/bin/sh\nexit 1\n", "Cannot start 'dead' driver."},
+        {"deaf", "#!/bin/sh\nexec sleep 100\n", "Timed out waiting for 'deaf'."},
+        {"chatty", "#!/bin/sh\nexec yes\n", "Timed out waiting for 'chatty'."},
+    };
+    setenv("VN_DRIVER_TIMEOUT", "1", 1);
+    for (const auto &row : drivers) {
+        if (row.text)
+            put(row.name, row.text);
+        *vn_vantChn = {};
+        said().clear();
+        add(driver(row.name, {"x"}));
+        ASSERT_TRUE(connect(std::string("ball.etrnx = CHN ") + row.name + ".x"));
+        EXPECT_LT(run(), 5) << row.name;
+        EXPECT_NE(std::string::npos, said().find(row.expected)) << row.name << ": " << said();
+        EXPECT_EQ(nullptr, curve(VN_FCV_MODEL_TRANSLATION_X)) << row.name;
+    }
+    unsetenv("VN_DRIVER_TIMEOUT");
+}
