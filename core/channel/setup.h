@@ -71,3 +71,8 @@ bool vn_chnWriteSetup(const char *path, const _vn_Chns &setup); // false: the ol
 
 // A file that can't be read leaves *setup as it was. describe: drivers tell anew what they offer, where they are installed
 bool vn_chnReadSetup(const char *path, _vn_Chns *setup, bool describe);
+
+// ---- Takes, by the path of one. Seconds from its begin
+
+bool vn_chnTakeRange(const _vn_Chns &setup, const std::string &path, float *from, float *to); // false: there is none
+bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from, float to); // into keys, from this frame on

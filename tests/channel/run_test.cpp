@@ -66,3 +66,37 @@ TEST_F(ChannelRunTest, GoesOnWithoutDriversThatFail)
     }
     unsetenv("VN_DRIVER_TIMEOUT");
 }
+
+// These begin well. The motion is kept up to where they fail.
+TEST_F(ChannelRunTest, KeepsWhatADriverGaveBeforeItFailed)
+{
+    const std::string motion = folder / "recorded_motion";
+    struct {
+        const char *name;
+        std::string text, expected;
+    } const drivers[] = {
+        {"killed", "exec timeout -s KILL 0.25 " + motion, "Driver killed died"},
+        {"stopped", "exec timeout -s STOP 0.25 " + motion, "Driver stopped doesn't answer"},
+        {"scribbler",
+         "(for i in 1 2 3 4 5 6 7 8 9; do sleep 0.02; head -c 20000 /dev/zero | tr '\\0' '\\377' |"
+         " dd of=\"$VN_CHNL_ARENA_NAME\" bs=604 seek=1 conv=notrunc; done) >/dev/null 2>&1 &\nexec " +
+             motion,
+         ""},
+    };
+    for (const auto &row : drivers) {
+        put(row.name, "#!/bin/sh\n" + row.text + "\n");
+        *vn_vantChn = {};
+        said().clear();
+        add(driver(row.name, {"turn"}));
+        ASSERT_TRUE(connect(std::string("ball.rotz = CHN ") + row.name + ".turn"));
+        EXPECT_LT(run(), 4) << row.name;
+        EXPECT_NE(std::string::npos, said().find(row.expected)) << row.name << ": " << said();
+
+        fcurve *turn = curve(VN_FCV_MODEL_ROTATION_Z);
+        ASSERT_TRUE(turn) << row.name << ": " << said();
+        EXPECT_GT(turn->nbKeys, 2) << row.name;
+        for (int i = 0; i < turn->nbKeys; ++i)
+            EXPECT_TRUE(turn->keys[i].value >= 0 && turn->keys[i].value < 70) << row.name;
+        VN_fcurveRemoveAllKeys(turn);
+    }
+}
