@@ -58,7 +58,8 @@ struct _vn_ChnDrv {
     float frequency = 10; // Hz
     VN_ChnRemote remote = VN_CHN_LOCAL;
     std::string remoteHost, remoteDirectory;
-    std::string parameters; // of its dialog, as the data section of a file; kept where the dialog isn't installed
+    std::string
+        parameters; // of its dialog, as the data section of a file; kept where the dialog isn't installed
 };
 
 // Data of an element of CHANNEL_DRIVERS during a run; VN_chnGetValue takes it

@@ -31,17 +31,17 @@ constexpr int32_t vn_chnVersion = 3;
 enum VN_ChnErrorFlag : int32_t { VN_CHN_ERROR = 1, VN_CHN_ERROR_FATAL = 2, VN_CHN_ERROR_STANDARD = 4 };
 
 struct VN_ChnShmemBlock {
-    uint32_t magic;                          // d; vn_chnMagic
-    int32_t version;                         // d
-    char driverText[256];                    // d
-    int32_t postedOp;                        // 264; c; VN_ChannelOperation
-    int32_t errorFlags;                      // 268; d; VN_ChnErrorFlag
-    int32_t errorNumber, errorDriver;        // 272; d
-    int16_t timerOn;                         // 280; c
-    int32_t timerSeconds, timerMicroseconds; // 284; c
-    float lastTime;                          // 292; cd
-    float sceneStartTime;                    // 296; c
-    char sceneName[256];                     // 300; c
+    uint32_t magic;                                      // d; vn_chnMagic
+    int32_t version;                                     // d
+    char driverText[256];                                // d
+    int32_t postedOp;                                    // 264; c; VN_ChannelOperation
+    int32_t errorFlags;                                  // 268; d; VN_ChnErrorFlag
+    int32_t errorNumber, errorDriver;                    // 272; d
+    int16_t timerOn;                                     // 280; c
+    int32_t timerSeconds, timerMicroseconds;             // 284; c
+    float lastTime;                                      // 292; cd
+    float sceneStartTime;                                // 296; c
+    char sceneName[256];                                 // 300; c
     int32_t takeNo, takeType, driverCount, openMark;     // 556; c
     int16_t trace;                                       // 572; c
     int32_t startedPid;                                  // 576; d

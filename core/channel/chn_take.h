@@ -34,10 +34,11 @@ struct VN_ChnTakeData {
     bool complete = false;           // the file has its end
 };
 
-std::string vn_chnTakeFolder(const _vn_Chns &setup);               // of all takes
-std::string vn_chnTakeName(int number);                            // "TAKE.0007"
-std::string vn_chnTakeFile(const std::string &driver, int place);  // "mouse.00.chd"
-int vn_chnFreeTake(const std::string &folder, int first);          // behind the last one there; -1 no folder
+std::string vn_chnTakeFolder(const _vn_Chns &setup);              // of all takes
+std::string vn_chnTakeName(int number);                           // "TAKE.0007"
+std::string vn_chnTakeFile(const std::string &driver, int place); // "mouse.00.chd"
+int vn_chnFreeTake(const std::string &folder, int first);         // behind the last one there; -1 no folder
 bool vn_chnWriteTake(const std::string &path, const VN_ChnTakeData &take); // false: errno says why
-bool vn_chnReadTake(const std::string &path, VN_ChnTakeData *take); // false: it is none, told on standard error
-int VN_cvtTakeFile(const char *path); // text to binary or back, to standard output; 0 refused
+bool vn_chnReadTake(const std::string &path,
+                    VN_ChnTakeData *take); // false: it is none, told on standard error
+int VN_cvtTakeFile(const char *path);      // text to binary or back, to standard output; 0 refused

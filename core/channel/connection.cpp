@@ -41,16 +41,15 @@ static std::string taken(char *text)
 
 std::string vn_ChnFormula::text(const expr_node *node) const
 {
-    return taken(VN_getExprNodeFormat(expression, const_cast<expr_node *>(node), VN_ARGTYPE_ELEMENT,
-                                      VN_EXPRVAR_NAME));
+    return taken(
+        VN_getExprNodeFormat(expression, const_cast<expr_node *>(node), VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
 }
 
 // The third line marks where it is wrong.
 static void tellFault(const std::string &text, const char *place)
 {
-    const size_t before = place >= text.data() && place <= text.data() + text.size()
-                              ? size_t(place - text.data())
-                              : 0;
+    const size_t before =
+        place >= text.data() && place <= text.data() + text.size() ? size_t(place - text.data()) : 0;
     vn_printMessage(VN_SEVERITY_ERROR, "Bad connection (%s):\n%s\n%s^", VN_expGetParsingErrorMsg(),
                     text.c_str(), std::string(before, '-').c_str());
 }
@@ -144,9 +143,9 @@ bool vn_chnUses(const channel_item_strct &connection, vn_ChnRef channel)
 
 bool vn_chnReadsParameter(const channel_item_strct &connection, vn_ChnLeaf *parameter)
 {
-    return vn_chnIsParameter(parameter) &&
-           anyLeaf(connection.formula.source(),
-                   [=](vn_ChnLeaf *leaf) { return vn_chnSameTarget(leaf, parameter); });
+    return vn_chnIsParameter(parameter) && anyLeaf(connection.formula.source(), [=](vn_ChnLeaf *leaf) {
+               return vn_chnSameTarget(leaf, parameter);
+           });
 }
 
 channel_item_strct *vn_chnFindTarget(_vn_Chns &setup, vn_ChnLeaf *target)
@@ -169,7 +168,7 @@ bool vn_chnAddConnection(_vn_Chns &setup, channel_item_strct connection)
 __VN_GrafNode *vn_chnMainNode(__VN_GrafNode *node)
 {
     return node && (node->type == VN_GRAF_CAMERA_INTEREST || node->type == VN_GRAF_SPOT_INTEREST) ? node->next
-                                                                                                 : node;
+                                                                                                  : node;
 }
 
 static __VN_GrafNode *nodeOf(vn_ChnLeaf *leaf)

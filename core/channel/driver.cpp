@@ -109,7 +109,9 @@ bool vn_chnMayReplace(const _vn_Chns &setup, int index, const _vn_ChnDrv &driver
     for (int i = 0; i < int(old.size()); ++i) {
         const bool exists = places[size_t(i)] < int(driver.dofs.size());
         if (exists && old[size_t(i)].type != driver.dofs[size_t(places[size_t(i)])].type &&
-            std::ranges::any_of(setup.items, [=](const auto &item) { return vn_chnUses(item, {index, i}); }))
+            std::ranges::any_of(setup.items, [=](const auto &item) {
+                return vn_chnUses(item, {index, i});
+            }))
             return false;
     }
     return true;
@@ -138,9 +140,9 @@ std::string vn_chnLabel(const _vn_Chns &setup, int driver, int dof, int width)
         return std::string("NONE").substr(0, size_t(width));
 
     const _vn_ChnDrv &found = setup.drivers[size_t(driver)];
-    const std::string end =
-        numberAmongNamesakes(setup, driver) + "." +
-        (dof >= 0 && dof < int(found.dofs.size()) ? found.dofs[size_t(dof)].name : "DOF" + std::to_string(dof));
+    const std::string end = numberAmongNamesakes(setup, driver) + "." +
+                            (dof >= 0 && dof < int(found.dofs.size()) ? found.dofs[size_t(dof)].name
+                                                                      : "DOF" + std::to_string(dof));
     const int room = std::max(0, width - int(end.size()));
     return (found.name.substr(0, size_t(room)) + end).substr(0, size_t(width));
 }
@@ -161,7 +163,8 @@ int VN_chnMatchNames(const char *driverName, const char *dofName, int *driver, i
     const std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(*driver)].dofs;
     const auto found = std::ranges::find(dofs, std::string(dofName), &_vn_ChnDof::name);
     *dof = int(found - dofs.begin());
-    return found != dofs.end() || (sscanf(dofName, "DOF%d", dof) == 1 && *dof >= 0 && *dof < int(dofs.size()));
+    return found != dofs.end() ||
+           (sscanf(dofName, "DOF%d", dof) == 1 && *dof >= 0 && *dof < int(dofs.size()));
 }
 
 static const _vn_ChnDof *find(const _vn_Chns *setup, int driver, int dof)

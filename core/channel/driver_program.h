@@ -49,7 +49,8 @@ class ChannelDriver
         frequency = arena->startFrequency;
         arena->version = vn_chnVersion;
         arena->magic = vn_chnMagic;
-        __atomic_store_n(&arena->startedPid, int32_t(getpid()), __ATOMIC_RELEASE); // last: the core waits for it
+        __atomic_store_n(&arena->startedPid, int32_t(getpid()),
+                         __ATOMIC_RELEASE); // last: the core waits for it
     }
 
     // Waits for the next step. What was put in the one before is sent. False: the run is over, or there is none

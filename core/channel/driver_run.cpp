@@ -102,8 +102,8 @@ bool DriverRun::start(int place)
         return refuse("Driver '%s' does not have execution permission.", driver.name);
 
     auto *semaphores = reinterpret_cast<sem_t *>(arena + 1);
-    Program &program = *programs.emplace_back(new Program{place, semaphores + 2 * place, semaphores + 2 * place + 1,
-                                                          driver.runMode != VN_CHN_SYNCED});
+    Program &program = *programs.emplace_back(new Program{
+        place, semaphores + 2 * place, semaphores + 2 * place + 1, driver.runMode != VN_CHN_SYNCED});
     sem_init(program.lock, 1, program.isFree);
     sem_init(program.run, 1, 0);
     const auto offset = [this](const sem_t *semaphore) {
@@ -310,8 +310,8 @@ void DriverRun::reportError()
                                  ? driver.errors[number]
                                  : "error number " + std::to_string(arena->errorNumber);
     const bool isFatal = flags & VN_CHN_ERROR_FATAL;
-    vn_printMessage(isFatal ? VN_SEVERITY_ERROR : VN_SEVERITY_WARNING, "from %s driver: %s", driver.name.c_str(),
-                    text.c_str());
+    vn_printMessage(isFatal ? VN_SEVERITY_ERROR : VN_SEVERITY_WARNING, "from %s driver: %s",
+                    driver.name.c_str(), text.c_str());
     if (isFatal)
         lose(**program, "gave up");
 }

@@ -48,8 +48,8 @@ void LiveConnections::addDrivers()
         refs.push_back({&setup, i});
     for (_vn_ChnDrvRef &ref : refs)
         VN_elemdictAddElem(vn_currentDict(), VN_cid.id[VN_CHAP_CHANNEL_DRIVERS],
-                           vn_dbListNodeNamed(nullptr, vn_chnDriverName(setup, ref.driver).c_str()), &ref, nullptr,
-                           0, -1);
+                           vn_dbListNodeNamed(nullptr, vn_chnDriverName(setup, ref.driver).c_str()), &ref,
+                           nullptr, 0, -1);
 }
 
 // In the scene a channel is a parameter of its driver's element. The type only tells where its relations stand.
@@ -90,8 +90,8 @@ void LiveConnections::install(const channel_item_strct &connection)
     formula.release();
 
     vn_ChnLeaf *leaf = vn_chnTarget(connection);
-    Live &live = connections.emplace_back(
-        Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, 0, {{}}});
+    Live &live = connections.emplace_back(Live{
+        &connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, 0, {{}}});
     if (live.parameter)
         valueOf(elem, *live.parameter, &live.startValue);
 }
@@ -117,8 +117,9 @@ bool LiveConnections::start()
 
 bool LiveConnections::readsChannels() const
 {
-    return std::ranges::any_of(connections,
-                               [](const Live &live) { return vn_chnReads(*live.connection, {-1, -1}); });
+    return std::ranges::any_of(connections, [](const Live &live) {
+        return vn_chnReads(*live.connection, {-1, -1});
+    });
 }
 
 bool LiveConnections::drivesObjects() const
@@ -130,8 +131,9 @@ std::vector<int> LiveConnections::drivers() const
 {
     std::vector<int> needed;
     for (int i = 0; i < int(setup.drivers.size()); ++i)
-        if (std::ranges::any_of(connections,
-                                [=](const Live &live) { return vn_chnUses(*live.connection, {i, -1}); }))
+        if (std::ranges::any_of(connections, [=](const Live &live) {
+                return vn_chnUses(*live.connection, {i, -1});
+            }))
             needed.push_back(i);
     return needed;
 }
@@ -213,10 +215,10 @@ void LiveConnections::endPass()
 static bool canHaveCurve(int fcvType)
 {
     static constexpr int others[] = {
-        VN_FCV_MODEL_PATH,        VN_FCV_CAMERA_PATH,      VN_FCV_INTEREST_PATH,
-        VN_FCV_LIGHT_PATH,        VN_FCV_LIGHT_INTEREST_PATH, VN_FCV_WAVE_PATH,
-        VN_FCV_SHAPE_INTERPOLATION, VN_FCV_SHAPE_WEIGHTS,    VN_FCV_CLUSTER_INTERPOLATION,
-        VN_FCV_CLUSTER_WEIGHTS,   VN_FCV_CUSTOM_VALUE};
+        VN_FCV_MODEL_PATH,          VN_FCV_CAMERA_PATH,         VN_FCV_INTEREST_PATH,
+        VN_FCV_LIGHT_PATH,          VN_FCV_LIGHT_INTEREST_PATH, VN_FCV_WAVE_PATH,
+        VN_FCV_SHAPE_INTERPOLATION, VN_FCV_SHAPE_WEIGHTS,       VN_FCV_CLUSTER_INTERPOLATION,
+        VN_FCV_CLUSTER_WEIGHTS,     VN_FCV_CUSTOM_VALUE};
     return std::ranges::find(others, fcvType) == std::end(others);
 }
 

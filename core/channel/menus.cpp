@@ -20,8 +20,8 @@ static constexpr struct {
     int menu, entry;
     bool _vn_Chns::*state;
 } marks[] = {
-    {6512, 3, &_vn_Chns::capture},       {6512, 4, &_vn_Chns::control}, {6512, 5, &_vn_Chns::showFrameRate},
-    {6512, 6, &_vn_Chns::viewTools},     {6519, 3, &_vn_Chns::control}, {6519, 4, &_vn_Chns::showFrameRate},
+    {6512, 3, &_vn_Chns::capture},   {6512, 4, &_vn_Chns::control}, {6512, 5, &_vn_Chns::showFrameRate},
+    {6512, 6, &_vn_Chns::viewTools}, {6519, 3, &_vn_Chns::control}, {6519, 4, &_vn_Chns::showFrameRate},
     {6519, 5, &_vn_Chns::viewTools},
 };
 
@@ -56,8 +56,9 @@ static bool copyTo(const channel_item_strct &connection, const __VN_Elem *elem, 
 {
     channel_item_strct copy = connection;
     VN_ExpArgNode &target = *copy.formula.target()->leaf->data.arg;
-    if (target.chapter != chapter ||
-        !vn_edFindParameter(const_cast<__VN_Elem *>(elem), chapter, target.fcvType, &target.access, target.name).kind)
+    if (target.chapter != chapter || !vn_edFindParameter(const_cast<__VN_Elem *>(elem), chapter,
+                                                         target.fcvType, &target.access, target.name)
+                                          .kind)
         return false;
     target.elemIndex = elem->index;
     if (channel_item_strct *former = vn_chnFindTarget(*vn_vantChn, vn_chnTarget(copy)))

@@ -133,7 +133,8 @@ class ChannelRun
     void redraw()
     {
         VN_fsliderDraw(VN_frameCurrent);
-        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+        VN_refreshSystem(nullptr, nullptr,
+                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
         const double now = irix::now(), passed = now - std::exchange(lastDrawn, now);
         if (!setup.showFrameRate)
             return;
@@ -149,7 +150,8 @@ class ChannelRun
     void startRecording()
     {
         if (time >= lastTime() && connections.drivesObjects()) {
-            vn_printMessage(VN_SEVERITY_WARNING, "The current frame is the last one: nothing can be recorded");
+            vn_printMessage(VN_SEVERITY_WARNING,
+                            "The current frame is the last one: nothing can be recorded");
             if (VN_standaloneRenderer)
                 end(false);
             return;
@@ -204,7 +206,8 @@ class ChannelRun
         const std::string folder = vn_chnTakeFolder(setup);
         if (mkdir(folder.c_str(), 0777) == 0 || errno == EEXIST)
             return true;
-        vn_printMessage(VN_SEVERITY_ERROR, "Can't create directory '%s': %s", folder.c_str(), strerror(errno));
+        vn_printMessage(VN_SEVERITY_ERROR, "Can't create directory '%s': %s", folder.c_str(),
+                        strerror(errno));
         return false;
     }
 
@@ -273,7 +276,10 @@ class ChannelRun
         else if (kind == VN_CHN_RUN_LIVE)
             VN_statusDisplayMouse("", isPaused ? "Run" : "Pause", "End");
         else
-            VN_statusDisplayMouse(kind != VN_CHN_RUN_TAKE ? "" : take ? "End Take" : "Start Take", "Keyframe", "End");
+            VN_statusDisplayMouse(kind != VN_CHN_RUN_TAKE ? ""
+                                  : take                  ? "End Take"
+                                                          : "Start Take",
+                                  "Keyframe", "End");
     }
 
     void pause()

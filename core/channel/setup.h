@@ -14,14 +14,16 @@ _vn_ChnDof *vn_chnChannel(_vn_Chns &setup, int channel); // by the one number; n
 
 // These keep connections and channels together. False: there would be too many channels or drivers
 bool vn_chnAddDriver(_vn_Chns &setup, _vn_ChnDrv driver);
-bool vn_chnReplaceDriver(_vn_Chns &setup, int index, _vn_ChnDrv driver); // channels are matched by their names
-void vn_chnRemoveDriver(_vn_Chns &setup, int index);                     // with the connections that use it
+bool vn_chnReplaceDriver(_vn_Chns &setup, int index,
+                         _vn_ChnDrv driver);         // channels are matched by their names
+void vn_chnRemoveDriver(_vn_Chns &setup, int index); // with the connections that use it
 
 // False: a connection uses one of its channels, which the new one has the other way round
 bool vn_chnMayReplace(const _vn_Chns &setup, int index, const _vn_ChnDrv &driver);
 
 std::string vn_chnDriverName(const _vn_Chns &setup, int driver); // "glove_2" where several have one name
-std::string vn_chnLabel(const _vn_Chns &setup, int driver, int dof, int width); // "glove_2.thumb", the driver cut
+std::string vn_chnLabel(const _vn_Chns &setup, int driver, int dof,
+                        int width); // "glove_2.thumb", the driver cut
 
 // ---- Their descriptions, in the folder of drivers
 
@@ -58,8 +60,9 @@ bool vn_chnAddConnection(_vn_Chns &setup, channel_item_strct connection); // fal
 
 // The node of the object that it drives; for a camera or spot not that of its interest. Null: a channel, or it is gone
 __VN_GrafNode *vn_chnDrivenNode(const channel_item_strct &connection);
-__VN_GrafNode *vn_chnMainNode(__VN_GrafNode *node); // of a camera or spot, given its interest; else the node itself
-bool vn_chnIsSelected(const __VN_GrafNode *node);   // or its interest; null: no
+__VN_GrafNode *
+vn_chnMainNode(__VN_GrafNode *node); // of a camera or spot, given its interest; else the node itself
+bool vn_chnIsSelected(const __VN_GrafNode *node); // or its interest; null: no
 
 // target = scale x source + offset. False: it is another formula
 bool vn_chnScaling(const channel_item_strct &connection, float *scale, float *offset);
@@ -67,12 +70,15 @@ bool vn_chnSetScaling(channel_item_strct *connection, float scale, float offset)
 
 // ---- Files
 
-bool vn_chnWriteSetup(const char *path, const _vn_Chns &setup); // false: the older file stands, and the user is told
+bool vn_chnWriteSetup(const char *path,
+                      const _vn_Chns &setup); // false: the older file stands, and the user is told
 
 // A file that can't be read leaves *setup as it was. describe: drivers tell anew what they offer, where they are installed
 bool vn_chnReadSetup(const char *path, _vn_Chns *setup, bool describe);
 
 // ---- Takes, by the path of one. Seconds from its begin
 
-bool vn_chnTakeRange(const _vn_Chns &setup, const std::string &path, float *from, float *to); // false: there is none
-bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from, float to); // into keys, from this frame on
+bool vn_chnTakeRange(const _vn_Chns &setup, const std::string &path, float *from,
+                     float *to); // false: there is none
+bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from,
+                    float to); // into keys, from this frame on

@@ -81,7 +81,8 @@ static void write(FILE *file, const _vn_Chns &setup)
     writeTitle(file, "DRIVER SETUP INFORMATION (" + std::to_string(setup.drivers.size()) + " drivers)");
     for (size_t i = 0; i < setup.drivers.size(); ++i)
         writeDriver(file, setup.drivers[i], int(i));
-    writeTitle(file, "CHANNELS INFORMATION (" + std::to_string(vn_chnCountChannels(setup)) + " channels used)");
+    writeTitle(file,
+               "CHANNELS INFORMATION (" + std::to_string(vn_chnCountChannels(setup)) + " channels used)");
     writeChannels(file, setup);
 
     writeTitle(file, "CHANNEL CONNECTIONS INFORMATION");
@@ -115,16 +116,17 @@ struct Renamed {
     int channels;
 };
 constexpr Renamed renamed[] = {
-    {"mouse_driver", "mouse", 2},       {"dials_driver", "dialbox", 8},  {"sonic_driver", "sonic", 24},
-    {"space_driver", "spaceball", 12},  {"polhemus_driver", "polhemus", 6}, {"polhemus3_driver", "polhemus", 3},
-    {"polhemus_6", "polhemus", 6},      {"polhemus_24", "polhemus", 24}, {"polhemus_48", "polhemus", 48},
+    {"mouse_driver", "mouse", 2},       {"dials_driver", "dialbox", 8},
+    {"sonic_driver", "sonic", 24},      {"space_driver", "spaceball", 12},
+    {"polhemus_driver", "polhemus", 6}, {"polhemus3_driver", "polhemus", 3},
+    {"polhemus_6", "polhemus", 6},      {"polhemus_24", "polhemus", 24},
+    {"polhemus_48", "polhemus", 48},
 };
 
-constexpr std::string_view switches[] = {"ON",   "OFF",       "SYNCED",     "FREE",       "FREQUENCY",
-                                         "DRIVER", "CHANNEL", "ITEM",       "REMOTE",     "RUNMODE",
-                                         "FREERUN", "CAPTURE", "CONTROL",   "FRAMERATE",  "FAST_INPUT",
-                                         "TAKE_REC", "REFRESH", "TIMESTAMP", "CALIBRATE", "DRIVER_SYNC",
-                                         "DRIVER_DEBUG"};
+constexpr std::string_view switches[] = {
+    "ON",         "OFF",      "SYNCED",  "FREE",      "FREQUENCY", "DRIVER",      "CHANNEL",
+    "ITEM",       "REMOTE",   "RUNMODE", "FREERUN",   "CAPTURE",   "CONTROL",     "FRAMERATE",
+    "FAST_INPUT", "TAKE_REC", "REFRESH", "TIMESTAMP", "CALIBRATE", "DRIVER_SYNC", "DRIVER_DEBUG"};
 
 class Reader
 {
@@ -250,7 +252,7 @@ class Reader
         if (!number(&remote))
             return false;
         driver->remote = remote == VN_CHN_OTHER_MACHINE || remote == VN_CHN_BROADCAST ? VN_ChnRemote(remote)
-                                                                                     : VN_CHN_LOCAL;
+                                                                                      : VN_CHN_LOCAL;
         const std::string_view host = word(), directory = word();
         driver->remoteHost = host == nothing ? "" : host;
         driver->remoteDirectory = directory == nothing || directory == defaultFolder ? "" : directory;
@@ -267,7 +269,7 @@ class Reader
             return false;
         }
         const std::string_view mode = switchWord();
-        driver->runMode = mode == "FREE"                          ? VN_CHN_FREE
+        driver->runMode = mode == "FREE"                        ? VN_CHN_FREE
                           : mode == "FREQUENCY" || mode == "ON" ? VN_CHN_FREQUENCY
                                                                 : VN_CHN_SYNCED;
         const std::string frequency(word());
@@ -318,7 +320,8 @@ class Reader
     {
         for (const Renamed &row : renamed)
             if (*name == row.old) {
-                vn_printMessage(VN_SEVERITY_WARNING, "Channel driver '%s' replaced by '%s'.", row.old, row.now);
+                vn_printMessage(VN_SEVERITY_WARNING, "Channel driver '%s' replaced by '%s'.", row.old,
+                                row.now);
                 *name = row.now;
                 return row.channels;
             }

@@ -8,8 +8,8 @@
 #include <cmath>
 #include <memory>
 
-#include "core/channel/chn_take.h"
 #include "core/channel/channel.h"
+#include "core/channel/chn_take.h"
 #include "core/system/new_file.h"
 #include "core/system/tokens.h"
 

@@ -16,7 +16,8 @@ static std::vector<VN_ChnTakeData> readTake(const _vn_Chns &setup, const std::st
     for (size_t i = 0; i < takes.size(); ++i) {
         const std::string name = vn_chnTakeFile(setup.drivers[i].name, int(i));
         if (vn_chnReadTake(path + "/" + name, &takes[i]) && !takes[i].complete)
-            vn_printMessage(VN_SEVERITY_WARNING, "Incomplete take file for %s", setup.drivers[i].name.c_str());
+            vn_printMessage(VN_SEVERITY_WARNING, "Incomplete take file for %s",
+                            setup.drivers[i].name.c_str());
     }
     return takes;
 }
@@ -57,7 +58,8 @@ class Track
         if (next == 0 || next == rows.size())
             return rows[next == 0 ? 0 : next - 1].value;
         const VN_ChnTakeRow &before = rows[next - 1], &after = rows[next];
-        return before.value + (after.value - before.value) * (time - before.time) / (after.time - before.time);
+        return before.value +
+               (after.value - before.value) * (time - before.time) / (after.time - before.time);
     }
 
   private:

@@ -56,8 +56,8 @@ bool ChildProcess::start(const char *const *arguments, const std::vector<Given> 
         environment.push_back(*each);
     environment.push_back(nullptr);
 
-    const int error = posix_spawnp(&id, arguments[0], &actions, &attributes, const_cast<char *const *>(arguments),
-                                   environment.data());
+    const int error = posix_spawnp(&id, arguments[0], &actions, &attributes,
+                                   const_cast<char *const *>(arguments), environment.data());
     posix_spawn_file_actions_destroy(&actions);
     posix_spawnattr_destroy(&attributes);
     if (error) {

@@ -9,7 +9,8 @@
 struct Moment {
     float time, turn, height; // seconds, degrees, units
 };
-static constexpr Moment recording[] = {{0, 0, 0}, {0.5f, 60, 0.5f}, {1, 180, 2}, {1.5f, 300, 0.5f}, {2, 360, 0}};
+static constexpr Moment recording[] = {
+    {0, 0, 0}, {0.5f, 60, 0.5f}, {1, 180, 2}, {1.5f, 300, 0.5f}, {2, 360, 0}};
 
 static Moment momentAt(float time)
 {

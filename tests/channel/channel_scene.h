@@ -30,8 +30,8 @@ class ChannelScene : public ItemScene
         std::string name = std::filesystem::temp_directory_path() / "channelsXXXXXX";
         folder = mkdtemp(name.data());
         for (const char *file : {"recorded_motion", "recorded_motion.drv"})
-            std::filesystem::create_symlink(std::filesystem::absolute(built("3D/channels") / std::filesystem::path(file)),
-                                            folder / file);
+            std::filesystem::create_symlink(
+                std::filesystem::absolute(built("3D/channels") / std::filesystem::path(file)), folder / file);
         former = vn_chnFolder();
         vn_chnSetFolder(folder);
         said().clear();

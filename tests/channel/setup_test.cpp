@@ -47,7 +47,8 @@ TEST_F(ChannelSetupTest, KeepsWhatAFileCannotReplace)
 {
     add(driver("glove", {"thumb"}));
     ASSERT_TRUE(connect("ball.etrnx = CHN glove.thumb"));
-    const std::string start = "CHANNELS 3.51\n", rest = "REMOTE 0 x\ny\nRUNMODE SYNCED DEFAULT\n_DATA\n_END\n";
+    const std::string start = "CHANNELS 3.51\n",
+                      rest = "REMOTE 0 x\ny\nRUNMODE SYNCED DEFAULT\n_DATA\n_END\n";
     for (const std::string &text :
          {std::string("nonsense"), std::string("CHANNELS x"), start + "DRIVER ON ../../bin/sh 1\n" + rest,
           start + "DRIVER ON a -5\n" + rest, start + "DRIVER ON a 100000000\n" + rest,

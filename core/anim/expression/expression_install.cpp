@@ -190,7 +190,8 @@ void VN_edRemoveElemExpressions(VN_ElemDict *dict, __VN_Elem *elem, int chapter,
     for (const int group : groups)
         while (
             VN_elemdictFindRelatedElem(dict, elem, 1, group, VN_REL_EXPRESSION_LINK, -1, nullptr, nullptr) &&
-            vn_expUninstall(dict, elem, chapter, index, VN_elemdictGetCurRelation(dict, elem, 1, group)->serial)) {
+            vn_expUninstall(dict, elem, chapter, index,
+                            VN_elemdictGetCurRelation(dict, elem, 1, group)->serial)) {
         }
 }
 

@@ -54,11 +54,12 @@ static constexpr VN_ModuleCommand motionCommands[] = {
 };
 
 static constexpr VN_ModuleMode motionModes[] = {
-    vn_mode<VN_chnCopySelection>(COPY_CONNECTIONS, -1, "Copy Channel Connections", "Pick Object", "Pick Object",
-                                 "Pick Object"),
+    vn_mode<VN_chnCopySelection>(COPY_CONNECTIONS, -1, "Copy Channel Connections", "Pick Object",
+                                 "Pick Object", "Pick Object"),
 };
 
-static const VN_ModuleClient motion = {VN_MODULE_MOTION, motionCommands, motionModes, &motionMode, VN_cusMotionMenu};
+static const VN_ModuleClient motion = {VN_MODULE_MOTION, motionCommands, motionModes, &motionMode,
+                                       VN_cusMotionMenu};
 static const VN_ModuleClient matter = {VN_MODULE_MATTER, {}, {}, &matterMode, VN_cusMatterMenu};
 
 int VN_motionClient(VN_Event **event)
