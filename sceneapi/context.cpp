@@ -193,6 +193,17 @@ int QLN_customContextGetCustomValueList(const __VN_CustomContext *context, custo
     return 0;
 }
 
+int QLN_customContextGetDialog(const __VN_CustomContext *context, VN_CustomDialog **dialog)
+{
+    if (const int status =
+            qln_refuseNull("QLN_customContextGetDialog():", {{context, "context:"}, {dialog, "dialog:"}}))
+        return status;
+    if (!context->effect)
+        return internalError(__LINE__);
+    *dialog = &context->effect->dialog;
+    return 0;
+}
+
 int QLN_customContextGetIcon(const __VN_CustomContext *context, QLN_Elem *icon)
 {
     if (const int status =

@@ -5,6 +5,7 @@
 enum VN_CusCallState : int32_t;
 struct QLN_Elem;
 struct QLN_Scene;
+struct VN_CustomDialog;
 struct __VN_CustomContext;
 struct custom_effect_list_struct;
 struct custom_value_struct;
@@ -38,6 +39,9 @@ int QLN_customContextSetInstanceData(const __VN_CustomContext *context, void *in
 
 // Its parameters, the first of a chain (core/opensyst/custom_dialog.h), brought to the time of the call
 int QLN_customContextGetCustomValueList(const __VN_CustomContext *context, custom_value_struct **val);
+
+// The dialog of these parameters, while it is open (core/opensyst/custom_dialog.h); its items are those of dialog->dialog
+int QLN_customContextGetDialog(const __VN_CustomContext *context, VN_CustomDialog **dialog);
 
 // The icon that stands for it in the scene; 8: it has none
 int QLN_customContextGetIcon(const __VN_CustomContext *context, QLN_Elem *icon);

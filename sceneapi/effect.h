@@ -11,7 +11,9 @@
 //     }
 
 #include "core/model/model_types.h"
+#include "core/opensyst/call_state.h"
 #include "core/opensyst/custom_dialog.h"
+#include "core/ui/dialog.h"
 #include "sceneapi/context.h"
 #include "sceneapi/element.h"
 #include "sceneapi/model.h"

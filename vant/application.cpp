@@ -95,6 +95,7 @@ static bool readScreens(const std::string &resources)
             return false;
     }
     VN_activeCanvas = VN_network[VN_MODULE_MODEL].canvas;
+    VN_cusSetupDynamicMenus();
     return true;
 }
 

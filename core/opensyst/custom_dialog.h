@@ -59,8 +59,9 @@ struct custom_value_callback_struct {
     custom_value_callback_struct *next;
 };
 
+using VN_CustomItemFunc = int (*)(const __VN_CustomContext *context, int item, void *data);
 struct custom_item_callback_struct {
-    int (*function)(const __VN_CustomContext *, int item, void *data);
+    VN_CustomItemFunc function;
     void *data;
     custom_item_callback_struct *next;
 };
@@ -82,6 +83,21 @@ struct VN_CustomDialogDsoData {
     custom_item_callback_struct *pending;
     int32_t dirty; // redraw wanted
 };
+
+// ---- For the functions of a shared object, while its dialog is open
+
+// Calls `function` when the user has changed the item, from 1, or drags its slider. Its DIALOG_SETUP or DIALOG_EDIT function
+// is the place to ask for that; the end of the dialog forgets all. 0 done, 16 no such item, 70 no memory
+int VN_cusDialogItemCallbackAdd(VN_CustomDialog *dialog, int item, VN_CustomItemFunc function, void *data);
+int VN_cusDialogItemCallbackRemove(VN_CustomDialog *dialog, int item, VN_CustomItemFunc function,
+                                   void *data); // 0 also when there is none
+int VN_cusDialogItemCallbackRemoveAll(VN_CustomDialog *dialog, int item);
+
+// 1: a callback has changed what the dialog looks like, which is drawn again
+int VN_cusDialogGetDirtyFlag(const VN_CustomDialog *dialog);
+void VN_cusDialogSetDirtyFlag(VN_CustomDialog *dialog, int dirty);
+
+// ---- For the system
 
 // Every effect function answers 95 for an unrecoverable error with a message, 124 for one without,
 // anything else for success.

@@ -4,9 +4,9 @@
 #include <stdio.h>
 #include <vector>
 
+#include "core/opensyst/call_state.h"
 #include "core/opensyst/custom_dialog.h"
 
-enum VN_CusCallState : int32_t;
 struct QLN_Elem;
 struct VN_CustomDialog;
 struct VN_CustomDsoData;
@@ -76,11 +76,6 @@ struct __VN_CustomStatus {
     custom_menu_list_struct menus; // sentinel
     // sentinel of the current scene's instances; VN_cusStatMotionPointersUpdate moves it
     custom_effect_list_struct *sceneEffects;
-    int32_t nbDynMenus; // Motion 2 (select 2050, reset 2051)
-    struct {
-        int32_t count;
-        int16_t *submenus;
-    } * dynMenus; // filled by the effect's value callbacks
 };
 
 extern __VN_CustomStatus VN_cusModel, VN_cusMotion, VN_cusMatter, VN_cusTools, VN_cusActor, VN_cusChns;
@@ -178,22 +173,6 @@ struct __VN_CustomContext {
     VN_CusCallState state;
 };
 
-enum VN_CusCallState : int32_t {
-    VN_CUS_STATE_CREATE,
-    VN_CUS_STATE_RESTORE,
-    VN_CUS_STATE_UPDATE,
-    VN_CUS_STATE_INTERACTIVE_UPDATE,
-    VN_CUS_STATE_EXIT,
-    VN_CUS_STATE_CLEANUP_EXIT,
-    VN_CUS_STATE_REMOVE,
-    VN_CUS_STATE_PRE_SAVE,
-    VN_CUS_STATE_POST_SAVE,
-    VN_CUS_STATE_DIALOG_SETUP,
-    VN_CUS_STATE_DIALOG_EDIT,
-    VN_CUS_STATE_ITEM_NEW,
-    VN_CUS_STATE_ITEM_EDIT,
-    VN_CUS_STATE_VALUE_CHANGE
-};
 extern int32_t VN_cusInteractiveEdit;
 
 // = 1; through VN_cusDsoGetRefreshFlag, ...Set...; bit 0 SET = progress boxes and lists may show
@@ -208,12 +187,14 @@ extern custom_effect_list_struct *vn_cusDialogEffect; // whose dialog runs
 
 // for each scene its instances of rank 115, through vn_cusGetNbPostDefFX, ...Inc..., ...Dec...
 extern std::vector<int32_t> vn_cusPostDef;
+
+// A rendered picture, top row first, colours multiplied by alpha. Depths are negative, the nearer the greater
 struct vn_CusPicture {
     int32_t width, height;
     uint8_t *red, *green, *blue, *alpha;
     float *z;
 };
-extern vn_CusPicture vn_cusPicture; // picture of the image commands
+extern vn_CusPicture vn_cusPicture; // on which effects work just now
 
 void VN_cusInit();                             // finds the effect files, once
 void VN_cusScan(__VN_CustomStatus *module);    // registers those in its folders
@@ -270,6 +251,10 @@ void VN_cusMotionMenu(int menuId, int entry); // also channel drivers and f-curv
 void VN_cusMatterMenu(int menuId, int entry);
 void VN_cusToolsMenu(int menuId, int entry);
 void VN_cusActorMenu(int menuId, int entry);
+
+// The Motion module's menus for curves of selected effects; once its menus are read. 0 they aren't there
+int VN_cusSetupDynamicMenus();
+int VN_cusBuildFcvMenu(int module, int menuId); // fills one; 1: it stays empty
 int VN_cusReadingAnimModel();
 custom_effect_list_struct *vn_cusEffectCreate(); // new, empty: the target of the next
 
@@ -289,7 +274,12 @@ void VN_cusMakeDefinition(__VN_Model *model, int hierarchy);
 // points of the first shape into definition; runs no effect
 void VN_cusTransferToDefinition(__VN_Model *model, int hierarchy);
 void VN_cusPreSceneTransfer();      // before an update list is evaluated
+bool vn_cusHaveFailed();            // since the last question: the list must be evaluated again, without them
 void VN_cusSceneUpdate(float time); // after it
+
+// Effects of the current scene may change finished pictures, in place
+bool vn_cusWorksOnPictures(); // there are some
+void vn_cusWorkOnPicture(const vn_CusPicture &picture, float time);
 
 // On the selected icon
 void VN_cusFreeze();

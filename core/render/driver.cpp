@@ -26,6 +26,7 @@
 #include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/output.h"
 #include "core/render/sampling/picture_area.h"
+#include "core/render/sampling/picture_effects.h"
 #include "core/render/sampling/picture_writer.h"
 #include "core/render/sampling/sampling.h"
 #include "core/render/sampling/unfinished_picture.h"
@@ -193,7 +194,10 @@ static bool openPicture()
         case vn_Unfinished::DONE:
             return false;
         case vn_Unfinished::GOING_ON:
-            return true;
+            if (!vn_gathersPicture())
+                return true;
+            VN_ren.resume = 0; // what is there went through the effects already
+            return vn_rleInit(0);
         case vn_Unfinished::NOTHING:
             break;
         }
@@ -248,6 +252,7 @@ struct Sequence {
         const FrameMemory memory;
         if (VN_ren.onfields)
             VN_ren.curfield = int16_t(pass == 0 ? VN_ren.firstfld : VN_ren.firstfld ^ 1);
+        vn_beginPicture();
         if (!openPicture())
             return;
         if (VN_ren.dotabs)
@@ -258,8 +263,10 @@ struct Sequence {
             const int top = VN_ren.fborgy + (VN_ren.rndsbfrm ? VN_ren.sfoyres : VN_ren.yres);
             VN_ren.onfields ? VN_showfield(frame, pass + 1, top) : VN_showframe(frame, top);
         }
+        const float time = (float(frame) + 0.5f * float(pass)) / VN_frameRate;
         if (!VN_ren.resume || VN_ren.resmline >= 0)
-            renderPicture((float(frame) + 0.5f * float(pass)) / VN_frameRate);
+            renderPicture(time);
+        vn_finishPicture(time);
 
         if (VN_ren.outtofil) {
             VN_rleClose(1, !hasIcon);

@@ -76,8 +76,9 @@ TEST_F(Programs, ThatFailsIsDetached)
             VN_sceneFrameUpdate(frame);
         EXPECT_GT(3, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count()) << name;
         EXPECT_EQ(0, effect->active) << name;
-        if (name != std::string("says_much"))
+        if (name != std::string("says_much")) {
             EXPECT_EQ(former.x, model->trans.x) << name;
+        }
     }
 }
 

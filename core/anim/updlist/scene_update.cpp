@@ -129,15 +129,23 @@ static float frameDuration()
     return float(1.0 / VN_frameRate);
 }
 
+// An effect that fails has changed who knows what, so all begins anew, without it.
+static void evaluate(VN_UpdList *list, float time)
+{
+    do {
+        if (!VN_glbAnim.customLock && vn_cusHasInstances())
+            VN_cusPreSceneTransfer();
+        if (list)
+            runNodes(list, time);
+    } while (vn_cusHaveFailed());
+}
+
 void VN_updListUpdate(VN_UpdList *list, float time)
 {
     const Evaluating evaluating(VN_glbAnim.envOptim);
     const RunningList running(list, time);
 
-    if (!VN_glbAnim.customLock && vn_cusHasInstances())
-        VN_cusPreSceneTransfer();
-    if (list)
-        runNodes(list, time);
+    evaluate(list, time);
     VN_sceneUpdateDynamics(VN_glbAnim.simulating);
     vn_dynaSimulateWaiting(time, frameDuration());
     if (!VN_glbAnim.customLock && vn_cusHasInstances())

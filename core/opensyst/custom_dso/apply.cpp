@@ -11,6 +11,7 @@
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
@@ -22,7 +23,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
-#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/system/errors.h"
 #include "core/system/text.h"
@@ -404,6 +405,7 @@ int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect
     if (picksFirst && !Picker(effect).pickAll())
         return abandon(effect);
     if (hasDialog) {
+        vn_cusShowValues(effect->dialog.dialog, effect->dialog.values.next, VN_frameCurrent);
         bool accepted =
             !vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_DIALOG_SETUP, VN_CUS_STATE_DIALOG_SETUP));
         for (custom_command_list_struct *command = effect->commands.next; command && accepted;

@@ -29,9 +29,15 @@ void vn_cusEffectClose(custom_effect_list_struct *effect);
 int vn_cusContextInit(__VN_CustomContext *context, custom_effect_list_struct *effect, int entry,
                       VN_CusCallState state, int resultIndex); // always 1
 
-// Calls the effect's function for that, whichever form it has. VN_CUS_FINE too when there is none
+// Calls the effect's function for that, whichever form it has. VN_CUS_FINE too when there is none; VN_CUS_FATAL, and
+// told, when it crashes or hangs
 int vn_cusCall(custom_effect_list_struct *effect, VN_CusEntry entry, VN_CusCallState state,
                int resultIndex = -1);
+
+// Functions that it has registered for an item of its dialog, and for a value
+int vn_cusCallItem(custom_effect_list_struct *effect, const custom_item_callback_struct &callback, int item,
+                   bool edit);
+int vn_cusCallValue(const custom_value_callback_struct &callback, const char *name);
 
 // Its init function, with the effect as the running one
 int vn_cusInitInstance(custom_effect_list_struct *effect, VN_CusCallState state);

@@ -7,9 +7,13 @@
 
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
+#include "core/opensyst/custom_dso/guard.h"
+#include "core/opensyst/custom_effect/program.h"
 #include "core/system/errors.h"
+#include "core/system/process.h"
 #include "core/system/thread.h"
 #include "core/ui/status.h"
+#include "platform/gl/gl.h"
 
 using ContextFunc = int (*)(const __VN_CustomContext *);
 using ListFunc = int (*)(custom_value_struct *, int nbArgs, VN_CustomElem *, int nbResults, VN_CustomElem *,
@@ -105,28 +109,72 @@ static int callOlder(custom_effect_list_struct *effect, int entry, int resultInd
                     : VN_CUS_FINE;
 }
 
+// While nobody waits for a user, the frame must go on.
+static double timeLimit(int entry)
+{
+    const bool asks = entry == VN_CUS_ENTRY_DIALOG_SETUP || entry == VN_CUS_ENTRY_DIALOG_EDIT ||
+                      entry == VN_CUS_ENTRY_ITEM_OF_NEW || entry == VN_CUS_ENTRY_ITEM_OF_EDITED ||
+                      entry == VN_CUS_ENTRY_INIT;
+    return asks && !VN_standaloneRenderer ? 0 : EffectProgram::timeLimit();
+}
+
+// Whatever the effect's code does, there is an answer. function: any one of its object
+template <class Call>
+static int answerOf(const custom_effect_list_struct *effect, int entry, const void *function, Call call)
+{
+    int answer = VN_CUS_FATAL;
+    const vn_CallEnd end = vn_guardedCall(function, timeLimit(entry), [&] {
+        try {
+            answer = call();
+        } catch (const gl::NoInput &) {
+            throw; // the user is gone, whom it had asked
+        } catch (...) {
+        }
+    });
+    if (end != VN_CALL_RETURNED)
+        vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s %s. It is left out.", effect->name,
+                        end == VN_CALL_CRASHED ? "has crashed" : "takes too long");
+    else if (answer == VN_CUS_FATAL)
+        vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s reported unrecoverable error.", effect->name);
+    return answer;
+}
+
 int vn_cusCall(custom_effect_list_struct *effect, VN_CusEntry entry, VN_CusCallState state, int resultIndex)
 {
     if (!vn_cusIsDso(effect) || !effect->dsoData->link->handle)
         return VN_CUS_FINE;
 
-    int answer = VN_CUS_FINE;
-    try {
-        if (const auto function = reinterpret_cast<ContextFunc>(addressOf(effect, entry))) {
-            __VN_CustomContext context;
-            vn_cusContextInit(&context, effect, entry, state, resultIndex);
-            answer = function(&context);
-        } else if (entry == VN_CUS_ENTRY_INIT) {
-            answer = callOlder(effect, VN_CUS_ENTRY_OLD_INIT, resultIndex);
-        } else if (entry == VN_CUS_ENTRY_UPDATE) {
-            answer = callOlder(effect, VN_CUS_ENTRY_OLD_UPDATE, resultIndex);
-        } else if (entry == VN_CUS_ENTRY_CLEANUP) {
-            answer = callOlder(effect, VN_CUS_ENTRY_OLD_CLEANUP, resultIndex);
-        }
-    } catch (...) {
-        answer = VN_CUS_FATAL;
+    if (const auto function = reinterpret_cast<ContextFunc>(addressOf(effect, entry))) {
+        __VN_CustomContext context;
+        vn_cusContextInit(&context, effect, entry, state, resultIndex);
+        return answerOf(effect, entry, reinterpret_cast<const void *>(function),
+                        [&] { return function(&context); });
     }
-    if (answer == VN_CUS_FATAL)
-        vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s reported unrecoverable error.", effect->name);
-    return answer;
+    const int older = entry == VN_CUS_ENTRY_INIT      ? VN_CUS_ENTRY_OLD_INIT
+                      : entry == VN_CUS_ENTRY_UPDATE  ? VN_CUS_ENTRY_OLD_UPDATE
+                      : entry == VN_CUS_ENTRY_CLEANUP ? VN_CUS_ENTRY_OLD_CLEANUP
+                                                      : 0;
+    const void *function = older ? addressOf(effect, older) : nullptr;
+    return function ? answerOf(effect, entry, function, [&] { return callOlder(effect, older, resultIndex); })
+                    : VN_CUS_FINE;
+}
+
+int vn_cusCallItem(custom_effect_list_struct *effect, const custom_item_callback_struct &callback, int item,
+                   bool edit)
+{
+    const int entry = edit ? VN_CUS_ENTRY_ITEM_OF_EDITED : VN_CUS_ENTRY_ITEM_OF_NEW;
+    __VN_CustomContext context;
+    vn_cusContextInit(&context, effect, entry, edit ? VN_CUS_STATE_ITEM_EDIT : VN_CUS_STATE_ITEM_NEW, -1);
+    return answerOf(effect, entry, reinterpret_cast<const void *>(callback.function),
+                    [&] { return callback.function(&context, item, callback.data); });
+}
+
+int vn_cusCallValue(const custom_value_callback_struct &callback, const char *name)
+{
+    __VN_CustomContext context;
+    vn_cusContextInit(&context, callback.effect, VN_CUS_ENTRY_VALUE, VN_CUS_STATE_VALUE_CHANGE, -1);
+    context.dictIndex = callback.dictIndex;
+    context.grafIndex = callback.grafIndex;
+    return answerOf(callback.effect, VN_CUS_ENTRY_VALUE, reinterpret_cast<const void *>(callback.function),
+                    [&] { return callback.function(&context, name, callback.data); });
 }

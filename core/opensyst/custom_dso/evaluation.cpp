@@ -137,6 +137,13 @@ static void finishGeometry(const VN_UpdNode &node)
     VN_modelTouchDefinition(model);
 }
 
+static bool haveFailed = false;
+
+bool vn_cusHaveFailed()
+{
+    return std::exchange(haveFailed, false);
+}
+
 void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_UpdNode *node)
 {
     const VN_CustomDsoData &data = *effect->dsoData;
@@ -156,9 +163,11 @@ void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_
         });
     const VN_CusCallState state =
         VN_cusInteractiveEdit ? VN_CUS_STATE_INTERACTIVE_UPDATE : VN_CUS_STATE_UPDATE;
-    if (vn_cusIsRefusal(
-            vn_cusCall(effect, VN_CUS_ENTRY_UPDATE, state, result == end ? -1 : int(result - data.results))))
+    if (vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_UPDATE, state,
+                                   result == end ? -1 : int(result - data.results)))) {
         vn_cusDisable(effect);
+        haveFailed = node != nullptr;
+    }
     if (node)
         finishGeometry(*node);
 }
@@ -166,11 +175,12 @@ void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_
 void VN_cusUpdateEffect(VN_UpdNode *node, float time)
 {
     custom_effect_list_struct *effect = effectOf(*node);
-    if (!vn_cusIsDso(effect) || !effect->active || effect->dsoData->noAutoUpdate)
+    if (!vn_cusIsDso(effect) || effect->dsoData->noAutoUpdate)
         return;
 
-    resetGeometry(*node);
-    vn_cusUpdateEffect(effect, time, node);
+    resetGeometry(*node); // also of what a detached one did before
+    if (effect->active)
+        vn_cusUpdateEffect(effect, time, node);
 }
 
 // ---- Around saves, and at the end

@@ -4,6 +4,7 @@
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/editors/playbox.h"
@@ -12,6 +13,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
+#include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/geometry.h"
@@ -88,6 +90,7 @@ void VN_cusEditParameters()
         return VN_displayStatusError("Selected effect reported fatal error and has been disabled");
     if (!effect->dialog.dialog)
         return VN_displayStatusError("This effect has no parameters.");
+    vn_cusShowValues(effect->dialog.dialog, effect->dialog.values.next, VN_frameCurrent);
     if (vn_cusIsRefusal(vn_cusCall(effect, VN_CUS_ENTRY_DIALOG_EDIT, VN_CUS_STATE_DIALOG_EDIT)))
         return vn_cusDisable(effect);
 

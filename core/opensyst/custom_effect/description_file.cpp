@@ -18,7 +18,7 @@
 #include "core/database/reldict.h"
 #include "core/database/reldict/relation_words.h"
 #include "core/model/current_scene.h"
-#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/alloc.h"
@@ -396,8 +396,10 @@ class Description
             return refuse(
                 "Cannot establish relations between the icon and the operator results in the .cus file");
 
-        if (vn_cusIsDso(effect))
+        if (vn_cusIsDso(effect)) {
             dropUnsupportedValues();
+            vn_cusMakeItemCallbacks(&effect->dialog);
+        }
         effect->dialog.defaults.next = vn_customValueListCopy(effect->dialog.values.next);
         vn_cusResolveNameLinks(effect, true);
         effect->kind = module == &VN_cusChns ? VN_CUS_DRIVER : isCompositing ? VN_CUS_COMPOSITING : kind;

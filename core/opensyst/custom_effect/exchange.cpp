@@ -29,8 +29,11 @@
 #include "core/deform/shape.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/appearance_copy.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
@@ -39,13 +42,13 @@
 #include "core/model/transform.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect/effects.h"
+#include "core/opensyst/custom_effect/exchange_streams.h"
 #include "core/opensyst/custom_effect/geometry.h"
 #include "core/opensyst/custom_effect/program.h"
 #include "core/render/rencontrol.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "core/system/process.h"
-#include "core/system/temporary.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
 #include "sceneapi/element.h"
@@ -55,91 +58,7 @@ namespace
 
 using Command = custom_command_list_struct;
 
-int fail(const char *reason)
-{
-    VN_displayStatusError(reason);
-    return -1;
-}
-
-// ---- Files
-
-// Plain names lie in a folder that only this process has, where Shell commands run too.
-const std::string &exchangeFolder()
-{
-    static Temporary folder;
-    if (folder.path().empty())
-        folder.makeFolder(VN_temporaryDirectory());
-    return folder.path();
-}
-
-std::string exchangePath(const char *name, const char *suffix)
-{
-    const std::string file = std::string(name ? name : "") + suffix;
-    return file.find('/') == file.npos ? exchangeFolder() + "/" + file : file;
-}
-
-// Written in memory, then delivered at once: the program gets all of it or nothing.
-class Outgoing
-{
-  public:
-    Outgoing() : stream(open_memstream(&data, &size)) {}
-    ~Outgoing()
-    {
-        if (stream)
-            fclose(stream);
-        free(data);
-    }
-    Outgoing(const Outgoing &) = delete;
-    Outgoing &operator=(const Outgoing &) = delete;
-
-    FILE *file() const { return stream; }
-
-    // 1, or -1 and the reason was told
-    int deliver(const Command *command, const char *suffix = "")
-    {
-        fclose(std::exchange(stream, nullptr));
-        if (command->processLink) {
-            EffectProgram *program = command->processLink->program;
-            if (program)
-                program->beginExchange();
-            return program && program->send({data, size})
-                       ? 1
-                       : fail("The program of the custom effect doesn't listen.");
-        }
-
-        const std::unique_ptr<FILE, int (*)(FILE *)> target(
-            fopen(exchangePath(command->second, suffix).c_str(), "wbe"), fclose);
-        return target && fwrite(data, 1, size, target.get()) == size && fflush(target.get()) == 0
-                   ? 1
-                   : fail("Cannot write a file for the custom effect.");
-    }
-
-  private:
-    char *data = nullptr;
-    size_t size = 0;
-    FILE *stream;
-};
-
-class Incoming
-{
-  public:
-    explicit Incoming(const Command *command, const char *suffix = "")
-    {
-        if (!command->processLink) {
-            own.reset(fopen(exchangePath(command->second, suffix).c_str(), "rbe"));
-            stream = own.get();
-        } else if (EffectProgram *program = command->processLink->program) {
-            program->beginExchange();
-            stream = program->answer();
-        }
-    }
-
-    FILE *file() const { return stream; }
-
-  private:
-    std::unique_ptr<FILE, int (*)(FILE *)> own{nullptr, fclose};
-    FILE *stream = nullptr;
-};
+constexpr auto fail = vn_cusFail;
 
 // ---- Models
 
@@ -214,13 +133,15 @@ void replaceUserData(const __VN_Model *from, __VN_Model *to)
     }
 }
 
-void replaceMaterials(const __VN_Model *from, __VN_Model *to)
+void replaceLooks(__VN_Model *from, __VN_Model *to)
 {
     while (to->nbMtrl > 0 && VN_materialDisassociate(to, to->mtrl[to->nbMtrl - 1], 1, 0))
         ;
-    for (int i = 0; i < from->nbMtrl; ++i)
-        if (__VN_Material *copy = vn_materialCopyInScene(from->mtrl[i]))
-            VN_materialAssociate(to, copy, 1, 0, 0);
+    while (to->txt && VN_texture2Dgdisassociate(to, to->txt, 0))
+        ;
+    if (to->txt3D)
+        VN_texture3Dgdisassociate(to, to->txt3D, 1);
+    vn_modelCopyLooks(from, to);
 }
 
 // The other one gets what was there.
@@ -327,7 +248,7 @@ int runShell(const vn_CusRun &run, const Command *command)
     const std::string beside = std::string(run.effect->folder) + "/" + words[0];
     if (access(beside.c_str(), X_OK) == 0)
         words[0] = beside;
-    std::vector<const char *> arguments = {"env", "-C", exchangeFolder().c_str()};
+    std::vector<const char *> arguments = {"env", "-C", vn_cusExchangeFolder().c_str()};
     for (const std::string &word : words)
         arguments.push_back(word.c_str());
     arguments.push_back(nullptr);
@@ -591,7 +512,7 @@ int replaceParts(const vn_CusRun &run, const Command *command)
         if (type == VN_CUS_REPLACE_USER_DATA)
             replaceUserData(from, to);
         if (all || type == VN_CUS_REPLACE_MATERIAL)
-            replaceMaterials(from, to);
+            replaceLooks(from, to);
         return !geometry || swapGeometry(from, to);
     });
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
@@ -846,6 +767,6 @@ int vn_cusExchange(const vn_CusRun &run, custom_command_list_struct *command)
         return 1;
     }
     default:
-        return fail("Custom effects can't work on pictures yet.");
+        return vn_cusExchangePicture(command);
     }
 }

@@ -18,6 +18,7 @@ struct vn_CusRun {
 
 // The commands that tell the program something, or take something from it. 1 done, 0 with a warning, -1 failed and told
 int vn_cusExchange(const vn_CusRun &run, custom_command_list_struct *command);
+int vn_cusExchangePicture(const custom_command_list_struct *command); // those about pictures
 int vn_cusReadIcon(const vn_CusRun &run, custom_command_list_struct *command);
 
 int vn_cusSendTags(const custom_command_list_struct *command); // those that the command holds

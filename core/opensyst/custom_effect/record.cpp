@@ -11,7 +11,7 @@
 #include "core/database/attdict.h"
 #include "core/database/playctrl.h"
 #include "core/model/model.h"
-#include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/program.h"
@@ -140,6 +140,7 @@ void vn_cusUnload(custom_effect_list_struct *effect)
     vn_cusDsoDataDelete(std::exchange(effect->dsoData, nullptr));
 
     VN_CustomDialog &dialog = effect->dialog;
+    vn_cusFreeItemCallbacks(&dialog);
     vn_customValueListDispose(std::exchange(dialog.values.next, nullptr));
     vn_customValueListDispose(std::exchange(dialog.defaults.next, nullptr));
     if (dialog.dialog)
@@ -287,8 +288,9 @@ int VN_cusEffectClassGetPathname(__VN_Model *icon, char **path)
     return 1;
 }
 
-static void keepValue(fcurve *curve, float value)
+void vn_cusMakeLevel(fcurve *curve, float value)
 {
+    VN_fcurveRemoveAllKeys(curve);
     for (const int frame : {VN_frameStart, VN_frameEnd})
         if (VN_Fcvkey *key = VN_fkeyFrameCreate(frame, value, 0, 0, curve->interp))
             VN_fcurveAddKey(curve, key);
@@ -312,7 +314,7 @@ int vn_cusCreateFcurves(custom_effect_list_struct *effect)
         if (!value->fcv[0])
             return 0;
         if (value->type == VN_CUSTOM_FLOAT)
-            keepValue(value->fcv[0], value->fvalue);
+            vn_cusMakeLevel(value->fcv[0], value->fvalue);
     }
     return 1;
 }

@@ -278,7 +278,8 @@ void VN_cusModelMenu(int menuId, int entry)
 
 void VN_cusMotionMenu(int menuId, int entry)
 {
-    runMenu(&VN_cusMotion, menuId, entry);
+    if (!vn_cusCurveMenu(menuId, entry))
+        runMenu(&VN_cusMotion, menuId, entry);
 }
 
 void VN_cusMatterMenu(int menuId, int entry)

@@ -141,10 +141,6 @@ void VN_cusInit()
         static std::array<std::string, std::size(modules)> folders;
         folders[size_t(status.module)] = foldersOf(module);
         status.folders = folders[size_t(status.module)].c_str();
-        if (&status == &VN_cusMotion) {
-            status.nbDynMenus = 2;
-            status.dynMenus = static_cast<decltype(status.dynMenus)>(calloc(2, sizeof *status.dynMenus));
-        }
         VN_cusScan(&status);
     }
 }

@@ -89,11 +89,7 @@ static void callBack(custom_value_struct *value)
         if (callback.effect->disabled)
             continue;
 
-        __VN_CustomContext context;
-        vn_cusContextInit(&context, callback.effect, VN_CUS_ENTRY_VALUE, VN_CUS_STATE_VALUE_CHANGE, -1);
-        context.dictIndex = callback.dictIndex;
-        context.grafIndex = callback.grafIndex;
-        if (vn_cusIsRefusal(callback.function(&context, value->name, callback.data)))
+        if (vn_cusIsRefusal(vn_cusCallValue(callback, value->name)))
             vn_cusDisable(callback.effect);
     }
 }

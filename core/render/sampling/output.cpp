@@ -9,6 +9,7 @@
 #include "core/render/rencontrol.h"
 #include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/incrustation.h"
+#include "core/render/sampling/picture_effects.h"
 #include "core/render/sampling/picture_writer.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
@@ -47,7 +48,9 @@ static void deliver(int fbOffset, int count, FILE *depths)
     VN_FrameState &frame = VN_database;
     if (VN_incrust.enabled)
         vn_incrustration(count);
-    if (VN_ren.outtofil)
+    if (vn_gathersPicture())
+        vn_gatherLine(count);
+    else if (VN_ren.outtofil)
         VN_rleWrite(frame.line, count, frame.outR, frame.outG, frame.outB, frame.outA);
     if (VN_ren.zinfo && depths) {
         BinaryWriter out{depths};

@@ -1,0 +1,227 @@
+// Parameters that name elements of the scene. The button behind such a field has a symbol like SELECT.mdl.3: models, and
+// their group of relations.
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <charconv>
+#include <iterator>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/matter/udf.h"
+#include "core/opensyst/custom_dialog/dialog.h"
+#include "core/system/text.h"
+#include "core/ui/textlist.h"
+
+int32_t vn_cusElementArrayCollapse = 1;
+
+int VN_getSetElementArrayCollapseBool(int set, int value)
+{
+    if (set)
+        vn_cusElementArrayCollapse = value;
+    return vn_cusElementArrayCollapse;
+}
+
+static constexpr std::string_view selectWord = "SELECT";
+
+int VN_cusReadSelectArrayId(const char *symbol)
+{
+    std::string_view rest = symbol ? symbol : "";
+    if (!rest.starts_with(selectWord))
+        return 1;
+
+    for (int points = 0; points < 2; ++points) {
+        const size_t point = rest.find('.');
+        if (point == rest.npos)
+            return 1;
+        rest.remove_prefix(point + 1);
+    }
+    rest = rest.substr(0, rest.find('.'));
+    int id = 0;
+    const auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), id);
+    return error == std::errc() && end == rest.data() + rest.size() && id >= 0 ? id : 1;
+}
+
+int VN_cusGetSelectArrayChapter(const char *symbol)
+{
+    std::string_view rest = symbol ? symbol : "";
+    if (!rest.starts_with(selectWord))
+        return -1;
+
+    rest.remove_prefix(selectWord.size());
+    return rest.starts_with(".lig")   ? VN_cid.id[VN_CHAP_LIGHTS]
+           : rest.starts_with(".mdl") ? VN_cid.id[VN_CHAP_MODELS]
+                                      : -1;
+}
+
+void VN_processStringRelations(__VN_UDF *shader, VN_ElemDict *dict, int chapter, int arrayId,
+                               const char *names, int add)
+{
+    constexpr std::string_view separators = " ,";
+    std::string_view rest = names ? names : "";
+    while (true) {
+        rest.remove_prefix(std::min(rest.find_first_not_of(separators), rest.size()));
+        if (rest.empty())
+            return;
+        const std::string name(rest.substr(0, rest.find_first_of(separators)));
+        rest.remove_prefix(name.size());
+
+        const int index = VN_getElemId(name.c_str(), dict, chapter);
+        __VN_Elem *elem = index < 0 ? nullptr : VN_elemdictGetElem(dict, chapter, index);
+        if (elem && add)
+            VN_elemdictAddUDFElemRelation(shader, dict, elem, chapter, arrayId);
+        else if (elem)
+            VN_elemdictRemoveUDFElemRelation(shader, dict, elem, chapter, arrayId);
+    }
+}
+
+void VN_deleteStringElements(char **names, VN_ElemDict *dict, int chapter, int existing)
+{
+    VN_filterElemTokens(names, dict, chapter, existing, VN_verifyDatabaseElementName);
+}
+
+// The text begins with the group that its names were tied in: "!3 lamp".
+static const char *withoutGroup(const char *text)
+{
+    if (!text)
+        return "";
+    text += strspn(text, " ");
+    if (*text == '!') {
+        text += strcspn(text, " ");
+        text += strspn(text, " ");
+    }
+    return *text == '#' ? "" : text;
+}
+
+// ---- Shaders are tied to the elements that their texts name
+
+namespace
+{
+
+using OwnText = std::unique_ptr<char, void (*)(void *)>;
+
+// What a button chooses: elements of a chapter, in one of the shader's groups of relations
+class Selection
+{
+  public:
+    Selection(const __VN_Dialog *dialog, const VN_Scroll &button, __VN_UDF *tied)
+        : chapter(button.type == VN_ITEM_BUTTON ? VN_cusGetSelectArrayChapter(button.symbol) : -1),
+          field(chapter < 0 ? 0 : vn_cusFieldOf(dialog, &button)),
+          group(VN_cusReadSelectArrayId(button.symbol)), shader(tied)
+    {
+    }
+
+    // The elements to which the shader is tied, then the other words of the text
+    OwnText shown(const char *text) const
+    {
+        char *names = VN_getRelationList(shader, chapter, group);
+        VN_strAppendTokens(&names, withoutGroup(text));
+        return OwnText(names, free);
+    }
+
+    // Ties the shader to the elements of the text and to no others. The text to keep, with the words that are no elements
+    std::string tie(const char *text) const
+    {
+        VN_ElemDict *dict = vn_currentDict();
+        const OwnText former(VN_getRelationList(shader, chapter, group), free);
+        VN_processStringRelations(shader, dict, chapter, group, former.get(), 0);
+        char *names = stringCopy(withoutGroup(text));
+        if (vn_cusElementArrayCollapse) {
+            VN_processStringRelations(shader, dict, chapter, group, names, 1);
+            VN_deleteStringElements(&names, dict, chapter, 1);
+        }
+        const OwnText rest(names, free);
+        return "!" + std::to_string(group) + " " + (names ? names : "");
+    }
+
+    const int chapter, field; // item of the text, 0 none
+
+  private:
+    const int group;
+    __VN_UDF *shader;
+};
+
+// Calls work(selection) for each button that chooses elements, and has a text for them
+template <class Work>
+void eachSelection(const VN_CustomDialog *dialog, __VN_UDF *shader, Work work)
+{
+    if (!dialog || !dialog->dialog || !shader || shader->elemIndex < 0 || !vn_currentDict())
+        return;
+    for (int i = 0; i < dialog->dialog->nitems; ++i)
+        if (const Selection selection(dialog->dialog, dialog->dialog->items[i], shader); selection.field)
+            work(selection);
+}
+
+} // namespace
+
+void vn_cusShowElementNames(VN_CustomDialog *dialog, __VN_UDF *shader)
+{
+    eachSelection(dialog, shader, [dialog](const Selection &selection) {
+        const auto *edit = vn_dataOf<VN_TextEdit>(dialog->dialog, selection.field);
+        const OwnText names = selection.shown(edit->text);
+        VN_setTexed(dialog->dialog, selection.field, names ? names.get() : "");
+    });
+}
+
+void vn_cusTieElementNames(VN_CustomDialog *dialog, __VN_UDF *shader)
+{
+    eachSelection(dialog, shader, [dialog](const Selection &selection) {
+        const auto *edit = vn_dataOf<VN_TextEdit>(dialog->dialog, selection.field);
+        VN_setTexed(dialog->dialog, selection.field, selection.tie(edit->text).c_str());
+    });
+}
+
+void vn_cusDialogAttachArrayElements(VN_CustomDialog *dialog, __VN_UDF *shader)
+{
+    eachSelection(dialog, shader, [dialog](const Selection &selection) {
+        for (custom_value_struct *value = dialog->values.next; value; value = value->next)
+            if (value->item == selection.field && value->type == VN_CUSTOM_TEXT)
+                VN_strSet(&value->text, selection.tie(selection.shown(value->text).get()).c_str());
+    });
+}
+
+// ---- The user chooses them
+
+// "SELECT.lig.2.spot.sun": kinds of lights; all where it names none
+static bool offersLights(const char *symbol, const char *kind)
+{
+    static constexpr const char *kinds[] = {".point", ".spot", ".infinite", ".sun"};
+    const std::string_view rest = symbol;
+    const auto isNamed = [=](const char *one) { return rest.find(one) != rest.npos; };
+    return isNamed(kind) || std::none_of(std::begin(kinds), std::end(kinds), isNamed);
+}
+
+void vn_cusChooseElements(__VN_Dialog *dialog, const VN_Scroll *button)
+{
+    const int chapter = VN_cusGetSelectArrayChapter(button->symbol), field = vn_cusFieldOf(dialog, button);
+    const auto *edit = vn_dataOf<VN_TextEdit>(dialog, field);
+    if (chapter < 0 || !edit)
+        return;
+
+    const bool isLights = chapter == VN_cid.id[VN_CHAP_LIGHTS];
+    const auto offers = [=](const char *kind) { return isLights && offersLights(button->symbol, kind); };
+    int isConfirmed = 0;
+    VN_Textlist *list =
+        VN_dialogSelectElements(chapter, offers(".point"), offers(".spot"), offers(".infinite"),
+                                offers(".sun"), edit->text, &isConfirmed);
+    if (list && isConfirmed) {
+        char *names = nullptr;
+        for (int i = 0; i < list->count; ++i)
+            if (list->entries[i].selected)
+                VN_strAppendTokens(&names, list->entries[i].text);
+        char *others = stringCopy(withoutGroup(edit->text));
+        VN_deleteStringElements(&others, vn_currentDict(), chapter, 1);
+        VN_strAppendTokens(&names, others ? others : "");
+        VN_setTexed(dialog, field, names ? names : "");
+        free(others);
+        free(names);
+    }
+    VN_textListDispose(&list);
+}

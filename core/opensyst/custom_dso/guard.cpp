@@ -1,0 +1,256 @@
+#include "core/opensyst/custom_dso/guard.h"
+
+#include <link.h>
+#include <setjmp.h>
+#include <signal.h>
+#include <stdint.h>
+#include <stdlib.h>
+#include <time.h>
+#include <ucontext.h>
+#include <unistd.h>
+
+#include <array>
+#include <iterator>
+#include <memory>
+#include <mutex>
+#include <utility>
+
+#ifndef sigev_notify_thread_id
+#define sigev_notify_thread_id _sigev_un._tid
+#endif
+
+namespace
+{
+
+constexpr int crashes[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL};
+constexpr long TICK = 10'000'000; // nanoseconds between looks at one that is late
+constexpr int PATIENCE = 100;     // looks
+
+struct Code {
+    uintptr_t begin = 0, end = 0;
+    bool has(uintptr_t place) const { return place >= begin && place < end; }
+};
+
+struct Call {
+    sigjmp_buf back;
+    Code code;
+    vn_CallEnd reason;
+    int looks;
+};
+
+// Handlers read it, so it must be there without being made at its first use.
+thread_local Call *current __attribute__((tls_model("initial-exec"))) = nullptr;
+
+// Where the thread was interrupted, and where the function returns to if it has put nothing on the stack
+std::pair<uintptr_t, uintptr_t> placeOf(const ucontext_t *context, const siginfo_t *info)
+{
+#if defined(__x86_64__)
+    const auto place = uintptr_t(context->uc_mcontext.gregs[REG_RIP]);
+    const auto stack = uintptr_t(context->uc_mcontext.gregs[REG_RSP]);
+    constexpr uintptr_t page = 4096;
+    const auto fault = uintptr_t(info->si_addr);
+    const bool isFull = info->si_signo == SIGSEGV && fault + page > stack && fault < stack + page;
+    return {place, isFull ? 0 : *reinterpret_cast<const uintptr_t *>(stack)};
+#elif defined(__aarch64__)
+    (void)info;
+    return {context->uc_mcontext.pc, context->uc_mcontext.regs[30]};
+#else
+#error "Where does this machine keep its place in a program?"
+#endif
+}
+
+bool isInOwnCode(const Call &call, const siginfo_t *info, const void *context)
+{
+    const auto [place, caller] = placeOf(static_cast<const ucontext_t *>(context), info);
+    return call.code.has(place) || call.code.has(caller);
+}
+
+// ---- Handlers. They are there while any thread is in a call
+
+std::mutex lock;
+int nbCalls = 0, timerSignal = 0;
+std::array<struct sigaction, std::size(crashes)> formerCrashes;
+struct sigaction formerTimer;
+
+[[noreturn]] void leave(Call *call, vn_CallEnd reason)
+{
+    call->reason = reason;
+    siglongjmp(call->back, 1);
+}
+
+void onCrash(int signal, siginfo_t *info, void *context)
+{
+    if (current && isInOwnCode(*current, info, context))
+        leave(current, VN_CALL_CRASHED);
+
+    // Not ours: it happens once more, to whoever is there for it.
+    for (size_t i = 0; i < std::size(crashes); ++i)
+        if (crashes[i] == signal)
+            sigaction(signal, &formerCrashes[i], nullptr);
+    if (info->si_code <= 0)
+        raise(signal);
+}
+
+void onTimer(int, siginfo_t *info, void *context)
+{
+    Call *call = current;
+    if (call && info->si_value.sival_ptr == call &&
+        (isInOwnCode(*call, info, context) || ++call->looks > PATIENCE))
+        leave(call, VN_CALL_TOO_LONG);
+}
+
+// A signal that has no handler isn't in use: it would end the process.
+int freeSignal()
+{
+    for (int signal = SIGRTMAX; signal > SIGRTMIN; --signal)
+        if (sigaction(signal, nullptr, &formerTimer) == 0 && formerTimer.sa_handler == SIG_DFL)
+            return signal;
+    return 0;
+}
+
+class Handlers
+{
+  public:
+    Handlers()
+    {
+        const std::lock_guard<std::mutex> guard(lock);
+        if (nbCalls++ > 0)
+            return;
+        struct sigaction action = {};
+        action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;
+        action.sa_sigaction = onCrash;
+        for (size_t i = 0; i < std::size(crashes); ++i)
+            sigaction(crashes[i], &action, &formerCrashes[i]);
+        timerSignal = freeSignal();
+        action.sa_sigaction = onTimer;
+        if (timerSignal)
+            sigaction(timerSignal, &action, nullptr);
+    }
+    ~Handlers()
+    {
+        const std::lock_guard<std::mutex> guard(lock);
+        if (--nbCalls > 0)
+            return;
+        for (size_t i = 0; i < std::size(crashes); ++i)
+            sigaction(crashes[i], &formerCrashes[i], nullptr);
+        if (timerSignal)
+            sigaction(timerSignal, &formerTimer, nullptr);
+    }
+    Handlers(const Handlers &) = delete;
+    Handlers &operator=(const Handlers &) = delete;
+};
+
+// ---- What belongs to the thread
+
+// Its signals arrive, on a stack of their own: that of the code may be full.
+class Signals
+{
+  public:
+    Signals()
+    {
+        sigset_t ours;
+        sigemptyset(&ours);
+        for (const int signal : crashes)
+            sigaddset(&ours, signal);
+        if (timerSignal)
+            sigaddset(&ours, timerSignal);
+        pthread_sigmask(SIG_UNBLOCK, &ours, &formerMask);
+        const stack_t own = {stack.get(), 0, size};
+        sigaltstack(&own, &formerStack);
+    }
+    ~Signals()
+    {
+        sigaltstack(&formerStack, nullptr);
+        pthread_sigmask(SIG_SETMASK, &formerMask, nullptr);
+    }
+    Signals(const Signals &) = delete;
+    Signals &operator=(const Signals &) = delete;
+
+  private:
+    static constexpr size_t size = 1 << 16;
+    std::unique_ptr<char[]> stack{new char[size]};
+    sigset_t formerMask;
+    stack_t formerStack;
+};
+
+class Timer
+{
+  public:
+    Timer(Call *call, double seconds)
+    {
+        sigevent event = {};
+        event.sigev_notify = SIGEV_THREAD_ID;
+        event.sigev_signo = timerSignal;
+        event.sigev_value.sival_ptr = call;
+        event.sigev_notify_thread_id = gettid();
+        isSet = seconds > 0 && timerSignal && timer_create(CLOCK_MONOTONIC, &event, &timer) == 0;
+        if (!isSet)
+            return;
+        const auto whole = time_t(seconds);
+        const itimerspec times = {{0, TICK}, {whole, long((seconds - double(whole)) * 1e9) + 1}};
+        timer_settime(timer, 0, &times, nullptr);
+    }
+    ~Timer()
+    {
+        if (isSet)
+            timer_delete(timer);
+    }
+    Timer(const Timer &) = delete;
+    Timer &operator=(const Timer &) = delete;
+
+  private:
+    timer_t timer;
+    bool isSet;
+};
+
+// The part of memory from which the function's object runs
+Code codeAround(const void *function)
+{
+    struct Search {
+        uintptr_t place;
+        Code code;
+    } search = {uintptr_t(function), {}};
+    dl_iterate_phdr(
+        [](dl_phdr_info *object, size_t, void *data) {
+            auto *wanted = static_cast<Search *>(data);
+            for (int i = 0; i < object->dlpi_phnum; ++i) {
+                const auto &part = object->dlpi_phdr[i];
+                const Code code = {object->dlpi_addr + part.p_vaddr,
+                                   object->dlpi_addr + part.p_vaddr + part.p_memsz};
+                if (part.p_type != PT_LOAD || !(part.p_flags & PF_X) || !code.has(wanted->place))
+                    continue;
+                wanted->code = code;
+                return 1;
+            }
+            return 0;
+        },
+        &search);
+    return search.code;
+}
+
+class Nested // effects may evaluate scenes with effects
+{
+  public:
+    explicit Nested(Call *call) : outer(std::exchange(current, call)) {}
+    ~Nested() { current = outer; }
+    Nested(const Nested &) = delete;
+    Nested &operator=(const Nested &) = delete;
+
+  private:
+    Call *outer;
+};
+
+} // namespace
+
+vn_CallEnd vn_guardedCall(const void *function, double seconds, const std::function<void()> &call)
+{
+    Call own = {};
+    own.code = codeAround(function);
+    const Handlers handlers;
+    const Signals signals;
+    const Nested nested(&own);
+    const Timer timer(&own, seconds);
+    if (sigsetjmp(own.back, 0) == 0)
+        call();
+    return own.reason;
+}

@@ -1,0 +1,96 @@
+// Effects of a shared object that do what effects shouldn't. Each first lifts the model.
+
+#include <string.h>
+#include <unistd.h>
+
+#include <vector>
+
+#include "sceneapi/effect.h"
+
+static void lift(const __VN_CustomContext *context)
+{
+    QLN_Scene scene;
+    QLN_Elem model;
+    int count = 0;
+    QLN_sceneGetCurrent(&scene);
+    QLN_customContextGetResults(context, 1, &model);
+    QLN_modelGetNbVertices(&scene, &model, &count);
+    std::vector<QLN_DVector> points(static_cast<size_t>(count));
+    QLN_modelGetVertices(&scene, &model, QLN_GEOM_CURRENT, 0, count, points.data());
+    for (QLN_DVector &point : points)
+        point.y += 5;
+    QLN_modelSetVertices(&scene, &model, QLN_GEOM_CURRENT, 0, count, points.data());
+}
+
+extern "C" int fine(const __VN_CustomContext *context)
+{
+    lift(context);
+    return QLN_EFFECT_FINE;
+}
+
+static int *volatile nowhere = reinterpret_cast<int *>(64);
+
+extern "C" int crash(const __VN_CustomContext *context)
+{
+    lift(context);
+    return *nowhere;
+}
+
+extern "C" int copy_nothing(const __VN_CustomContext *context)
+{
+    lift(context);
+    char name[8];
+    strcpy(name, reinterpret_cast<char *>(nowhere));
+    return name[0];
+}
+
+static volatile int depth;
+
+extern "C" int overflow(const __VN_CustomContext *context)
+{
+    volatile char much[4096];
+    much[0] = char(depth++);
+    return overflow(context) + much[0];
+}
+
+extern "C" int spin(const __VN_CustomContext *context)
+{
+    lift(context);
+    for (;;)
+        depth = depth + 1;
+}
+
+extern "C" int sleep_on(const __VN_CustomContext *context)
+{
+    lift(context);
+    for (;;)
+        sleep(100);
+}
+
+extern "C" int throw_up(const __VN_CustomContext *context)
+{
+    lift(context);
+    throw 5;
+}
+
+extern "C" int nothing(const __VN_CustomContext *)
+{
+    return QLN_EFFECT_FINE;
+}
+
+// ---- In the dialog: the second text follows the first one
+
+static int follow(const __VN_CustomContext *, int item, void *data)
+{
+    auto *dialog = static_cast<VN_CustomDialog *>(data);
+    VN_setTexed(dialog->dialog, item + 1, "follows");
+    VN_cusDialogSetDirtyFlag(dialog, 1);
+    return QLN_EFFECT_FINE;
+}
+
+extern "C" int setup(const __VN_CustomContext *context)
+{
+    VN_CustomDialog *dialog = nullptr;
+    QLN_customContextGetDialog(context, &dialog);
+    return VN_cusDialogItemCallbackAdd(dialog, 3, follow, dialog);
+}

@@ -1,0 +1,83 @@
+// The program of an effect that knows models: it answers with the model that it is told, one unit higher, and green.
+//
+//     reshape          each model that comes
+//     reshape tags     the other points tagged
+//     reshape shapes   for frames 5 and 9, one unit higher each time
+//     reshape places   keys of a model named box
+//     reshape picture  makes layer.pic for frame.pic: red, the first column opaque, the second half so
+
+#include <arpa/inet.h>
+#include <unistd.h>
+
+#include <string>
+
+#include "core/database/elementfile.h"
+#include "core/geometry/mesh.h"
+#include "core/matter/material.h"
+#include "core/model/model.h"
+#include "core/picture/picture.h"
+#include "sceneapi/scene.h"
+
+static void lift(__VN_Model *model)
+{
+    auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position.y += 1;
+}
+
+static void invertTags(FILE *answer)
+{
+    uint32_t count;
+    if (fread(&count, sizeof count, 1, stdin) != 1)
+        return;
+    fwrite(&count, sizeof count, 1, answer);
+    for (uint32_t i = ntohl(count); i > 0; --i)
+        putc(!getchar(), answer);
+}
+
+static int makeLayer()
+{
+    VN_Picture picture = {};
+    if (!VN_pictureRead("frame.pic", &picture))
+        return 1;
+    for (int i = 0; i < picture.width * picture.height; ++i) {
+        const int column = i % picture.width;
+        picture.red[i] = picture.alpha[i] = column == 0 ? 255 : column == 1 ? 128 : 0;
+        picture.green[i] = picture.blue[i] = 0;
+    }
+    return !VN_pictureWrite("layer.pic", &picture, nullptr);
+}
+
+int main(int count, char **arguments)
+{
+    FILE *answer = fdopen(dup(STDOUT_FILENO), "w");
+    dup2(STDERR_FILENO, STDOUT_FILENO); // for what the system has to say
+    const std::string wish = count > 1 ? arguments[1] : "";
+    if (wish == "picture")
+        return makeLayer();
+    if (wish == "places") {
+        fputs("5\n0\nbox\n1 2 3\n-1\n9\n0\nbox\n4 5 6\n-1\n-1\n", answer);
+    } else if (wish == "tags") {
+        invertTags(answer);
+    } else if (QLN_InitInternal("rsrc", 0, "SDKv1.70.2") == 0) {
+        while (__VN_Model *model = VN_fdmodelBinaryRead(stdin, nullptr, 0)) {
+            __VN_Material *green = VN_materialAllocate();
+            green->diffuse = {0, 1, 0, 0};
+            VN_materialAssociate(model, green, 1, 0, 0);
+            for (const int frame : {5, 9}) {
+                lift(model);
+                if (wish == "shapes")
+                    fprintf(answer, "%d\n", frame);
+                VN_fdmodelBinaryWrite(answer, model, 0);
+                if (wish != "shapes")
+                    break;
+            }
+            if (wish == "shapes")
+                fputs("-1\n", answer);
+            fflush(answer);
+        }
+    }
+    fflush(answer);
+    while (getchar() != EOF)
+        ;
+}

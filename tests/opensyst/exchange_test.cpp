@@ -1,0 +1,135 @@
+// What effects exchange with their programs, with one that reads and writes models.
+
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/matter/material.h"
+#include "core/model/control_points.h"
+#include "core/model/model.h"
+#include "core/picture/picture.h"
+#include "core/render/rencontrol.h"
+#include "sceneapi/settings.h"
+#include "tests/built.h"
+#include "tests/opensyst/installed_effects.h"
+
+class Exchange : public InstalledEffects
+{
+  protected:
+    void SetUp() override
+    {
+        InstalledEffects::SetUp();
+        ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
+        box = VN_modelAllocate("box");
+        VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
+        add(other, box);
+        const std::filesystem::path program = effects() / "reshape";
+        if (!std::filesystem::exists(program))
+            std::filesystem::create_symlink(built("reshape"), program);
+    }
+
+    int apply(const std::string &name, const std::string &commands, const std::string &wish = "")
+    {
+        install(name, "Select model box\nProcess p reshape " + wish + "\n" + commands);
+        const QLN_Elem picked = handleOf(box);
+        return vn_cusApply("Model", name.c_str(), &picked, 1, nullptr);
+    }
+
+    float height() const { return static_cast<const VN_Mesh *>(box->definition)->vertices[0].position.y; }
+
+    __VN_Model *box = nullptr;
+};
+
+TEST_F(Exchange, ModelsComeBackChanged)
+{
+    const float former = height();
+    ASSERT_EQ(1, apply("points", "Write box p\nReplace box p -original\n"));
+    EXPECT_EQ(former + 1, height());
+    EXPECT_EQ(0, box->nbMtrl);
+    ASSERT_EQ(1, apply("material", "Write box p\nReplace box p -material\n"));
+    EXPECT_EQ(former + 1, height());
+    ASSERT_EQ(1, box->nbMtrl);
+    EXPECT_EQ(1, box->mtrl[0]->diffuse.green);
+    ASSERT_EQ(1, apply("whole", "Write box p\nReplace box p -all\n"));
+    EXPECT_EQ(former + 2, height());
+    EXPECT_EQ(2, box->nbMtrl) << "the program has added one";
+    VN_sceneFrameUpdate(3);
+    EXPECT_EQ(former + 2, height());
+}
+
+// In each frame it begins with the own shape.
+TEST_F(Exchange, ShapesFollowTheProgramFromFrameToFrame)
+{
+    const float former = height();
+    ASSERT_EQ(1, apply("stays", "Icon lifter EFFECT_ICON\nWrite box p -original\nReplace box p\n"));
+    for (const int frame : {2, 3}) {
+        VN_sceneFrameUpdate(frame);
+        EXPECT_EQ(former + 1, height()) << frame;
+    }
+}
+
+TEST_F(Exchange, TagsAndKeysArePutOnTheModel)
+{
+    ASSERT_EQ(1, apply("tags", "Write box p -tag\nReplace box p -tag\n", "tags"));
+    vn_PointRun points;
+    ASSERT_TRUE(vn_pointRun(box->definition, box->type, 0, &points));
+    for (int i = 0; i < points.count; ++i)
+        EXPECT_TRUE(vn_isTagged(points, i)) << i;
+
+    ASSERT_EQ(1, apply("places", "Savekey box p -t\n", "places"));
+    for (const auto &[frame, place] : {std::pair{5, 2.0f}, std::pair{9, 5.0f}}) {
+        VN_sceneFrameUpdate(frame);
+        EXPECT_EQ(place, box->trans.y);
+    }
+
+    const float former = height();
+    ASSERT_EQ(1, apply("shapes", "Write box p\nSavekey box p\n", "shapes"));
+    for (const int frame : {5, 9}) {
+        VN_sceneFrameUpdate(frame);
+        EXPECT_NEAR(former + (frame == 5 ? 1 : 2), height(), 1e-5) << frame;
+    }
+}
+
+TEST_F(Exchange, PicturesAreLaidOverAndUnderTheRenderedOne)
+{
+    for (const auto set : {QLN_sceneSetRenCtrlXRes, QLN_sceneSetRenCtrlYRes})
+        ASSERT_EQ(0, set(&other, 4));
+    ASSERT_EQ(0, QLN_sceneSetRenCtrlYResAutoFlag(&other, 0));
+    ASSERT_EQ(0, QLN_sceneSetRenCtrlStartFrame(&other, 1));
+    ASSERT_EQ(0, QLN_sceneSetRenCtrlEndFrame(&other, 1));
+    ASSERT_EQ(0, QLN_sceneSetRenCtrlRenderType(&other, VN_RENDER_BUILT_IN));
+    // The background, 102 51 0 127
+    ASSERT_EQ(0, QLN_sceneSetRenCtrlFadeActive(&other, 1));
+    ASSERT_EQ(0, QLN_sceneSetRenCtrlFadeColor(&other, 0.4f, 0.2f, 0));
+    ASSERT_EQ(0, QLN_sceneSetRenCtrlFadeTransparency(&other, 0.5f));
+    VN_strSet(&VN_picturePath, folder.c_str());
+    VN_graflistDeleteGrafnode(vn_currentGrafList(), VN_findGlData(vn_currentGrafList(), box, VN_GRAF_MODEL));
+
+    const struct {
+        const char *name, *layer;
+        std::array<int, 3> red, green; // in the first columns
+    } cases[] = {{"over", "Composite layer", {255, 179, 102}, {0, 25, 51}},
+                 {"under", "Composite layer -under", {230, 166, 102}, {51, 51, 51}}};
+    for (const auto &[name, layer, red, green] : cases) {
+        install(name,
+                std::string("Icon sign EFFECT_ICON\nImage frame\nShell reshape picture\n") + layer + "\n");
+        custom_effect_list_struct *effect;
+        ASSERT_EQ(1, vn_cusApply("Model", name, nullptr, 0, &effect));
+        ASSERT_EQ(0, QLN_sceneRender(&other)) << said();
+        EXPECT_EQ(1, effect->active) << said();
+        effect->active = 0;
+
+        VN_Picture picture = {};
+        for (const auto &entry : std::filesystem::directory_iterator(folder))
+            if (entry.path().extension() == ".pic") {
+                ASSERT_TRUE(VN_pictureRead(entry.path().c_str(), &picture));
+            }
+        ASSERT_EQ(4, picture.width);
+        for (size_t i = 0; i < 3; ++i) {
+            EXPECT_EQ(red[i], picture.red[4 + i]) << name << i;
+            EXPECT_EQ(green[i], picture.green[4 + i]) << name << i;
+        }
+        VN_pictureDispose(&picture);
+    }
+    VN_strSet(&VN_picturePath, nullptr);
+}

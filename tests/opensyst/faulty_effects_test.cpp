@@ -1,0 +1,90 @@
+// Effects of shared objects may crash and hang: the scene goes on without them.
+
+#include <signal.h>
+
+#include <chrono>
+
+#include "core/anim/updlist.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/model/model.h"
+#include "tests/built.h"
+#include "tests/opensyst/installed_effects.h"
+
+class FaultyEffects : public InstalledEffects
+{
+  protected:
+    void SetUp() override
+    {
+        InstalledEffects::SetUp();
+        ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
+        box = VN_modelAllocate("box");
+        VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
+        add(other, box);
+        std::filesystem::copy_file(built("faulty.so"), effects() / "faulty.so",
+                                   std::filesystem::copy_options::skip_existing);
+        setenv("VN_EFFECT_TIMEOUT", "0.2", 1);
+    }
+    void TearDown() override
+    {
+        unsetenv("VN_EFFECT_TIMEOUT");
+        InstalledEffects::TearDown();
+    }
+
+    // A new effect of that name on the box, whose update function is `function`
+    custom_effect_list_struct *lift(const std::string &name, const std::string &function)
+    {
+        install(name, "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION " + function + "\n_END\nIcon " + name +
+                          "_icon EFFECT_ICON\n_OPERATOR\nRES shape MODELS GEOM N - -\n"
+                          "ARG shape MODELS GEOM 0 N - \"Pick\"\n_END\n");
+        const QLN_Elem picked = handleOf(box);
+        custom_effect_list_struct *effect = nullptr;
+        vn_cusApply("Model", name.c_str(), &picked, 1, &effect);
+        return effect;
+    }
+
+    float height() const { return static_cast<const VN_Mesh *>(box->definition)->vertices[0].position.y; }
+
+    __VN_Model *box = nullptr;
+};
+
+static int nbCrashesOfHost = 0;
+
+TEST_F(FaultyEffects, AreLeftOutOfTheFrame)
+{
+    struct sigaction own = {}, now = {};
+    own.sa_handler = [](int) { ++nbCrashesOfHost; };
+    sigaction(SIGFPE, &own, nullptr);
+    const float former = height();
+    const custom_effect_list_struct *good = lift("good", "fine");
+    ASSERT_NE(nullptr, good);
+    for (const char *function : {"crash", "copy_nothing", "overflow", "spin", "sleep_on", "throw_up"}) {
+        const auto start = std::chrono::steady_clock::now();
+        const custom_effect_list_struct *bad = lift(function + std::string("_now"), function);
+        ASSERT_NE(nullptr, bad) << function;
+        for (const int frame : {2, 3}) {
+            VN_sceneFrameUpdate(frame);
+            EXPECT_EQ(former + 5, height()) << "of the good one alone, " << function;
+        }
+        EXPECT_EQ(0, bad->active) << function;
+        EXPECT_GT(5, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count())
+            << function;
+    }
+    EXPECT_EQ(1, good->active);
+
+    sigaction(SIGFPE, nullptr, &now);
+    EXPECT_EQ(own.sa_handler, now.sa_handler) << "the host's handlers are back";
+    signal(SIGFPE, SIG_DFL);
+}
+
+TEST_F(FaultyEffects, DoNothingWhileTheyAreDetached)
+{
+    const float former = height();
+    custom_effect_list_struct *effect = lift("lifts", "fine");
+    ASSERT_NE(nullptr, effect);
+    for (const int isOn : {1, 0, 1}) {
+        effect->active = isOn;
+        VN_sceneFrameUpdate(4);
+        EXPECT_EQ(former + (isOn ? 5 : 0), height());
+    }
+}
