@@ -10,6 +10,7 @@
 //         return QLN_EFFECT_FINE;
 //     }
 
+#include "core/database/reldict.h"
 #include "core/model/model_types.h"
 #include "core/opensyst/call_state.h"
 #include "core/opensyst/custom_dialog.h"

@@ -5,9 +5,11 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/model/duplicate.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "sceneapi/context.h"
+#include "tests/dialog_user.h"
 #include "tests/sceneapi/saved_sample.h"
 
 class CustomEffects : public SavedSample
@@ -120,6 +122,57 @@ TEST_F(CustomEffects, OfRankPostDefFollowTheDeformationsOfTheirModel)
                   order);
         return 0;
     });
+}
+
+// What a user does with them, from one frame to the next
+TEST_F(CustomEffects, FollowTheirUser)
+{
+    PresentUser user;
+    const auto edit = [&](const char *icon, const char *number) {
+        vn_currentGrafList()->lastSelected = VN_findGlData(vn_currentGrafList(), find(icon), VN_GRAF_MODEL);
+        user.dialogs = {{user.typed(3, number), {1}}};
+        VN_cusEditParameters();
+    };
+    const auto swing = [] { return find("bob")->vrot.z * 180 / M_PI; };
+    after([&] {
+        VN_sceneFrameUpdate(48);
+        EXPECT_NEAR(35, swing(), 1e-3);
+        edit("pivot", "10");
+        EXPECT_NEAR(10 * std::cos(M_PI / 24), swing(), 1e-3) << "at once, in the current frame";
+        VN_sceneFrameUpdate(48);
+        EXPECT_NEAR(10, swing(), 1e-3);
+    });
+    const auto twisted = at(30);
+    after([&] { edit("twister", "5"); });
+    EXPECT_EQ(twisted, at(30)) << "keys aren't changed that way";
+
+    // Its copy has the shape that was seen, and no effect.
+    const auto copied = after([] {
+        VN_sceneFrameUpdate(30);
+        __VN_Model *copy = VN_modelCopyNode(find("column"), 1);
+        const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+        VN_modelChangeName(copy, "copy");
+        VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_MODEL, 0);
+        VN_sceneFrameUpdate(48);
+    });
+    EXPECT_NEAR(std::remainder(6 * 75.0, 360), twistOf(copied.at("column")), 0.01);
+    EXPECT_NEAR(twistOf(twisted.at("column")), twistOf(copied.at("copy")), 0.01);
+    after([] { remove("column"); });
+    EXPECT_EQ(copied.at("copy"), at(48)["copy"]);
+
+    VN_standaloneRenderer = 1;
+    const int database = makeDatabase("changed");
+    const auto last = at(20);
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_EQ(0, QLN_sceneSave(&database, &scene)) << said();
+        ASSERT_EQ(0, QLN_sceneClear(&scene));
+        ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+        EXPECT_EQ(last, at(20));
+        after([&] {
+            VN_sceneFrameUpdate(48);
+            EXPECT_NEAR(10, swing(), 1e-3);
+        });
+    }
 }
 
 // The icon is an argument of the operator, but not one that the effect is told.

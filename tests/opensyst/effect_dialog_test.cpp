@@ -38,6 +38,7 @@ class EffectDialogs : public InstalledEffects
     void TearDown() override
     {
         user.end();
+        VN_standaloneRenderer = 1;
         InstalledEffects::TearDown();
     }
 

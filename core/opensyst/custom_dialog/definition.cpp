@@ -44,7 +44,8 @@ VN_Scroll *itemAt(__VN_Dialog *dialog, const std::string &number)
 }
 
 // Calls apply(first, second) for the pairs of words up to _END
-template <class Apply> void forPairs(FILE *file, const Apply &apply)
+template <class Apply>
+void forPairs(FILE *file, const Apply &apply)
 {
     std::string first, second;
     while (nextWord(file, &first) && first != "_END" && nextWord(file, &second) && second != "_END")
@@ -145,8 +146,8 @@ void readExclusive(FILE *file, __VN_Dialog *dialog)
             free(radio->group);
             radio->group = static_cast<int16_t *>(VN_calloc(unsigned(group.size()), sizeof(int16_t)));
             if (radio->group)
-                radio->groupCount =
-                    int32_t(std::remove_copy(group.begin(), group.end(), radio->group, number) - radio->group);
+                radio->groupCount = int32_t(
+                    std::remove_copy(group.begin(), group.end(), radio->group, number) - radio->group);
         }
         group.clear();
         if (c == EOF)

@@ -322,7 +322,9 @@ class Run
                 vn_cusSaveShader(dialog, shader);
             return;
         case ABOUT:
-            if (description)
+            if (shader && shader->shader && shader->shader->description)
+                showText(shader->shader->description, "About shader");
+            else if (description)
                 showText(description, "About custom effect");
             return;
         default:

@@ -161,8 +161,9 @@ static fcurve *beginCurve(custom_value_struct *first, std::string_view rest)
     const int component = toInt(nextWord(&rest));
     for (custom_value_struct *value = first; value; value = value->next)
         if (isAnimatable(value) && value->name && name == value->name)
-            return component >= 0 && component < 4 && !value->fcv[component] ? value->fcv[component] = newCurve(value)
-                                                                             : nullptr;
+            return component >= 0 && component < 4 && !value->fcv[component]
+                       ? value->fcv[component] = newCurve(value)
+                       : nullptr;
     return nullptr;
 }
 
@@ -343,9 +344,10 @@ class ValueReader
             for (int k = 0; k < count; ++k) {
                 const std::string_view word = nextWord(rest);
                 if (word.empty() && i > 0) {
-                    vn_printMessage(VN_SEVERITY_ERROR,
-                                    "Parsing shader parms file _DATA section:Cannot read key time [%d] of symbol[%s]",
-                                    int(i), value->name);
+                    vn_printMessage(
+                        VN_SEVERITY_ERROR,
+                        "Parsing shader parms file _DATA section:Cannot read key time [%d] of symbol[%s]",
+                        int(i), value->name);
                     return false;
                 }
                 numbers[k] = toFloat(word);
@@ -445,7 +447,8 @@ static void writeValue(std::string *text, const custom_value_struct *value, cons
         *text += name;
         for (const float time : times)
             for (int i = 0; i < (isColour ? 4 : 1); ++i)
-                *text += " " + plainNumber(valueAt(value->fcv[i], time, isColour ? value->color[i] : value->fvalue));
+                *text += " " + plainNumber(
+                                   valueAt(value->fcv[i], time, isColour ? value->color[i] : value->fvalue));
         *text += "\n";
         break;
     }

@@ -110,20 +110,21 @@ static int callOlder(custom_effect_list_struct *effect, int entry, int resultInd
 }
 
 // While nobody waits for a user, the frame must go on.
-static double timeLimit(int entry)
+static double timeLimit(VN_CusCallState state)
 {
-    const bool asks = entry == VN_CUS_ENTRY_DIALOG_SETUP || entry == VN_CUS_ENTRY_DIALOG_EDIT ||
-                      entry == VN_CUS_ENTRY_ITEM_OF_NEW || entry == VN_CUS_ENTRY_ITEM_OF_EDITED ||
-                      entry == VN_CUS_ENTRY_INIT;
+    const bool asks = state == VN_CUS_STATE_CREATE || state == VN_CUS_STATE_DIALOG_SETUP ||
+                      state == VN_CUS_STATE_DIALOG_EDIT || state == VN_CUS_STATE_ITEM_NEW ||
+                      state == VN_CUS_STATE_ITEM_EDIT;
     return asks && !VN_standaloneRenderer ? 0 : EffectProgram::timeLimit();
 }
 
 // Whatever the effect's code does, there is an answer. function: any one of its object
 template <class Call>
-static int answerOf(const custom_effect_list_struct *effect, int entry, const void *function, Call call)
+static int answerOf(const custom_effect_list_struct *effect, VN_CusCallState state, const void *function,
+                    Call call)
 {
     int answer = VN_CUS_FATAL;
-    const vn_CallEnd end = vn_guardedCall(function, timeLimit(entry), [&] {
+    const vn_CallEnd end = vn_guardedCall(function, timeLimit(state), [&] {
         try {
             answer = call();
         } catch (const gl::NoInput &) {
@@ -147,7 +148,7 @@ int vn_cusCall(custom_effect_list_struct *effect, VN_CusEntry entry, VN_CusCallS
     if (const auto function = reinterpret_cast<ContextFunc>(addressOf(effect, entry))) {
         __VN_CustomContext context;
         vn_cusContextInit(&context, effect, entry, state, resultIndex);
-        return answerOf(effect, entry, reinterpret_cast<const void *>(function),
+        return answerOf(effect, state, reinterpret_cast<const void *>(function),
                         [&] { return function(&context); });
     }
     const int older = entry == VN_CUS_ENTRY_INIT      ? VN_CUS_ENTRY_OLD_INIT
@@ -155,7 +156,7 @@ int vn_cusCall(custom_effect_list_struct *effect, VN_CusEntry entry, VN_CusCallS
                       : entry == VN_CUS_ENTRY_CLEANUP ? VN_CUS_ENTRY_OLD_CLEANUP
                                                       : 0;
     const void *function = older ? addressOf(effect, older) : nullptr;
-    return function ? answerOf(effect, entry, function, [&] { return callOlder(effect, older, resultIndex); })
+    return function ? answerOf(effect, state, function, [&] { return callOlder(effect, older, resultIndex); })
                     : VN_CUS_FINE;
 }
 
@@ -163,9 +164,10 @@ int vn_cusCallItem(custom_effect_list_struct *effect, const custom_item_callback
                    bool edit)
 {
     const int entry = edit ? VN_CUS_ENTRY_ITEM_OF_EDITED : VN_CUS_ENTRY_ITEM_OF_NEW;
+    const VN_CusCallState state = edit ? VN_CUS_STATE_ITEM_EDIT : VN_CUS_STATE_ITEM_NEW;
     __VN_CustomContext context;
-    vn_cusContextInit(&context, effect, entry, edit ? VN_CUS_STATE_ITEM_EDIT : VN_CUS_STATE_ITEM_NEW, -1);
-    return answerOf(effect, entry, reinterpret_cast<const void *>(callback.function),
+    vn_cusContextInit(&context, effect, entry, state, -1);
+    return answerOf(effect, state, reinterpret_cast<const void *>(callback.function),
                     [&] { return callback.function(&context, item, callback.data); });
 }
 
@@ -175,6 +177,7 @@ int vn_cusCallValue(const custom_value_callback_struct &callback, const char *na
     vn_cusContextInit(&context, callback.effect, VN_CUS_ENTRY_VALUE, VN_CUS_STATE_VALUE_CHANGE, -1);
     context.dictIndex = callback.dictIndex;
     context.grafIndex = callback.grafIndex;
-    return answerOf(callback.effect, VN_CUS_ENTRY_VALUE, reinterpret_cast<const void *>(callback.function),
+    return answerOf(callback.effect, VN_CUS_STATE_VALUE_CHANGE,
+                    reinterpret_cast<const void *>(callback.function),
                     [&] { return callback.function(&context, name, callback.data); });
 }

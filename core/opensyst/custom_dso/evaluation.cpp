@@ -124,6 +124,7 @@ static void resetGeometry(const VN_UpdNode &node)
         }))
         return;
     VN_modelDeleteDefinition(model, 1);
+    VN_modelTouchDefinition(model);
 }
 
 // Effects move points. What lies between them is brought up to date here, for all of them.

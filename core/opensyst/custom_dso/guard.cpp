@@ -1,5 +1,6 @@
 #include "core/opensyst/custom_dso/guard.h"
 
+#include <dlfcn.h>
 #include <link.h>
 #include <setjmp.h>
 #include <signal.h>
@@ -36,6 +37,7 @@ struct Call {
     Code code;
     vn_CallEnd reason;
     int looks;
+    volatile sig_atomic_t isUnderWay;
 };
 
 // Handlers read it, so it must be there without being made at its first use.
@@ -75,12 +77,13 @@ struct sigaction formerTimer;
 [[noreturn]] void leave(Call *call, vn_CallEnd reason)
 {
     call->reason = reason;
+    call->isUnderWay = 0;
     siglongjmp(call->back, 1);
 }
 
 void onCrash(int signal, siginfo_t *info, void *context)
 {
-    if (current && isInOwnCode(*current, info, context))
+    if (current && current->isUnderWay && isInOwnCode(*current, info, context))
         leave(current, VN_CALL_CRASHED);
 
     // Not ours: it happens once more, to whoever is there for it.
@@ -94,7 +97,7 @@ void onCrash(int signal, siginfo_t *info, void *context)
 void onTimer(int, siginfo_t *info, void *context)
 {
     Call *call = current;
-    if (call && info->si_value.sival_ptr == call &&
+    if (call && call->isUnderWay && info->si_value.sival_ptr == call &&
         (isInOwnCode(*call, info, context) || ++call->looks > PATIENCE))
         leave(call, VN_CALL_TOO_LONG);
 }
@@ -228,6 +231,14 @@ Code codeAround(const void *function)
     return search.code;
 }
 
+// Nobody can tell what its end would do now.
+void keepLoaded(const void *function)
+{
+    Dl_info object;
+    if (dladdr(function, &object))
+        dlopen(object.dli_fname, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+}
+
 class Nested // effects may evaluate scenes with effects
 {
   public:
@@ -250,7 +261,12 @@ vn_CallEnd vn_guardedCall(const void *function, double seconds, const std::funct
     const Signals signals;
     const Nested nested(&own);
     const Timer timer(&own, seconds);
-    if (sigsetjmp(own.back, 0) == 0)
+    if (sigsetjmp(own.back, 0) == 0) {
+        own.isUnderWay = 1;
         call();
+        own.isUnderWay = 0;
+    } else {
+        keepLoaded(function);
+    }
     return own.reason;
 }
