@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <random>
+#include <set>
 #include <string>
 
 #include "core/database/foreign_model.h"
@@ -60,6 +61,11 @@ TEST_F(ForeignModels, ReadPolygonsHoweverTheyAreNumbered)
     EXPECT_EQ(6, mesh(model)->nbVertices);
     EXPECT_EQ(1, VN_validMesh(mesh(model), 1));
     EXPECT_EQ(7, mesh(model)->nbEdges); // they share one
+
+    // Numbers that no float can be, and a backslash right behind a corner
+    ASSERT_TRUE(read("v 1e-60 nan 0\nv 1e99 0 0\nv 1 1 0\nf 1 2 3\\\n"));
+    EXPECT_EQ(0, mesh(model)->vertices[0].position.x);
+    EXPECT_EQ(0, mesh(model)->vertices[0].position.y);
 
     EXPECT_FALSE(read(corners + "f 1 2 9\n"));
     EXPECT_FALSE(read("v 1 2\nf 1 1 1\n"));
@@ -231,22 +237,56 @@ TEST_F(ForeignModels, OfMovieBecomeAModelForEachPart)
     EXPECT_FALSE(vn_movieToVantor(write("bad.mov", "1 3 1\n1 1\n0 0 0 1 0 0 1 1 0\n1 2 -9\n").c_str(), 0));
 }
 
+// Polygons that have the same side of an edge are taken as they are, but no mesh can link them.
+static bool isSound(VN_Mesh *mesh)
+{
+    if (VN_validMesh(mesh, 0))
+        return true;
+    std::set<std::pair<int, int>> sides;
+    bool collides = false;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        for (int k = 0, first = 0; k < polygon.nbNodes; ++k) {
+            const int vertex = polygon.nodes[k].vertex;
+            if (vertex < -1 || vertex >= mesh->nbVertices)
+                return false;
+            const bool isLast = k + 1 == polygon.nbNodes || polygon.nodes[k + 1].vertex < 0;
+            if (vertex >= 0)
+                collides |= !sides.insert({vertex, polygon.nodes[isLast ? first : k + 1].vertex}).second;
+            else
+                first = k + 1;
+        }
+    }
+    return collides;
+}
+
 // Whatever stands in a file, it is refused or gives sound meshes.
 TEST_F(ForeignModels, SurviveDamage)
 {
-    const std::string whole = corners +
-                              "vn 0 0 1\ng a b\ns 1\nf 1//1 2//1 3//1 4//1\ng b\ns 2\nf 2 5 6 3\nl 1 2 3\n"
-                              "cdc 1 2 3 4 5\np 1 2\n";
+    const struct {
+        VN_ModelFile kind;
+        const char *name;
+        std::string whole;
+    } files[] = {{VN_MODEL_FILE_WAVEFRONT, "thing.obj",
+                  corners +
+                      "vt 0 1\nvn 0 0 1\ng a b\ns 1\nf 1/1/1 2//1 3//1 4//1\ng b\ns 2\nf 2 5 6 3\nl 1 2 3\n"
+                      "cdc 1 2 3 4 5\np 1 2\n"},
+                 {VN_MODEL_FILE_VERTIGO, "thing.pol",
+                  "vertices (0 0 0) (4 0 0) (4 4 0) (0 4 0) (1 1 0) (1 2 0) (2 2 0)\nface 1 2 3 4 hole 5 6 "
+                  "7\nface 1 2 3"},
+                 {VN_MODEL_FILE_MOVIE, "thing.mov",
+                  "2 6 3 11\n1 1 2 3\n0 0 0 1 0 0 1 1 0\n0 1 0 2 0 0 2 1 0\n1 2 3 -4\n1 2 -3\n2 5 6 -3\n"}};
     std::minstd_rand random(5);
-    for (int run = 0; run < 500; ++run) {
-        std::string text = whole;
-        for (int change = random() % 4 + 1; change > 0; --change)
-            text[random() % text.size()] = "0123456789 -/\n\\fglpvs"[random() % 21];
-        if (!read(text))
-            continue;
-        for (const __VN_Model *one : {model, model->son})
-            if (one && one->type == VN_MODELTYPE_MESH) {
-                EXPECT_EQ(1, VN_validMesh(mesh(one), 0)) << text;
-            }
-    }
+    for (const auto &[kind, name, whole] : files)
+        for (int run = 0; run < 400; ++run) {
+            std::string text = whole;
+            for (int change = random() % 4 + 1; change > 0; --change)
+                text[random() % text.size()] = "0123456789 -/\n\\fglpvs()"[random() % 23];
+            vn_foreignModelDispose(&model);
+            model = vn_foreignModelRead(write(name, text).c_str(), kind);
+            for (__VN_Model *one = model; one; one = VN_modelNextSon(model, one))
+                if (one->type == VN_MODELTYPE_MESH) {
+                    EXPECT_TRUE(isSound(mesh(one))) << text;
+                }
+        }
 }

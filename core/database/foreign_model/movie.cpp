@@ -26,41 +26,41 @@ struct File {
 };
 } // namespace
 
-static bool readFile(Words &words, File *file)
+// Null: it is good. Else what is wrong
+static const char *readFile(Words &words, File *file)
 {
+    constexpr const char *invalid = "Invalid file";
     int parts, vertices, polygons;
     if (!words.number(&parts) || !words.number(&vertices) || !words.number(&polygons))
-        return false;
+        return invalid;
     const char *missing = parts < 1      ? "Need at least one object"
                           : vertices < 3 ? "Need at least three nodes"
                           : polygons < 1 ? "Need at least one polygon"
                                          : nullptr;
-    if (missing) {
-        VN_displayStatusError(missing);
-        return false;
-    }
+    if (missing)
+        return missing;
     words.skipLine();
 
     // Memory grows with the file: its counts may be damaged.
     for (Part part; parts > 0; --parts, file->parts.push_back(part))
         if (!words.number(&part.first) || !words.number(&part.last) || part.first < 1 ||
             part.last > polygons || part.first > part.last)
-            return false;
+            return invalid;
     const int last = vertices;
     for (VN_Vector place; vertices > 0; --vertices, file->vertices.push_back(place))
         if (!words.number(&place.x) || !words.number(&place.y) || !words.number(&place.z))
-            return false;
+            return invalid;
     for (; polygons > 0; --polygons) {
         std::vector<int> corners;
         for (int corner = 1; corner > 0;) {
             if (!words.number(&corner) || corner == 0 || corner > last || corner < -last)
-                return false;
+                return invalid;
             corners.push_back(std::abs(corner) - 1);
         }
         file->polygons.push_back(std::move(corners));
     }
 
-    return true;
+    return nullptr;
 }
 
 static VN_Mesh *meshOf(const File &file, const Part &part)
@@ -99,8 +99,8 @@ __VN_Model *vn_movieToVantor(const char *path, int verbose)
     }
     Words words(text);
     File file;
-    if (!readFile(words, &file)) {
-        VN_displayStatusError("Invalid file");
+    if (const char *fault = readFile(words, &file)) {
+        VN_displayStatusError(fault);
         return nullptr;
     }
     if (verbose)
@@ -120,6 +120,9 @@ __VN_Model *vn_movieToVantor(const char *path, int verbose)
         VN_Mesh *mesh = meshOf(file, part);
         if (!VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh))
             VN_meshDispose(&mesh);
+        if (verbose && mesh)
+            vn_printMessage(VN_SEVERITY_MESSAGE, "Object %d: %8d nodes   %8d polygons", made,
+                            mesh->nbVertices, mesh->nbPolygons);
         if (!root)
             root = model;
         else

@@ -81,7 +81,7 @@ VN_Mesh *vn_readVertigoModel(const char *path)
         }
         if (corners.size() > mostCorners)
             return refuse(hole ? "Too many vertices in polygon hole!" : "Too many vertices in polygon!");
-        if (corners.empty() || (hole && faces.empty()))
+        if (corners.size() < 3 || (hole && faces.empty())) // no polygon
             continue;
         if (hole) {
             faces.back().push_back(-1);

@@ -11,6 +11,7 @@
 #include "core/geometry/spline.h"
 #include "core/matter/material.h"
 #include "core/system/errors.h"
+#include "core/system/process.h"
 #include "core/ui/status.h"
 
 // --- material libraries
@@ -104,7 +105,7 @@ class Reader
     std::vector<std::string> names;     // current groups
     std::vector<std::string> smoothing; // all groups of that kind
     int smooth = -1;
-    bool groupChanged = false;
+    bool groupChanged = false, toldResolution = false;
     int recorded = 0; // elements that are in their groups
 };
 } // namespace
@@ -128,7 +129,7 @@ int Reader::index(std::string_view digits, size_t count, bool *number) const
     int value = 0;
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
     if (number)
-        *number = error == std::errc() && end == digits.data() + digits.size();
+        *number = error == std::errc();
 
     return value < 0 ? int(count) + value + 1 : value;
 }
@@ -382,6 +383,11 @@ bool Reader::statement(std::string_view keyword, std::string_view text)
         freeForm(keyword, text);
     } else if (keyword == "p") {
         points(text);
+    } else if (keyword.starts_with('r') && !toldResolution) { // files have it for each patch
+        vn_printMessage(VN_SEVERITY_WARNING, "Skipping resolution line %d: \"%s\" !", lineNumber,
+                        std::string(text).c_str());
+        VN_pause(2);
+        toldResolution = true;
     }
 
     return true;

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <string>
 #include <string_view>
+#include <type_traits>
 
 // The words of a text file in memory.
 class Words
@@ -28,15 +31,20 @@ class Words
         return word;
     }
 
-    // False, and nothing is taken: there is no number.
+    // False, and nothing is taken: there is no number. One that no float can be is 0.
     template <class T>
     bool number(T *value)
     {
         atEnd();
         const size_t sign = !rest.empty() && rest[0] == '+';
         const auto [end, error] = std::from_chars(rest.data() + sign, rest.data() + rest.size(), *value);
-        if (error != std::errc())
+        if (error == std::errc::result_out_of_range && std::is_floating_point_v<T>)
+            *value = 0;
+        else if (error != std::errc())
             return false;
+        if constexpr (std::is_floating_point_v<T>)
+            if (!std::isfinite(*value))
+                *value = 0;
         rest.remove_prefix(end - rest.data());
         return true;
     }
