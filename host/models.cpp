@@ -47,6 +47,7 @@ void importModel(const std::string &file, const std::string &database)
     const std::string name = fs::path(file).stem();
     check(QLN_sceneCreate(&scene), "There is no room for a scene.");
     check(QLN_modelImport(&scene, file.c_str(), &root), "The model " + file + " can't be read.");
+    check(QLN_sceneAim(&scene, &root), "The camera can't be placed.");
     check(QLN_sceneSaveAs(&opened, &scene, name.c_str()), "The scene " + name + " can't be saved.");
     printf("Scene %s is in %s\n", name.c_str(), database.c_str());
 }

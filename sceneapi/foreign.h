@@ -12,6 +12,9 @@ int QLN_sceneExportTakes(const char *file); // 1 such a file can have a whole sc
 // Into the scene, with their materials; `root` becomes the handle of the hierarchy's root. 48: nothing could be read
 int QLN_modelImport(const QLN_Scene *scene, const char *file, QLN_Elem *root);
 
+// The scene's camera sees the model and all below it, as large as they can be: for scenes that are made of a file
+int QLN_sceneAim(const QLN_Scene *scene, const QLN_Elem *el);
+
 // The model and, in an .obj file, all below it. .mov files are only read. 49: it can't be written
 int QLN_modelExport(const QLN_Scene *scene, const QLN_Elem *el, const char *file);
 

@@ -48,6 +48,9 @@ void vn_foreignModelDispose(
 // with its materials, perhaps selected; null: it stays the caller's
 __VN_GrafNode *vn_sceneTakeModel(__VN_Model *root, int select);
 
+// The scene's camera sees it and all below it, as large as they can be.
+void vn_sceneAimAt(__VN_Model *root);
+
 // The commands. They ask for files and options, and add what they read to the current scene, or write what is selected
 // there: a Wavefront file for each hierarchy, a Vertigo file for each model.
 

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "sceneapi/camera_properties.h"
 #include "sceneapi/element.h"
 #include "sceneapi/foreign.h"
 #include "sceneapi/mesh.h"
@@ -44,6 +45,16 @@ TEST_F(Scenes, TakeModelsOfOtherPrograms)
     ASSERT_EQ(0, QLN_modelImport(&other, (folder + "/wall.pol").c_str(), &wall)) << said();
     EXPECT_EQ(0, QLN_meshGetNbVertices(&other, &wall, &vertices));
     EXPECT_EQ(4, vertices);
+
+    QLN_Elem camera;
+    float x, y, z, distance;
+    ASSERT_EQ(0, QLN_sceneAim(&other, &wall));
+    ASSERT_EQ(0, QLN_sceneGetCameras(&other, 1, &camera));
+    EXPECT_EQ(0, QLN_cameraGetInterest(&other, &camera, &x, &y, &z));
+    EXPECT_FLOAT_EQ(0.5f, x);
+    EXPECT_FLOAT_EQ(0.5f, y);
+    EXPECT_EQ(0, QLN_cameraGetPosition(&other, &camera, &x, &y, &distance));
+    EXPECT_NEAR(1.5f, distance, 0.3f) << "as near as a wall of one unit fits";
 
     // All models go into one file, with the hierarchies that they have.
     QLN_Elem all;

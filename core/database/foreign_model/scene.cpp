@@ -1,5 +1,7 @@
 #include <stdlib.h>
 
+#include <algorithm>
+#include <cmath>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -7,13 +9,17 @@
 #include "core/database/elemdict.h"
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/wavefront_writer.h"
+#include "core/database/foreign_model/world_place.h"
 #include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
 #include "core/graphic/graflist.h"
+#include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/text.h"
+#include "core/system/vector_operators.h"
 
 __VN_Model *vn_foreignModelRead(const char *path, VN_ModelFile kind)
 {
@@ -126,4 +132,47 @@ int vn_sceneWriteWavefront(const char *name, const char *path)
     }
 
     return writer.close();
+}
+
+// Of all places in the world where the models below `root` have geometry; false: there are none
+static bool findExtent(__VN_Model *root, VN_Vector *low, VN_Vector *high)
+{
+    bool found = false;
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
+        if (!vn_hasSurfaceOrCurve(model))
+            continue;
+        VN_modelComputeBounding(model);
+        for (int corner = 0; corner < 8; ++corner) {
+            const VN_Dvector place = vn_worldPlace(model, {corner & 1 ? model->bmin.x : model->bmax.x,
+                                                           corner & 2 ? model->bmin.y : model->bmax.y,
+                                                           corner & 4 ? model->bmin.z : model->bmax.z});
+            const VN_Vector point = {float(place.x), float(place.y), float(place.z)};
+            if (!std::exchange(found, true))
+                *low = *high = point;
+            for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z}) {
+                low->*axis = std::min(low->*axis, point.*axis);
+                high->*axis = std::max(high->*axis, point.*axis);
+            }
+        }
+    }
+
+    return found;
+}
+
+void vn_sceneAimAt(__VN_Model *root)
+{
+    VN_Camera *camera = VN_procData->camera;
+    VN_Vector low, high;
+    if (!camera || !findExtent(root, &low, &high))
+        return;
+
+    // From the front, a bit from above and from the right
+    const VN_Vector centre = (low + high) * 0.5f, side = {0.45f, 0.35f, 0.82f};
+    const float radius = std::max(length(high - low) / 2, 1e-3f),
+                distance = radius / std::sin(camera->fov / 2);
+    camera->interest = centre;
+    camera->position = centre + side * distance;
+    camera->nearPlane = std::min(camera->nearPlane, (distance - radius) / 2);
+    camera->farPlane = std::max(camera->farPlane, 2 * (distance + radius));
+    VN_elemdictSetDirty(VN_edGetElemFromCamera(camera, nullptr), 1);
 }

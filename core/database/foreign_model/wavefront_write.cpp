@@ -11,6 +11,7 @@
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/world_place.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/matter/material.h"
@@ -319,7 +320,20 @@ static bool staysPatch(const VN_Patch *patch)
 
 bool vn_hasSurfaceOrCurve(const __VN_Model *model)
 {
-    return model->definition && model->type != VN_MODELTYPE_NULL && model->type != VN_MODELTYPE_JOINT;
+    return model->definition && model->type != VN_MODELTYPE_NULL && model->type != VN_MODELTYPE_JOINT &&
+           model->type != VN_MODELTYPE_METABALL;
+}
+
+bool WavefrontWriter::addCurve(const __VN_Model *model, VN_Spline *spline, bool asItIs)
+{
+    if (!spline || spline->nbKey < 1)
+        return false;
+    const bool bends = spline->type == VN_SPLINETYPE_BEZIER || spline->type == VN_SPLINETYPE_BSPLINE;
+    VN_Spline *lines = bends && !asItIs ? VN_splineConvertToLinear(spline, 1, 10, 0) : nullptr;
+    curve(model, lines ? lines : spline);
+    VN_splineDispose(&lines);
+
+    return true;
 }
 
 bool WavefrontWriter::add(__VN_Model *model, const WavefrontOptions &options)
@@ -330,15 +344,13 @@ bool WavefrontWriter::add(__VN_Model *model, const WavefrontOptions &options)
         patch(model, static_cast<VN_Patch *>(shown));
         return true;
     }
-    if (shown && model->type == VN_MODELTYPE_SPLINE) {
-        VN_Spline *const own = static_cast<VN_Spline *>(shown);
-        const bool bends = own->type == VN_SPLINETYPE_BEZIER || own->type == VN_SPLINETYPE_BSPLINE;
-        VN_Spline *lines =
-            bends && !options.curvesAsTheyAre ? VN_splineConvertToLinear(own, 1, 10, 0) : nullptr;
-        if (own->nbKey > 0)
-            curve(model, lines ? lines : own);
-        VN_splineDispose(&lines);
-        return own->nbKey > 0;
+    if (model->type == VN_MODELTYPE_SPLINE)
+        return addCurve(model, static_cast<VN_Spline *>(shown), options.curvesAsTheyAre);
+    if (shown && model->type == VN_MODELTYPE_NURBS_CURVE) {
+        VN_Spline *bezier = VN_nurbsCrvConvertToBezier(static_cast<__VN_NurbsCrv *>(shown));
+        const bool added = addCurve(model, bezier, false);
+        VN_splineDispose(&bezier);
+        return added;
     }
 
     VN_Mesh *const own = shown && model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(shown) : nullptr;

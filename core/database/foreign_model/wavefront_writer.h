@@ -18,7 +18,7 @@ struct WavefrontOptions {
     bool curvesAsTheyAre = false; // else bezier curves and B-splines become lines that follow them
 };
 
-// Null models and joints have none.
+// Null models and joints have none, nor have metaballs: their system has it.
 bool vn_hasSurfaceOrCurve(const __VN_Model *model);
 
 // A Wavefront object file in the making, with its material library. Numbers of vertices, normals and texture
@@ -47,6 +47,7 @@ class WavefrontWriter
     void mesh(const __VN_Model *model, const VN_Mesh *mesh);
     void patch(const __VN_Model *model, const VN_Patch *patch);
     void curve(const __VN_Model *model, const VN_Spline *spline);
+    bool addCurve(const __VN_Model *model, VN_Spline *spline, bool asItIs);
 
     struct Written {
         std::string name;
