@@ -5,6 +5,7 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include "core/channel/tablet.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -116,6 +117,7 @@ bool openScreen(const std::string &resources)
     VN_statusInitPath();
     VN_statusOpenFile();
     VN_initEvent();
+    VN_tabletInit();
     VN_eventInitPos();
     VN_supraKeysLoadFromServer(VN_homedir, VN_userPrefKeysRsrc);
     VN_initDefault();

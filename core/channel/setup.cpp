@@ -25,16 +25,29 @@ void VN_chnSetChannelSetup(_vn_Chns *setup)
     vn_vantChn = setup;
 }
 
+// A mouse is everywhere, if its driver is.
+static void addMouse(_vn_Chns &setup)
+{
+    _vn_ChnDrv mouse;
+    mouse.name = "mouse";
+    if (access((vn_chnFolder() + "/mouse").c_str(), X_OK) == 0 && vn_chnDescribe(&mouse))
+        vn_chnAddDriver(setup, mouse);
+}
+
 void VN_chnInitialisation()
 {
     if (vn_vantChn)
         return;
-
     vn_vantChn = new _vn_Chns;
-    _vn_ChnDrv mouse;
-    mouse.name = "mouse";
-    if (access((vn_chnFolder() + "/mouse").c_str(), X_OK) == 0 && vn_chnDescribe(&mouse))
-        vn_chnAddDriver(*vn_vantChn, mouse);
+    addMouse(*vn_vantChn);
+}
+
+void vn_chnReset(_vn_Chns &setup)
+{
+    setup.drivers.clear();
+    setup.items.clear();
+    setup.fastInput = setup.showFrameRate = false;
+    addMouse(setup);
 }
 
 void vn_chnDispose(_vn_Chns *setup)

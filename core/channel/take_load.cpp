@@ -1,5 +1,7 @@
 // A take is played again: its values go through the connections, frame by frame, and what the objects do becomes keys.
 
+#include <unistd.h>
+
 #include <algorithm>
 
 #include "core/anim/fcurve.h"
@@ -10,12 +12,13 @@
 #include "core/system/errors.h"
 #include "core/ui/status.h"
 
+// A driver that gave nothing has no file.
 static std::vector<VN_ChnTakeData> readTake(const _vn_Chns &setup, const std::string &path)
 {
     std::vector<VN_ChnTakeData> takes(setup.drivers.size());
     for (size_t i = 0; i < takes.size(); ++i) {
-        const std::string name = vn_chnTakeFile(setup.drivers[i].name, int(i));
-        if (vn_chnReadTake(path + "/" + name, &takes[i]) && !takes[i].complete)
+        const std::string file = path + "/" + vn_chnTakeFile(setup.drivers[i].name, int(i));
+        if (access(file.c_str(), F_OK) == 0 && vn_chnReadTake(file, &takes[i]) && !takes[i].complete)
             vn_printMessage(VN_SEVERITY_WARNING, "Incomplete take file for %s",
                             setup.drivers[i].name.c_str());
     }

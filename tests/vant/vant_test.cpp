@@ -5,6 +5,13 @@
 #include <filesystem>
 #include <stdlib.h>
 
+#include "core/anim/access_info.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/channel/dialogs.h"
+#include "core/channel/setup.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
 #include "core/graphic/colour.h"
 #include "core/system/hardware.h"
 #include "core/system/settings.h"
@@ -182,6 +189,48 @@ TEST(VantOptions, AreADirectoryADatabaseAndAScene)
         Options options;
         EXPECT_EQ(readOptions(int(c.arguments.size()), c.arguments.data(), &options) == nullptr, c.good);
     }
+}
+
+// The middle button records to the last frame, the right one ends.
+TEST_F(Vant, RecordsChannelsAsTheMouseSays)
+{
+    __VN_GrafNode *node = vn_currentGrafList()->first;
+    while (node->type != VN_GRAF_MODEL)
+        node = node->next;
+    const VN_SelectState former = std::exchange(node->selected, VN_SELECTED_NODE);
+    std::string target;
+    for (const std::string &name : vn_chnParameters(node))
+        if (name.ends_with(".etrnx"))
+            target = name;
+    VN_chnInitialisation();
+    channel_item_strct connection;
+    connection.formula = vn_ChnFormula(vn_chnParse(target + " = 2 * Fc"));
+    ASSERT_TRUE(connection.formula.get()) << target;
+    ASSERT_TRUE(vn_chnAddConnection(*vn_vantChn, connection));
+    VN_frameCurrent = 1;
+    VN_frameEnd = 16;
+
+    const VN_Irect &view = VN_template.views[0].viewport;
+    const auto button = [&](int device, int state) {
+        qenter(device, state);
+        qenter(MOUSEX, (view.xmin + view.xmax) / 2);
+        qenter(MOUSEY, (view.ymin + view.ymax) / 2);
+    };
+    button(MIDDLEMOUSE, 1);
+    for (int i = 0; i < 60; ++i) // one is read in each step
+        button(MIDDLEMOUSE, 0);
+    button(RIGHTMOUSE, 1);
+    VN_chnFrameInput(VN_CHN_RUN_RECORD, 0);
+
+    int chapter, index, relation, group, found;
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
+    const VN_FcvAccessInfo any = {1, 0, 0};
+    fcurve *curve = VN_edElementStaticFcvGet(elem, VN_FCV_MODEL_TRANSLATION_X, &any, &relation, &group, nullptr, &found);
+    ASSERT_NE(curve, nullptr);
+    EXPECT_GT(curve->nbKeys, 10);
+    EXPECT_NEAR(VN_fcurveFrameValue(curve, 10), 20, 1.1);
+    VN_dialogChnReset(0);
+    node->selected = former;
 }
 
 } // namespace

@@ -1,0 +1,423 @@
+// The connections of one object in a dialog. What can be driven and read stands there as formulas name it, so to connect is to
+// write one.
+
+#include <stdlib.h>
+
+#include <algorithm>
+
+#include "core/anim/access_info.h"
+#include "core/anim/expression/expression_tree.h"
+#include "core/anim/expression_parse.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/channel/dialogs.h"
+#include "core/channel/setup.h"
+#include "core/database/sceneelem.h"
+#include "core/model/current_scene.h"
+#include "core/system/errors.h"
+#include "core/ui/dialog.h"
+#include "core/ui/dialog/items.h"
+#include "core/ui/status.h"
+#include "core/ui/text_rows.h"
+
+// ---- What can be connected
+
+std::vector<std::string> vn_chnParameters(__VN_GrafNode *node)
+{
+    std::vector<std::string> names;
+    int chapter = -1, index = -1;
+    __VN_Elem *elem = node ? VN_elemdictFindElemFromGrafNode(node, &chapter, &index) : nullptr;
+    if (!elem)
+        return names;
+
+    VN_Expression none = {};
+    const vn_ExpTree leaf = vn_expNewLeaf(VN_EXPNOP_ARG);
+    VN_ExpArgNode &arg = *leaf->leaf->data.arg;
+    arg.chapter = chapter;
+    arg.elemIndex = index;
+    for (int type = 1; type < VN_FCV_CUSTOM_VALUE; ++type) {
+        arg.fcvType = type;
+        if (VN_fcvGetChapidFromType(type) != chapter ||
+            !vn_edFindParameter(elem, chapter, type, &arg.access, nullptr).kind)
+            continue;
+        char *text = VN_getExprNodeFormat(&none, leaf.get(), VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME);
+        if (text && !VN_validCustomExpress((std::string(text) + " = 0").c_str(), nullptr, 0, nullptr, 1))
+            names.emplace_back(text);
+        free(text);
+    }
+    return names;
+}
+
+static std::vector<std::string> channelsOf(const _vn_Chns &setup, int type)
+{
+    std::vector<std::string> names;
+    for (int i = 0; i < int(setup.drivers.size()); ++i)
+        for (const _vn_ChnDof &dof : setup.drivers[size_t(i)].dofs)
+            if (setup.drivers[size_t(i)].on && dof.type == type)
+                names.push_back("CHN " + vn_chnDriverName(setup, i) + "." + dof.name);
+    return names;
+}
+
+// Several sources are averaged.
+static std::string formulaOf(const std::string &target, const std::vector<std::string> &sources)
+{
+    if (sources.size() < 2)
+        return target + " = " + (sources.empty() ? "0" : sources[0]);
+    std::string sum;
+    for (const std::string &source : sources)
+        sum += (sum.empty() ? "" : " + ") + source;
+    return target + " = ( " + sum + " ) / " + std::to_string(sources.size());
+}
+
+// True: it took the place of another one
+static bool connect(_vn_Chns &setup, const std::string &formula, bool *replaced)
+{
+    channel_item_strct made;
+    made.formula = vn_ChnFormula(vn_chnParse(formula));
+    if (!made.formula.get())
+        return false;
+    if (channel_item_strct *former = vn_chnFindTarget(setup, vn_chnTarget(made))) {
+        std::copy_n(former->calibration, 3, made.calibration);
+        *former = std::move(made);
+        *replaced = true;
+    } else {
+        setup.items.push_back(std::move(made));
+    }
+    return true;
+}
+
+// ---- The dialog
+
+namespace
+{
+enum Mode : int { TO_OBJECT, FROM_OBJECT, BETWEEN_CHANNELS };
+Mode mode = TO_OBJECT; // as the dialog was left
+bool showsFormulas = false;
+
+class ConnectionDialog
+{
+  public:
+    ConnectionDialog(__VN_Dialog *opened, _vn_Chns &channels, __VN_GrafNode *shown)
+        : dialog(opened), setup(channels), node(shown), parameters(vn_chnParameters(shown)),
+          connectionRows(opened, CONNECTIONS), targetRows(opened, TARGETS), sourceRows(opened, SOURCES)
+    {
+        for (const int item : {CONNECTIONS, TARGETS, SOURCES})
+            vn_dataOf<VN_TextView>(&dialog->items[item - 1])->multiSelect = 1;
+    }
+
+    // False: cancelled
+    bool run()
+    {
+        showChoices();
+        showConnections({});
+        VN_dialogDraw(dialog);
+        for (;;) {
+            const VN_Event event = *VN_dialogHandleEvent(dialog);
+            if (event.code == CANCEL)
+                return false;
+            if (event.code == ACCEPT) {
+                scale();
+                return true;
+            }
+            if (event.type == VN_EVENT_DIALOG_NONE || event.code <= 0)
+                continue;
+            handle(event.code, event.type == VN_EVENT_DIALOG_DOUBLE);
+            VN_dialDraw(dialog, 0);
+        }
+    }
+
+  private:
+    enum Item {
+        ACCEPT = 1,
+        CANCEL,
+        TITLE,
+        CONNECTIONS,
+        CONNECT,
+        TARGETS = 7,
+        SOURCES = 9,
+        OFFSET = 11,
+        SCALE = 13,
+        ON,
+        AS_FORMULAS,
+        EDIT,
+        FIRST_MODE,
+        REMOVE = 24,
+        MOVE
+    };
+
+    std::vector<int> selected(int item) const
+    {
+        int count = 0, *rows = nullptr;
+        VN_getTexviewMultSel(dialog, item, &count, &rows);
+        std::vector<int> found(rows, rows + count);
+        free(rows);
+        return found;
+    }
+
+    // ---- what it shows
+
+    void showChoices()
+    {
+        targets = mode == TO_OBJECT ? parameters : channelsOf(setup, VN_CHN_OUTPUT);
+        sources = mode == FROM_OBJECT ? parameters : channelsOf(setup, VN_CHN_INPUT);
+        targetRows.set(targets);
+        sourceRows.set(sources);
+        for (int i = 0; i < 3; ++i)
+            VN_setStateItem(dialog, FIRST_MODE + i, i == mode);
+        showConnect();
+    }
+
+    std::string rowOf(const channel_item_strct &connection) const
+    {
+        const vn_ChnFormula &formula = connection.formula;
+        const std::string source = formula.text(formula.source());
+        const char kind = vn_chnIsChannel(vn_chnTarget(connection)) ? 'O'
+                          : vn_chnReads(connection, {-1, -1})       ? 'I'
+                                                                    : ' ';
+        char start[80], row[160];
+        float factor = 1, shift = 0;
+        if (showsFormulas)
+            snprintf(start, sizeof start, "%-48.48s", source.c_str());
+        else if (vn_chnScaling(connection, &factor, &shift))
+            snprintf(start, sizeof start, "%-6.2f %-7.2f %-33.33s", shift, factor, source.c_str());
+        else
+            snprintf(start, sizeof start, "%-48.48s", "EXPRESSION...");
+        snprintf(row, sizeof row, "%s ->%c %-29.29s %-3.3s", start, kind,
+                 formula.text(formula.target()).c_str(),
+                 connection.active && connection.valid ? "on" : "off");
+        return row;
+    }
+
+    void showConnections(const std::vector<int> &marked)
+    {
+        vn_chnValidate(setup);
+        shown.clear();
+        std::vector<std::string> rows;
+        for (int i = 0; i < int(setup.items.size()); ++i) {
+            const channel_item_strct &connection = setup.items[size_t(i)];
+            if (vn_chnIsChannel(vn_chnTarget(connection)) || (node && vn_chnDrivenNode(connection) == node)) {
+                shown.push_back(i);
+                rows.push_back(rowOf(connection));
+            }
+        }
+        VN_setItemTitle(dialog, TITLE, showsFormulas ? "Source" : "Offset Scaling Source");
+        VN_setStateItem(dialog, AS_FORMULAS, showsFormulas);
+        connectionRows.set(std::move(rows));
+        connectionRows.mark([&](int row) { return std::ranges::count(marked, shown[size_t(row)]) > 0; });
+        showFields();
+    }
+
+    std::vector<int> chosen() const // places in the setup
+    {
+        std::vector<int> places;
+        for (const int row : selected(CONNECTIONS))
+            places.push_back(shown[size_t(row)]);
+        return places;
+    }
+
+    void showFields()
+    {
+        const std::vector<int> places = chosen();
+        float factor = 1, shift = 0;
+        const bool isSimple = places.size() == 1 && vn_chnScaling(setup.items[size_t(places[0])], &factor, &shift);
+        for (const int item : {OFFSET, SCALE}) {
+            if (isSimple)
+                vn_chnShowNumber(dialog, item, item == OFFSET ? shift : factor, "%1.6f");
+            else
+                VN_setTexed(dialog, item, "");
+            VN_setStateGhost(dialog, item, places.empty());
+        }
+        for (const int item : {ON, REMOVE})
+            VN_setStateGhost(dialog, item, places.empty());
+        for (const int item : {EDIT, MOVE})
+            VN_setStateGhost(dialog, item, places.size() != 1);
+        if (!places.empty())
+            VN_setStateItem(dialog, ON, setup.items[size_t(places.back())].active);
+        isMoving = false;
+    }
+
+    void showConnect()
+    {
+        const size_t to = selected(TARGETS).size(), from = selected(SOURCES).size();
+        const std::string title = std::string(from == 0 ? "" : from == 1 ? "-> " : ">> ") + "Connect" +
+                                  (to == 0 ? "" : to == 1 ? " ->" : " >>");
+        VN_setItemTitle(dialog, CONNECT, title.c_str());
+        VN_setStateGhost(dialog, CONNECT, to == 0 || (to > 1 && from > 1 && to != from));
+    }
+
+    // ---- what the user does
+
+    void handle(int item, bool isDouble)
+    {
+        switch (item) {
+        case CONNECT:
+            return connectSelected();
+        case CONNECTIONS:
+            showFields();
+            return isDouble ? edit() : markEnds();
+        case TARGETS:
+            if (isMoving)
+                return move();
+            return showConnect();
+        case SOURCES:
+            return showConnect();
+        case OFFSET:
+        case SCALE:
+            return scale();
+        case ON:
+            return change([](channel_item_strct &connection) { connection.active = !connection.active; });
+        case AS_FORMULAS:
+            showsFormulas = !showsFormulas;
+            return showConnections(chosen());
+        case EDIT:
+            return edit();
+        case REMOVE:
+            return remove();
+        case MOVE:
+            isMoving = !isMoving;
+            return VN_displayStatus(isMoving ? "Select a Destination" : "");
+        default:
+            if (item >= FIRST_MODE && item < FIRST_MODE + 3) {
+                mode = Mode(item - FIRST_MODE);
+                showChoices();
+            }
+        }
+    }
+
+    void connectSelected()
+    {
+        const std::vector<int> to = selected(TARGETS), from = selected(SOURCES);
+        if (to.size() > 1 && from.size() > 1 && to.size() != from.size())
+            return;
+        VN_displayStatus("");
+        bool replaced = false;
+        std::vector<std::string> all;
+        for (const int row : from)
+            all.push_back(sources[size_t(row)]);
+        for (size_t i = 0; i < to.size(); ++i) {
+            const bool inPairs = to.size() > 1 && from.size() > 1;
+            if (!connect(setup, formulaOf(targets[size_t(to[i])], inPairs ? std::vector{all[i]} : all), &replaced))
+                break;
+        }
+        if (replaced)
+            vn_printMessage(VN_SEVERITY_WARNING, "The previous connection has been overwritten");
+        showConnections({int(setup.items.size()) - 1});
+    }
+
+    // Of the connections that are selected, what they drive and read
+    void markEnds()
+    {
+        const auto isEnd = [this](const std::string &name, bool asTarget) {
+            return std::ranges::any_of(chosen(), [&](int place) {
+                const vn_ChnFormula &formula = setup.items[size_t(place)].formula;
+                if (asTarget)
+                    return formula.text(formula.target()) == name;
+                bool found = false;
+                vn_expEachLeaf(formula.source(), [&](VN_ExpNopNode *leaf) {
+                    expr_node node = {VN_EXPNODE_LEAF, nullptr, leaf, nullptr};
+                    found = found || formula.text(&node) == name;
+                });
+                return found;
+            });
+        };
+        targetRows.mark([&](int row) { return isEnd(targets[size_t(row)], true); });
+        sourceRows.mark([&](int row) { return isEnd(sources[size_t(row)], false); });
+        showConnect();
+    }
+
+    template <class Change>
+    void change(Change work)
+    {
+        const std::vector<int> places = chosen();
+        for (const int place : places)
+            work(setup.items[size_t(place)]);
+        showConnections(places);
+    }
+
+    // An empty field leaves what it stands for.
+    void scale()
+    {
+        const std::string shift = vn_chnFirstWord(dialog, OFFSET), factor = vn_chnFirstWord(dialog, SCALE);
+        const float newShift = VN_getTexedFloat(dialog, OFFSET), newFactor = VN_getTexedFloat(dialog, SCALE);
+        change([&](channel_item_strct &connection) {
+            float formerFactor = 1, formerShift = 0;
+            if (vn_chnScaling(connection, &formerFactor, &formerShift))
+                vn_chnSetScaling(&connection, factor.empty() ? formerFactor : newFactor,
+                                 shift.empty() ? formerShift : newShift);
+        });
+    }
+
+    void edit()
+    {
+        const std::vector<int> places = chosen();
+        if (places.size() != 1)
+            return;
+        vn_ChnFormula &formula = setup.items[size_t(places[0])].formula;
+        VN_Expression *edited = formula.get();
+        if (VN_expressDialogBox(VN_EXPRDIALOG_CHANNEL, &edited) && edited != formula.get())
+            formula = vn_ChnFormula(edited);
+        showConnections(places);
+    }
+
+    void remove()
+    {
+        std::vector<int> places = chosen();
+        for (; !places.empty(); places.pop_back())
+            setup.items.erase(setup.items.begin() + places.back());
+        showConnections({});
+    }
+
+    void move()
+    {
+        const std::vector<int> places = chosen(), to = selected(TARGETS);
+        if (places.size() != 1 || to.empty())
+            return;
+        const channel_item_strct former = setup.items[size_t(places[0])];
+        setup.items.erase(setup.items.begin() + places[0]);
+        bool replaced = false;
+        if (!connect(setup, targets[size_t(to[0])] + " = " + former.formula.text(former.formula.source()), &replaced))
+            setup.items.push_back(former);
+        VN_displayStatus("");
+        if (replaced)
+            vn_printMessage(VN_SEVERITY_WARNING, "The previous connection has been overwritten");
+        showConnections({int(setup.items.size()) - 1});
+    }
+
+    __VN_Dialog *const dialog;
+    _vn_Chns &setup;
+    __VN_GrafNode *const node;
+    const std::vector<std::string> parameters;
+    std::vector<std::string> targets, sources;
+    std::vector<int> shown; // places in the setup, by rows
+    vn_TextRows connectionRows, targetRows, sourceRows;
+    bool isMoving = false; // until another destination is clicked
+};
+} // namespace
+
+void vn_chnEditConnections(__VN_GrafNode *node)
+{
+    __VN_Dialog *dialog = VN_dialogOpen(6514);
+    if (!dialog)
+        return;
+    vn_chnValidate(*vn_vantChn);
+    const _vn_Chns former = *vn_vantChn;
+    const Mode formerMode = mode;
+    if (!ConnectionDialog(dialog, *vn_vantChn, node).run()) {
+        *vn_vantChn = former;
+        mode = formerMode;
+    }
+    VN_displayStatus("");
+    VN_dialogClose(dialog);
+}
+
+void VN_dialogChnItemSetup()
+{
+    VN_chnInitialisation();
+    std::vector<__VN_GrafNode *> selected;
+    for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        if (vn_chnMainNode(node) == node && vn_chnIsSelected(node))
+            selected.push_back(node);
+    if (selected.size() != 1)
+        vn_printMessage(VN_SEVERITY_WARNING, selected.empty() ? "No object selected" : "More than one object selected");
+    vn_chnEditConnections(selected.size() == 1 ? selected[0] : nullptr);
+}

@@ -1,0 +1,103 @@
+#include <algorithm>
+
+#include "core/channel/chn_take.h"
+#include "core/channel/dialogs.h"
+#include "tests/channel/channel_scene.h"
+#include "tests/dialog_user.h"
+
+// The dialogs, with somebody who uses them
+class ChannelDialogs : public ChannelScene
+{
+  protected:
+    void SetUp() override
+    {
+        ChannelScene::SetUp();
+        _vn_ChnDrv glove = driver("glove", {"thumb", "index"}), lamp = driver("lamp", {"light"});
+        lamp.dofs[0].type = VN_CHN_OUTPUT;
+        add(glove);
+        add(lamp);
+        ASSERT_TRUE(connect("ball.etrnx = CHN glove.thumb"));
+        user.begin();
+    }
+    void TearDown() override
+    {
+        EXPECT_TRUE(user.dialogs.empty());
+        user.end();
+        ChannelScene::TearDown();
+    }
+
+    // The row in which the dialogs list it
+    int rowOf(const std::string &parameter)
+    {
+        const std::vector<std::string> all = vn_chnParameters(nodeOf(ball));
+        return int(std::ranges::find(all, parameter) - all.begin());
+    }
+
+    DialogUser user;
+};
+
+TEST_F(ChannelDialogs, DriversAreRemovedAndCalibrated)
+{
+    enum { ACCEPT = 1, CANCEL, REMOVE = 4, DRIVERS = 6, CHANNELS = 9, CONNECTIONS = 12 };
+    user.dialogs = {{{DRIVERS, 0}, {REMOVE}, {CANCEL}}};
+    VN_dialogChnGlobalSetup();
+    ASSERT_EQ(2u, vn_vantChn->drivers.size()) << "cancelled";
+    EXPECT_EQ("ball.etrnx = CHN glove.thumb|", formulas());
+    EXPECT_EQ("on   I    glove                           Local, on   O    lamp                            Local",
+              user.seen[0][DRIVERS]);
+    EXPECT_NE(std::string::npos, user.seen[0][CONNECTIONS].find("CHN glove.thumb"));
+
+    user.dialogs = {{{DRIVERS, 0}, {REMOVE}, {ACCEPT}}};
+    VN_dialogChnGlobalSetup();
+    ASSERT_EQ(1u, vn_vantChn->drivers.size());
+    EXPECT_EQ("", formulas());
+}
+
+TEST_F(ChannelDialogs, ObjectsAreConnected)
+{
+    enum { ACCEPT = 1, CANCEL, CONNECTIONS = 4, CONNECT, TARGETS = 7, SOURCES = 9, SCALE = 13, REMOVE = 24 };
+    const std::vector<std::string> all = vn_chnParameters(nodeOf(ball));
+    ASSERT_LT(rowOf("ball.etrnx"), int(all.size()));
+    ASSERT_GT(all.size(), 8u);
+    user.dialogs = {{{TARGETS, 1}, {SOURCES, 1}, {CONNECT}, DialogUser::typed(SCALE, "3"), {ACCEPT}}};
+    VN_dialogChnItemSetup();
+    EXPECT_EQ("ball.etrnx = CHN glove.thumb|" + all[1] + " = 3 * CHN glove.index|", formulas());
+
+    user.dialogs = {{{CONNECTIONS, 0}, {REMOVE}, {ACCEPT}}};
+    VN_dialogChnItemSetup();
+    EXPECT_EQ(all[1] + " = 3 * CHN glove.index|", formulas());
+}
+
+TEST_F(ChannelDialogs, TakesAreLoaded)
+{
+    VN_ChnTakeData take;
+    take.driverName = "glove";
+    take.numDofs = 2;
+    take.rows = {{0, 0, 0, 0}, {1, 0, 1, 1}};
+    ASSERT_TRUE(vn_chnWriteTake(folder / "glove.00.chd", take));
+    enum { ACCEPT = 1, FOLDER = 4, START = 10, END = 14, RESCAN = 18 };
+    user.dialogs = {{DialogUser::typed(FOLDER, folder), {RESCAN}, {ACCEPT}}};
+    VN_dialogChnLoadTakeData();
+    EXPECT_EQ("1.000000", user.seen.back()[END]);
+    at(1 + 15);
+    EXPECT_NEAR(0.5, ball->trans.x, 1e-3);
+}
+
+TEST_F(ChannelDialogs, PlacesOfTakesAreUnderstood)
+{
+    const std::string walk = folder / "walk.CHD";
+    std::filesystem::create_directories(walk + "/TAKE.0007");
+    struct {
+        std::string path, directory, name;
+        int number;
+    } const rows[] = {{walk + "/TAKE.0003/glove.00.chd", folder, "walk", 3},
+                      {walk, folder, "walk", 8},
+                      {folder, folder, "default", 1},
+                      {folder / "a.CHDx", folder / "a.CHDx", "default", 1}};
+    for (const auto &row : rows) {
+        const vn_TakePlace place = vn_chnTakePlace(row.path);
+        EXPECT_EQ(row.directory, place.directory) << row.path;
+        EXPECT_EQ(row.name, place.name) << row.path;
+        EXPECT_EQ(row.number, place.number) << row.path;
+    }
+}
