@@ -219,7 +219,8 @@ class ConnectionDialog
     {
         const std::vector<int> places = chosen();
         float factor = 1, shift = 0;
-        const bool isSimple = places.size() == 1 && vn_chnScaling(setup.items[size_t(places[0])], &factor, &shift);
+        const bool isSimple =
+            places.size() == 1 && vn_chnScaling(setup.items[size_t(places[0])], &factor, &shift);
         for (const int item : {OFFSET, SCALE}) {
             if (isSimple)
                 vn_chnShowNumber(dialog, item, item == OFFSET ? shift : factor, "%1.6f");
@@ -239,8 +240,13 @@ class ConnectionDialog
     void showConnect()
     {
         const size_t to = selected(TARGETS).size(), from = selected(SOURCES).size();
-        const std::string title = std::string(from == 0 ? "" : from == 1 ? "-> " : ">> ") + "Connect" +
-                                  (to == 0 ? "" : to == 1 ? " ->" : " >>");
+        const std::string title = std::string(from == 0   ? ""
+                                              : from == 1 ? "-> "
+                                                          : ">> ") +
+                                  "Connect" +
+                                  (to == 0   ? ""
+                                   : to == 1 ? " ->"
+                                             : " >>");
         VN_setItemTitle(dialog, CONNECT, title.c_str());
         VN_setStateGhost(dialog, CONNECT, to == 0 || (to > 1 && from > 1 && to != from));
     }
@@ -296,7 +302,8 @@ class ConnectionDialog
             all.push_back(sources[size_t(row)]);
         for (size_t i = 0; i < to.size(); ++i) {
             const bool inPairs = to.size() > 1 && from.size() > 1;
-            if (!connect(setup, formulaOf(targets[size_t(to[i])], inPairs ? std::vector{all[i]} : all), &replaced))
+            if (!connect(setup, formulaOf(targets[size_t(to[i])], inPairs ? std::vector{all[i]} : all),
+                         &replaced))
                 break;
         }
         if (replaced)
@@ -375,7 +382,8 @@ class ConnectionDialog
         const channel_item_strct former = setup.items[size_t(places[0])];
         setup.items.erase(setup.items.begin() + places[0]);
         bool replaced = false;
-        if (!connect(setup, targets[size_t(to[0])] + " = " + former.formula.text(former.formula.source()), &replaced))
+        if (!connect(setup, targets[size_t(to[0])] + " = " + former.formula.text(former.formula.source()),
+                     &replaced))
             setup.items.push_back(former);
         VN_displayStatus("");
         if (replaced)
@@ -418,6 +426,7 @@ void VN_dialogChnItemSetup()
         if (vn_chnMainNode(node) == node && vn_chnIsSelected(node))
             selected.push_back(node);
     if (selected.size() != 1)
-        vn_printMessage(VN_SEVERITY_WARNING, selected.empty() ? "No object selected" : "More than one object selected");
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        selected.empty() ? "No object selected" : "More than one object selected");
     vn_chnEditConnections(selected.size() == 1 ? selected[0] : nullptr);
 }

@@ -203,7 +203,17 @@ class DriverDialog
     }
 
   private:
-    enum Item { ACCEPT = 1, CANCEL, ADD, REMOVE, DRIVERS = 6, CHANNELS = 9, CONNECTIONS = 12, REPLACE, SETTINGS };
+    enum Item {
+        ACCEPT = 1,
+        CANCEL,
+        ADD,
+        REMOVE,
+        DRIVERS = 6,
+        CHANNELS = 9,
+        CONNECTIONS = 12,
+        REPLACE,
+        SETTINGS
+    };
 
     bool hasDriver() const { return driver >= 0 && driver < int(setup.drivers.size()); }
 
@@ -296,7 +306,8 @@ class DriverDialog
 
     static bool choose(_vn_ChnDrv *driver)
     {
-        char *path = VN_dialogGetIconFileNamePath(nullptr, nullptr, "Channel Driver", vn_chnFolder().c_str(), 0);
+        char *path =
+            VN_dialogGetIconFileNamePath(nullptr, nullptr, "Channel Driver", vn_chnFolder().c_str(), 0);
         const std::string chosen = path ? path : "";
         free(path);
         const size_t slash = chosen.rfind('/');
@@ -315,9 +326,10 @@ class DriverDialog
     void put(const _vn_ChnDrv &chosen, bool replaces)
     {
         if (replaces && !vn_chnMayReplace(setup, driver, chosen))
-            return vn_printMessage(VN_SEVERITY_ERROR,
-                                   "Some existing connections are using the old driver DOFs whose types "
-                                   "(INPUT/OUTPUT) are different in the new driver. Driver can't be replaced");
+            return vn_printMessage(
+                VN_SEVERITY_ERROR,
+                "Some existing connections are using the old driver DOFs whose types "
+                "(INPUT/OUTPUT) are different in the new driver. Driver can't be replaced");
         if (!(replaces ? vn_chnReplaceDriver(setup, driver, chosen) : vn_chnAddDriver(setup, chosen)))
             vn_printMessage(VN_SEVERITY_ERROR, "Driver not added since it exceeds the %d channel limit",
                             vn_mostChannels);

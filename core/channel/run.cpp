@@ -316,7 +316,7 @@ class ChannelRun
 
     bool mayUseTools() const { return !isRecording && (setup.viewTools || kind == VN_CHN_RUN_LIVE); }
 
-    // A held key makes a click one of its own tool. Other modules wait until the run is over.
+    // A held key makes a click one of its own tool.
     void obey(VN_Event event)
     {
         switch (event.type) {
@@ -329,11 +329,6 @@ class ChannelRun
         case VN_EVENT_FASTKEY:
             if (!VN_fastKey(&event))
                 end(false);
-            break;
-        case VN_EVENT_LEAVE:
-        case VN_EVENT_CLEAN:
-            vn_pushQE(event.type, event.value, event.code, event.x, event.y, event.data);
-            end(true);
             break;
         default:
             break;
@@ -348,9 +343,11 @@ class ChannelRun
             count();
         VN_tabletGetData();
         const int frame = VN_frameCurrent;
-        if (gl::qtest())
-            obey(*VN_getEvent());
-        else if (!gl::inputPossible())
+        if (gl::qtest()) {
+            VN_Event *event = vn_getNextEvent(0);
+            if (!vn_eventFilter(event))
+                obey(*event);
+        } else if (!gl::inputPossible())
             end(true);
         if (VN_frameCurrent != frame && !isRecording)
             time = VN_frameToSec(VN_frameCurrent);

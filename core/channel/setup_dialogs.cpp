@@ -73,8 +73,8 @@ int VN_dialogChnSetupGet(int keepDrivers)
 {
     VN_chnInitialisation();
     char *path = stringCopy("default");
-    const bool loaded = VN_dbGetElement(VN_cid.id[VN_CHAP_SETUP_CHANNELS], &path, "chn", 2) == 1 &&
-                        load(path, keepDrivers);
+    const bool loaded =
+        VN_dbGetElement(VN_cid.id[VN_CHAP_SETUP_CHANNELS], &path, "chn", 2) == 1 && load(path, keepDrivers);
     free(path);
     if (loaded)
         VN_refreshAll(0);
@@ -116,7 +116,10 @@ vn_TakePlace vn_chnTakePlace(const std::string &path)
     int number = 0;
     if (sscanf(path.c_str() + end, ".CHD/TAKE.%d", &number) != 1)
         number = std::max(1, vn_chnFreeTake(path.substr(0, end + 4), 1));
-    return {start > 1 ? path.substr(0, start - 1) : start == 1 ? "/" : ".", path.substr(start, end - start), number};
+    return {start > 1    ? path.substr(0, start - 1)
+            : start == 1 ? "/"
+                         : ".",
+            path.substr(start, end - start), number};
 }
 
 void VN_dialogChnTakeRecordSetup()
@@ -151,7 +154,8 @@ void VN_dialogChnTakeRecordSetup()
         VN_dialDraw(dialog, 0);
     }
     if (item == ACCEPT) {
-        const std::string directory = vn_chnFirstWord(dialog, DIRECTORY), name = vn_chnFirstWord(dialog, NAME);
+        const std::string directory = vn_chnFirstWord(dialog, DIRECTORY),
+                          name = vn_chnFirstWord(dialog, NAME);
         if (directory != vn_vantChn->takeDirectory || name != vn_vantChn->takeName)
             vn_vantChn->lastTake = -1;
         vn_vantChn->takeDirectory = directory;
@@ -169,7 +173,17 @@ namespace
 class TakeDialog
 {
   public:
-    enum Item { ACCEPT = 1, CANCEL, FOLDER = 4, BROWSE, LAST_ONE, LENGTH = 8, START = 10, END = 14, RESCAN = 18 };
+    enum Item {
+        ACCEPT = 1,
+        CANCEL,
+        FOLDER = 4,
+        BROWSE,
+        LAST_ONE,
+        LENGTH = 8,
+        START = 10,
+        END = 14,
+        RESCAN = 18
+    };
 
     TakeDialog(__VN_Dialog *opened, const _vn_Chns &channels) : dialog(opened), setup(channels)
     {

@@ -101,10 +101,10 @@ struct Area {
     int model;
     float width, height;
 };
-constexpr Area wacomSd[] = {{13, 59690, 44450},  {113, 44450, 31750}, {210, 31750, 23100}, {211, 31750, 23100},
-                            {212, 31750, 23100}, {310, 22860, 15240}, {311, 22860, 15240}, {312, 22860, 15240},
-                            {320, 19050, 19050}, {321, 19050, 19050}, {322, 19050, 19050}, {420, 15240, 15240},
-                            {421, 15240, 15240}, {422, 15240, 15240}, {510, 4572, 3020}};
+constexpr Area wacomSd[] = {
+    {13, 59690, 44450},  {113, 44450, 31750}, {210, 31750, 23100}, {211, 31750, 23100}, {212, 31750, 23100},
+    {310, 22860, 15240}, {311, 22860, 15240}, {312, 22860, 15240}, {320, 19050, 19050}, {321, 19050, 19050},
+    {322, 19050, 19050}, {420, 15240, 15240}, {421, 15240, 15240}, {422, 15240, 15240}, {510, 4572, 3020}};
 constexpr Area wacomSmall[] = {{608, 8192, 6144}, {1212, 15240, 15240}}, wacomFine[] = {{608, 10240, 7680}};
 constexpr Area hitachi[] = {{812, 297.6f, 221.5f}, {1217, 432.4f, 297.6f}, {2222, 560, 560},
                             {2436, 915, 610},      {3648, 1220, 915},      {4460, 1530, 1120}};
@@ -131,7 +131,7 @@ Area areaOf()
         const Area area = find(hitachi);
         return {area.model, area.width * counts, area.height * counts};
     }
-    return tablet.model.starts_with("SD")                           ? find(wacomSd)
+    return tablet.model.starts_with("SD")                      ? find(wacomSd)
            : tablet.model.size() > 7 && tablet.model[7] == 'R' ? find(wacomFine)
                                                                : find(wacomSmall);
 }
@@ -218,7 +218,8 @@ void report(int x, int y, int button, bool always)
 // Six bytes, and for a pen that is pressed a seventh that says how much
 void decode(const uint8_t *packet)
 {
-    const int x = (packet[0] & 3) << 14 | bits(packet, {1, 2}, 7), y = (packet[3] & 3) << 14 | bits(packet, {4, 5}, 7);
+    const int x = (packet[0] & 3) << 14 | bits(packet, {1, 2}, 7),
+              y = (packet[3] & 3) << 14 | bits(packet, {4, 5}, 7);
     if (tablet.kind != WACOM) {
         const int code = packet[0] >> 2 & 15;
         return report(x, y, buttonOf(code), code != 0);
@@ -295,8 +296,8 @@ int VN_tabletInit()
         return refuse(strerror(reason));
     }
     if (tablet.kind == WACOM)
-        for (const std::string &command :
-             {"PH" + std::to_string(tablet.pressure) + "\n", std::string("OC0\n"), std::string("IN001\nIT06\nSR\n")})
+        for (const std::string &command : {"PH" + std::to_string(tablet.pressure) + "\n",
+                                           std::string("OC0\n"), std::string("IN001\nIT06\nSR\n")})
             send(port, command);
     VN_tabletActive = port;
     follow(gl::BPADX, gl::BPADY);

@@ -43,8 +43,9 @@ TEST_F(ChannelDialogs, DriversAreRemovedAndCalibrated)
     VN_dialogChnGlobalSetup();
     ASSERT_EQ(2u, vn_vantChn->drivers.size()) << "cancelled";
     EXPECT_EQ("ball.etrnx = CHN glove.thumb|", formulas());
-    EXPECT_EQ("on   I    glove                           Local, on   O    lamp                            Local",
-              user.seen[0][DRIVERS]);
+    EXPECT_EQ(
+        "on   I    glove                           Local, on   O    lamp                            Local",
+        user.seen[0][DRIVERS]);
     EXPECT_NE(std::string::npos, user.seen[0][CONNECTIONS].find("CHN glove.thumb"));
 
     user.dialogs = {{{DRIVERS, 0}, {REMOVE}, {ACCEPT}}};

@@ -77,7 +77,8 @@ TEST_F(TabletTest, ThePenPressesWhereItIs)
     EXPECT_EQ(0, std::string(commands).find("PH0"));
 
     // x and y 15240: beyond the screen's lower edge. The last byte is how firmly the pen presses.
-    const std::vector<uint8_t> light = {0x90, 0x77, 0x08, 0x00, 0x77, 0x08, 9}, firm = {0x90, 0x77, 0x08, 0x00, 0x77, 0x08, 10};
+    const std::vector<uint8_t> light = {0x90, 0x77, 0x08, 0x00, 0x77, 0x08, 9},
+                               firm = {0x90, 0x77, 0x08, 0x00, 0x77, 0x08, 10};
     EXPECT_EQ("", send(light));
     EXPECT_EQ("103 1|270 1279|271 1023|", send(firm));
     EXPECT_EQ(gl::LEFTMOUSE, VN_tabletButton);

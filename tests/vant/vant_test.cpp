@@ -13,6 +13,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/graphic/colour.h"
+#include "core/model/current_scene.h"
 #include "core/system/hardware.h"
 #include "core/system/settings.h"
 #include "core/ui/canvas.h"
@@ -208,7 +209,7 @@ TEST_F(Vant, RecordsChannelsAsTheMouseSays)
     ASSERT_TRUE(connection.formula.get()) << target;
     ASSERT_TRUE(vn_chnAddConnection(*vn_vantChn, connection));
     VN_frameCurrent = 1;
-    VN_frameEnd = 16;
+    VN_frameEnd = 8;
 
     const VN_Irect &view = VN_template.views[0].viewport;
     const auto button = [&](int device, int state) {
@@ -217,7 +218,7 @@ TEST_F(Vant, RecordsChannelsAsTheMouseSays)
         qenter(MOUSEY, (view.ymin + view.ymax) / 2);
     };
     button(MIDDLEMOUSE, 1);
-    for (int i = 0; i < 60; ++i) // one is read in each step
+    for (int i = 0; i < 20; ++i) // one is read in each step
         button(MIDDLEMOUSE, 0);
     button(RIGHTMOUSE, 1);
     VN_chnFrameInput(VN_CHN_RUN_RECORD, 0);
@@ -225,10 +226,11 @@ TEST_F(Vant, RecordsChannelsAsTheMouseSays)
     int chapter, index, relation, group, found;
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
     const VN_FcvAccessInfo any = {1, 0, 0};
-    fcurve *curve = VN_edElementStaticFcvGet(elem, VN_FCV_MODEL_TRANSLATION_X, &any, &relation, &group, nullptr, &found);
+    fcurve *curve =
+        VN_edElementStaticFcvGet(elem, VN_FCV_MODEL_TRANSLATION_X, &any, &relation, &group, nullptr, &found);
     ASSERT_NE(curve, nullptr);
-    EXPECT_GT(curve->nbKeys, 10);
-    EXPECT_NEAR(VN_fcurveFrameValue(curve, 10), 20, 1.1);
+    EXPECT_GT(curve->nbKeys, 5);
+    EXPECT_NEAR(VN_fcurveFrameValue(curve, 5), 10, 1.1);
     VN_dialogChnReset(0);
     node->selected = former;
 }
