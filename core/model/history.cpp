@@ -1,35 +1,54 @@
-// The undo history: a list of steps, the newest last. A step is a record, or several that a command saved between
+// The undo history: steps in the order in which they were done. A step is a state, or several that a command saved between
 // VN_historyOpenCluster and VN_historyCloseCluster.
 
 #include "core/model/history.h"
 
-#include <cstdlib>
+#include <algorithm>
+#include <deque>
+#include <utility>
+#include <vector>
 
-#include "core/graphic/graflist.h"
-#include "core/system/alloc.h"
+#include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/editors/playbox.h"
+#include "core/editors/spreadsheet.h"
+#include "core/graphic/fastplay.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/current_scene.h"
+#include "core/model/history/state.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
+#include "core/view/view.h"
+
+using namespace history;
 
 int32_t VN_historyActive = 0;
 
-namespace
-{
+using Step = std::vector<std::unique_ptr<State>>;
 
-struct Steps {
-    VN_HistoryRecord *first, *last;
-    VN_HistoryRecord *undo, *redo; // those that the next undo and the next redo replay
-    int count;
-};
-
-Steps steps = {};
-int mostSteps = 5;
-bool recording = true;
-bool groupOpen = false;
-VN_HistoryRecord *groupLast = nullptr; // of the open group; null until it has a record
-
-} // namespace
+// Never destroyed: at the end of the process the scene that it speaks of has gone before it.
+static std::deque<Step> &steps = *new std::deque<Step>;
+static size_t done = 0; // steps before it can be undone, the others done again
+static int mostSteps = 5;
+static bool recording = true;
+static bool groupOpen = false, groupHasStep = false;
 
 void VN_historySetActive(int on)
 {
     recording = on != 0;
+}
+
+int vn_historyIsActive()
+{
+    return recording;
+}
+
+bool history::records()
+{
+    return recording && !VN_historyActive;
 }
 
 int VN_historyOpenCluster()
@@ -38,96 +57,129 @@ int VN_historyOpenCluster()
         return 0;
 
     groupOpen = true;
-    groupLast = nullptr;
+    groupHasStep = false;
     return 1;
 }
 
 int VN_historyCloseCluster()
 {
-    const bool wasOpen = groupOpen;
-    groupOpen = false;
-    groupLast = nullptr;
-    return wasOpen;
+    return std::exchange(groupOpen, false);
 }
 
-static void freeStep(VN_HistoryRecord *record)
+static void dropOldest(size_t kept)
 {
-    while (record) {
-        VN_HistoryRecord *next = record->groupNext;
-        if (record->type == VN_HIST_NODE_DELETED)
-            VN_grafnodeDispose(&record->gn);
-        free(record->data);
-        free(record);
-        record = next;
+    while (steps.size() > kept) {
+        const Step oldest = std::move(steps.front());
+        steps.pop_front();
+        done -= done > 0;
     }
 }
 
-static void dropLast()
+void history::save(std::unique_ptr<State> state)
 {
-    VN_HistoryRecord *step = steps.last;
-    steps.last = step->stepPrev;
-    (steps.last ? steps.last->stepNext : steps.first) = nullptr;
-    --steps.count;
-    freeStep(step);
-}
-
-static void dropFirst()
-{
-    VN_HistoryRecord *step = steps.first;
-    steps.first = step->stepNext;
-    (steps.first ? steps.first->stepPrev : steps.last) = nullptr;
-    --steps.count;
-    freeStep(step);
-}
-
-static void push(VN_HistoryRecord *record)
-{
-    // What was undone can't be redone after a new change.
-    while (steps.last != steps.undo)
-        dropLast();
-
-    if (groupOpen && groupLast) {
-        groupLast->groupNext = record;
-        record->groupPrev = groupLast;
-    } else {
-        record->stepPrev = steps.last;
-        (steps.last ? steps.last->stepNext : steps.first) = record;
-        steps.last = record;
-        ++steps.count;
-    }
-    if (groupOpen)
-        groupLast = record;
-
-    if (steps.count > mostSteps)
-        dropFirst();
-    steps.undo = steps.last;
-    steps.redo = nullptr;
-}
-
-int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node)
-{
-    if (!node)
-        return 0;
-
-    auto *record =
-        recording ? static_cast<VN_HistoryRecord *>(VN_calloc(1, sizeof(VN_HistoryRecord))) : nullptr;
-    if (!record) {
-        VN_grafnodeDispose(&node);
-        return 0;
+    // What was undone can't be done again after a new change. The newest first: an older step may hold what it needs.
+    while (steps.size() > done) {
+        const Step undone = std::move(steps.back());
+        steps.pop_back();
     }
 
-    record->type = VN_HIST_NODE_DELETED;
-    record->gn = node;
-    record->object = node->data;
-    record->grafType = node->type;
-    push(record);
-    return 1;
+    if (!groupOpen || !groupHasStep || steps.empty())
+        steps.emplace_back();
+    groupHasStep = true;
+    steps.back().push_back(std::move(state));
+    done = steps.size();
+    dropOldest(mostSteps);
 }
 
 void VN_historyDispose()
 {
-    while (steps.first)
-        dropFirst();
-    steps = {};
-    groupLast = nullptr; // an open group begins anew
+    dropOldest(0);
+    groupHasStep = false; // an open group begins anew
+}
+
+int vn_historyLevels()
+{
+    return mostSteps;
+}
+
+void vn_historySetLevels(int levels)
+{
+    mostSteps = std::max(levels, 1);
+    dropOldest(mostSteps);
+}
+
+// ---- Objects
+
+Object::Object(const __VN_GrafNode *node) : data(node->data), type(node->type)
+{
+    if (const __VN_Model *shown = vn_grafnodeModel(node))
+        serial = shown->serial;
+}
+
+__VN_GrafNode *Object::node() const
+{
+    __VN_GrafNode *node = data ? VN_findGlData(vn_currentGrafList(), data, type) : nullptr;
+    const __VN_Model *shown = node ? vn_grafnodeModel(node) : nullptr;
+    return shown && shown->serial != serial ? nullptr : node;
+}
+
+__VN_Model *Object::model() const
+{
+    const __VN_GrafNode *found = node();
+    return found ? vn_grafnodeModel(found) : nullptr;
+}
+
+// ---- Undo and redo
+
+static void showChanges(const Changes &changes)
+{
+    VN_fastSetDirty(nullptr, -1, 1);
+    if (changes.placement) {
+        VN_refreshCounter();
+        if (!VN_glbAnim.confirmKeyEdit)
+            for (const int transfo : {VN_CNSMODE_SCALING, VN_CNSMODE_ROTATION, VN_CNSMODE_TRANSLATION})
+                VN_sceneKeyEdit(transfo, VN_frameCurrent, 1);
+    }
+    if (changes.values || changes.placement)
+        VN_sprdRefreshSprdView(nullptr);
+
+    if (!changes.geometry)
+        VN_sceneRefresh();
+    else if (!VN_updateGeometryRelation())
+        for (const int swap : {int(VN_REFRESH_SWAP), 0})
+            VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | swap);
+}
+
+static bool replay(Step &step, bool forward, Changes &changes)
+{
+    if (!forward)
+        std::reverse(step.begin(), step.end());
+    const auto end = std::find_if_not(step.begin(), step.end(),
+                                      [&](const auto &state) { return state->exchange(changes); });
+    const bool whole = end == step.end();
+
+    // Half a step would leave a scene that never was.
+    if (!whole)
+        for (auto state = std::make_reverse_iterator(end); state != step.rend(); ++state)
+            (*state)->exchange(changes);
+    if (!forward)
+        std::reverse(step.begin(), step.end());
+    return whole;
+}
+
+int VN_historyUndoRedo(int redo)
+{
+    if (!recording || VN_historyActive || (redo ? done == steps.size() : done == 0))
+        return 0;
+
+    Changes changes;
+    VN_historyActive = 1;
+    const bool replayed = replay(steps[redo ? done : done - 1], redo, changes);
+    if (replayed) {
+        done += redo ? 1 : -1;
+        showChanges(changes);
+    }
+    VN_historyActive = 0;
+    vn_checkScene();
+    return replayed;
 }

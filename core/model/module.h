@@ -22,6 +22,7 @@ __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
 
 // keeps its place; models, nodes and elements
 void VN_modelCreateParent(__VN_GrafNode *father, __VN_GrafNode *child, int selectFather);
+void vn_modelCutFromFather(__VN_GrafNode *node); // the reverse; VN_modelCut asks first
 void VN_doFather(VN_Event *event);
 void VN_cutSelected();
 void VN_deleteAll(); // asks first, but not without a screen

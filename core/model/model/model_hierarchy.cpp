@@ -276,16 +276,24 @@ int VN_modelCut(__VN_GrafNode *node, char *reason)
         return 0;
     }
 
+    if (!vn_schematicNoRefreshFlag)
+        VN_schematicCheckDeleteExpand(node, 1);
+    VN_modelSaveHistoryParenting(
+        node, model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr, 1);
+    vn_modelCutFromFather(node);
+    VN_refreshAll(1);
+    vn_checkScene();
+    return 1;
+}
+
+void vn_modelCutFromFather(__VN_GrafNode *node)
+{
+    auto *model = static_cast<__VN_Model *>(node->data);
     VN_GrafList *list = vn_currentGrafList();
     __VN_Model *father = model->father;
     VN_dynaPhyPropsSetNewRoot(model);
-    if (!vn_schematicNoRefreshFlag)
-        VN_schematicCheckDeleteExpand(node, 1);
-
     vn_modelMarkHierarchyChanged(model);
     touchMetaSystems(father);
-    VN_modelSaveHistoryParenting(node, father && list ? VN_findGlData(list, father, VN_GRAF_MODEL) : nullptr,
-                                 1);
 
     if (VN_hrchCpst && father)
         VN_modelCompensateCuttingMatrix(model, father);
@@ -297,9 +305,6 @@ int VN_modelCut(__VN_GrafNode *node, char *reason)
     vn_modelUpdateBranch(model->father, model);
     if (list)
         VN_graflistCutModel(list, node, father);
-    VN_refreshAll(1);
-    vn_checkScene();
-    return 1;
 }
 
 // A root that has the mark got it with its whole hierarchy: then only what is new there still needs it, and

@@ -1,0 +1,236 @@
+// The clusters of a model with their keys and curves, and the user data of its points and polygons. Clusters keep their
+// elements, and with them the constraints that hold them, as long as they keep their names.
+
+#include "core/deform/cluster.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/model/duplicate.h"
+#include "core/model/history/curve_copy.h"
+#include "core/model/history/state.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+
+using namespace history;
+
+namespace
+{
+
+std::vector<fcurve *> curvesOf(kluster *cluster)
+{
+    std::vector<fcurve *> curves;
+    __VN_Elem *elem = VN_edGetElemFromCluster(cluster, nullptr);
+    for (const int id : {VN_ATTR_CLUSTER_INTERPOLATION, VN_ATTR_CLUSTER_WEIGHTS})
+        for (fcurve *curve = elem ? VN_edFindFcv(elem, VN_RELGR_GEOM, id) : nullptr; curve;
+             curve = VN_edFindNextFcv(elem, VN_RELGR_GEOM, id))
+            curves.push_back(curve);
+    return curves;
+}
+
+struct SavedCluster {
+    std::string name;
+    std::vector<int32_t> indexes;
+    int32_t nbPoints, state;
+    bool animated = false;
+    VN_ClusterData settings = {};
+    std::vector<std::vector<float>> keys;
+    std::vector<CurveCopy> curves;
+
+    SavedCluster(kluster *cluster, VN_ModelType type)
+        : name(cluster->name ? cluster->name : ""), nbPoints(cluster->nbPoints), state(cluster->state)
+    {
+        const size_t count = size_t(std::max(nbPoints, 0)) * (type == VN_MODELTYPE_FACE ? 2 : 1);
+        if (cluster->indexes)
+            indexes.assign(cluster->indexes, cluster->indexes + count);
+        for (fcurve *curve : curvesOf(cluster))
+            curves.emplace_back(curve);
+        if (!cluster->anim)
+            return;
+        animated = true;
+        settings = *cluster->anim;
+        for (const VN_ClusterKey *key = cluster->anim->keys; key; key = key->next)
+            keys.emplace_back(key->entries,
+                              key->entries + size_t(key->nbEntries) * vn_clusterKeyFloats(type));
+    }
+
+    void restore(kluster *cluster, VN_ModelType type)
+    {
+        auto *places =
+            static_cast<int32_t *>(VN_malloc(std::max<size_t>(indexes.size(), 1) * sizeof(int32_t)));
+        if (!places)
+            return;
+        std::copy(indexes.begin(), indexes.end(), places);
+        free(std::exchange(cluster->indexes, places));
+        cluster->nbPoints = nbPoints;
+        cluster->state = state;
+        VN_clusterDataDispose(&cluster->anim);
+        if (animated && (cluster->anim = VN_clusterDataAllocate()))
+            restoreKeys(cluster->anim, type);
+        restoreCurves(cluster);
+    }
+
+  private:
+    void restoreKeys(VN_ClusterData *anim, VN_ModelType type) const
+    {
+        const int floats = vn_clusterKeyFloats(type);
+        anim->active = settings.active;
+        anim->kind = settings.kind;
+        VN_ClusterKey **end = &anim->keys;
+        for (const std::vector<float> &key : keys) {
+            *end = floats ? VN_clusterKeyAllocate(int(key.size() / floats), type) : nullptr;
+            if (!*end)
+                break;
+            std::copy(key.begin(), key.end(), (*end)->entries);
+            end = &(*end)->next;
+            ++anim->nbKeys;
+        }
+        anim->curKey = anim->keys;
+    }
+
+    void restoreCurves(kluster *cluster)
+    {
+        const int chapter = VN_cid.id[VN_CHAP_CLUSTERS];
+        std::vector<fcurve *> present = curvesOf(cluster);
+        if (present.size() != curves.size()) {
+            vn_edFcvRemove(cluster, chapter, VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION,
+                           VN_ATTR_CLUSTER_WEIGHTS);
+            int index;
+            if (__VN_Elem *elem = VN_edGetElemFromCluster(cluster, &index))
+                for (CurveCopy &curve : curves)
+                    if (fcurve *own = curve.release(cluster); own && VN_edFcvAdd(own, elem, chapter, index) < 0)
+                        VN_fcurveDispose(&own);
+            return;
+        }
+        for (size_t i = 0; i < curves.size(); ++i)
+            curves[i].exchange(present[i]);
+    }
+};
+
+struct UserData {
+    kluster *cluster = nullptr;
+    __VN_UserNode **chains = nullptr;
+
+    void exchange(kluster *&otherCluster, __VN_UserNode **&otherChains)
+    {
+        std::swap(cluster, otherCluster);
+        std::swap(chains, otherChains);
+    }
+};
+
+class Clusters : public State
+{
+  public:
+    Clusters(const __VN_GrafNode *node) : object(node)
+    {
+        auto *model = static_cast<__VN_Model *>(node->data);
+        read(model);
+        VN_subelUserDataCopyFromSetup(model->vrtUserKl, model->vrtUserData, &points.cluster, &points.chains,
+                                      model->type == VN_MODELTYPE_FACE ? 2 : 1);
+        VN_subelUserDataCopyFromSetup(model->polUserKl, model->polUserData, &polygons.cluster,
+                                      &polygons.chains);
+    }
+    ~Clusters() override
+    {
+        VN_subelUserDataDispose(&points.cluster, &points.chains);
+        VN_subelUserDataDispose(&polygons.cluster, &polygons.chains);
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Model *model = object.model();
+        if (!model)
+            return true;
+
+        std::vector<SavedCluster> saved = std::move(clusters);
+        const VN_ModelType savedType = type;
+        const VN_Cluster savedSettings = settings;
+        const bool wereSet = hasSettings;
+        read(model);
+
+        for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+            if (std::none_of(saved.begin(), saved.end(), [=](const SavedCluster &other) {
+                    return cluster->name && other.name == cluster->name;
+                }))
+                cluster->state = VN_CLUSTERSTATE_DELETE;
+        VN_klusterDisposeFlagged(model);
+
+        for (SavedCluster &each : saved) {
+            kluster *cluster = VN_klusterGetByName(model, each.name.c_str());
+            if (!cluster)
+                cluster = VN_klusterAddToList(model, strdup(each.name.c_str()), 1);
+            if (cluster)
+                each.restore(cluster, savedType);
+        }
+        sort(model, saved);
+
+        if (!wereSet)
+            VN_clusterDispose(&model->clusterAnim);
+        else if (model->clusterAnim || (model->clusterAnim = VN_clusterAllocate()))
+            *model->clusterAnim = savedSettings;
+
+        points.exchange(model->vrtUserKl, model->vrtUserData);
+        polygons.exchange(model->polUserKl, model->polUserData);
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+        changes.geometry = true;
+        return true;
+    }
+
+  private:
+    void read(__VN_Model *model)
+    {
+        clusters.clear();
+        type = model->type;
+        for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+            clusters.emplace_back(cluster, type);
+        hasSettings = model->clusterAnim != nullptr;
+        if (hasSettings)
+            settings = *model->clusterAnim;
+    }
+
+    static void sort(__VN_Model *model, const std::vector<SavedCluster> &order)
+    {
+        kluster **end = &model->klusters;
+        for (const SavedCluster &each : order) {
+            kluster **link = end;
+            while (*link && (!(*link)->name || each.name != (*link)->name))
+                link = &(*link)->next;
+            kluster *cluster = *link;
+            if (!cluster)
+                continue;
+            *link = cluster->next;
+            cluster->next = *end;
+            *end = cluster;
+            end = &cluster->next;
+        }
+    }
+
+    Object object;
+    VN_ModelType type;
+    std::vector<SavedCluster> clusters;
+    bool hasSettings;
+    VN_Cluster settings = {};
+    UserData points, polygons;
+};
+
+} // namespace
+
+int history::saveClusters(const __VN_GrafNode *node)
+{
+    const auto *model = static_cast<const __VN_Model *>(node->data);
+    if (model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT)
+        return 0;
+    save(std::make_unique<Clusters>(node));
+    return 1;
+}

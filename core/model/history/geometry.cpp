@@ -1,0 +1,205 @@
+// The geometry of models, with their shapes, and their lattices.
+
+#include <stdlib.h>
+
+#include <utility>
+#include <vector>
+
+#include "core/database/reldata.h"
+#include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/history.h"
+#include "core/model/history/state.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+
+using namespace history;
+
+namespace
+{
+
+class Geometry : public State
+{
+  public:
+    Geometry(const __VN_GrafNode *node) : object(node)
+    {
+        const auto *model = static_cast<const __VN_Model *>(node->data);
+        const vn_GeometryKind *kind = vn_geometryKind(model->type);
+        data = static_cast<void **>(VN_calloc(model->nbdef, sizeof(void *)));
+        if (!data)
+            return;
+        type = model->type;
+        while (count < model->nbdef && (data[count] = kind->copy(model->data[count])))
+            ++count;
+        if (model->orgdef)
+            original = kind->copy(model->orgdef);
+        whole = count == model->nbdef && !original == !model->orgdef;
+    }
+    ~Geometry() override
+    {
+        const vn_GeometryKind *kind = vn_geometryKind(type);
+        for (int i = 0; kind && i < count; ++i)
+            kind->dispose(data[i]);
+        if (kind && original)
+            kind->dispose(original);
+        free(data);
+    }
+    bool isWhole() const { return whole; } // else there wasn't the memory for it
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Model *model = object.model();
+        if (!model)
+            return true;
+
+        const uint32_t mark = VN_CHANGED_GEOMETRY | VN_CHANGED_TAGS;
+        if (!VN_modelSwapGeometry(model, &type, &count, &data, &original))
+            give(model);
+        VN_modelTouchGeometry(model);
+        vn_modelMarkChanged(model, mark);
+        VN_patchZipUpdateIndex(model);
+        VN_updateGnFunc(object.node());
+        changes.geometry = true;
+        return true;
+    }
+
+  private:
+    // To a model that has lost all that it had
+    void give(__VN_Model *model)
+    {
+        for (int i = 0; i < count; ++i)
+            VN_modelAddIDefinition(model, i, type, data[i]);
+        std::swap(model->orgdef, original);
+        free(std::exchange(data, nullptr));
+        count = 0;
+        type = VN_MODELTYPE_NULL;
+        VN_modelReadjustDefinition(model);
+    }
+
+    Object object;
+    VN_ModelType type = VN_MODELTYPE_NULL;
+    int count = 0;
+    void **data = nullptr;
+    void *original = nullptr;
+    bool whole = false;
+};
+
+// Of a metaball only its values: its record is known to its group.
+class Ball : public State
+{
+  public:
+    Ball(const __VN_GrafNode *node) : object(node), saved(*ballOf(static_cast<__VN_Model *>(node->data))) {}
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Model *model = object.model();
+        VN_Metaball *ball = model && model->type == VN_MODELTYPE_METABALL ? ballOf(model) : nullptr;
+        if (!ball)
+            return true;
+        std::swap(ball->matrix, saved.matrix);
+        std::swap(ball->ratio, saved.ratio);
+        std::swap(ball->weight, saved.weight);
+        std::swap(ball->exponents, saved.exponents);
+        VN_metaballTouch(ball, nullptr);
+        VN_modelTouchGeometry(model);
+        changes.geometry = true;
+        return true;
+    }
+
+  private:
+    static VN_Metaball *ballOf(__VN_Model *model) { return static_cast<VN_Metaball *>(model->data[0]); }
+
+    Object object;
+    VN_Metaball saved;
+};
+
+class Lattices : public State
+{
+  public:
+    Lattices(const __VN_GrafNode *node, int ofBranch) : object(node), branch(ofBranch)
+    {
+        auto *model = static_cast<__VN_Model *>(node->data);
+        VN_Lattice **own = branch ? model->branchLat : model->nodeLat;
+        for (int i = 0; i < (branch ? model->nbBranchLat : model->nbNodeLat); ++i)
+            copies.push_back(VN_latticeCopy(own[i]));
+    }
+    ~Lattices() override
+    {
+        for (void *copy : copies) {
+            auto *lattice = static_cast<VN_Lattice *>(copy);
+            VN_latticeDispose(&lattice);
+        }
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Model *model = object.model();
+        if (model && VN_modelSwapLattice(model, branch, int(copies.size()), copies.data())) {
+            vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+            changes.geometry = true;
+        }
+        return true;
+    }
+
+  private:
+    Object object;
+    int branch;
+    std::vector<void *> copies;
+};
+
+} // namespace
+
+static int saveGeometry(const __VN_GrafNode *node)
+{
+    const auto *model = static_cast<const __VN_Model *>(node->data);
+    if (!model->data || !model->data[0])
+        return 0;
+    if (model->type == VN_MODELTYPE_METABALL) {
+        save(std::make_unique<Ball>(node));
+        return 1;
+    }
+    if (!vn_geometryKind(model->type))
+        return 0;
+
+    auto geometry = std::make_unique<Geometry>(node);
+    if (!geometry->isWhole())
+        return 0;
+    save(std::move(geometry));
+    return 1;
+}
+
+static int saveLattices(const __VN_GrafNode *node, int branch)
+{
+    auto *model = static_cast<__VN_Model *>(node->data);
+    if (!(branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model)))
+        return 0;
+    save(std::make_unique<Lattices>(node, branch));
+    return 1;
+}
+
+int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target)
+{
+    const __VN_Model *model = records() && node ? vn_grafnodeModel(node) : nullptr;
+    if (!model)
+        return 0;
+
+    switch (target) {
+    case VN_GEOTARGET_GEOMETRY:
+        return saveGeometry(node);
+    case VN_GEOTARGET_WITH_CLUSTERS: {
+        const int opened = VN_historyOpenCluster();
+        // The clusters come back last, once the points are there.
+        const int saved = saveClusters(node) | saveGeometry(node);
+        if (opened)
+            VN_historyCloseCluster();
+        return saved;
+    }
+    case VN_GEOTARGET_NODE_LATTICES:
+    case VN_GEOTARGET_BRANCH_LATTICES:
+        return saveLattices(node, target == VN_GEOTARGET_BRANCH_LATTICES);
+    case VN_GEOTARGET_CLUSTERS:
+        return saveClusters(node);
+    }
+    return 0;
+}

@@ -1,0 +1,104 @@
+// Who hangs on whom. A model comes back to its father's side with the values that it had there, and among its brothers to
+// the place that it had.
+
+#include <optional>
+#include <utility>
+
+#include "core/kinematics/dynamics.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/history/placement.h"
+#include "core/model/history/state.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/transform.h"
+
+using namespace history;
+
+namespace
+{
+
+std::optional<Object> nodeOf(__VN_Model *model)
+{
+    const __VN_GrafNode *node = model ? VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL) : nullptr;
+    return node ? std::optional<Object>(node) : std::nullopt;
+}
+
+void placeBefore(__VN_Model *model, __VN_Model *brother)
+{
+    __VN_Model *father = model->father;
+    if (!brother || brother->father != father || model->brother == brother)
+        return;
+
+    __VN_Model **link = &father->son;
+    while (*link != model)
+        link = &(*link)->brother;
+    *link = model->brother;
+    for (link = &father->son; *link != brother;)
+        link = &(*link)->brother;
+    model->brother = brother;
+    *link = model;
+    father->lastSon = nullptr;
+}
+
+class Parenting : public State
+{
+  public:
+    Parenting(const __VN_GrafNode *childNode, const __VN_GrafNode *fatherNode)
+        : child(childNode), father(fatherNode)
+    {
+        const auto *model = static_cast<const __VN_Model *>(childNode->data);
+        if (model->father == fatherNode->data)
+            behind = nodeOf(model->brother);
+    }
+    // The values that it has now, before it is cut or joined to its father
+    void keepPlace() { place.emplace(child.model()); }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_GrafNode *childNode = child.node(), *fatherNode = father.node();
+        if (!childNode || !fatherNode)
+            return false;
+
+        auto *model = static_cast<__VN_Model *>(childNode->data);
+        auto *parent = static_cast<__VN_Model *>(fatherNode->data);
+        const Placement now(model);
+        if (model->father == parent) {
+            behind = nodeOf(model->brother);
+            vn_modelCutFromFather(childNode);
+        } else if (model->father || VN_dynaPhyPropsValidateParent(parent, model) != 1) {
+            return false;
+        } else {
+            VN_modelCreateParent(fatherNode, childNode, 0);
+            placeBefore(model, behind ? behind->model() : nullptr);
+        }
+
+        if (place) {
+            place->apply(model);
+            vn_modelUpdateBranch(model->father, model);
+        }
+        place = now;
+        changes.placement = true;
+        return true;
+    }
+
+  private:
+    Object child, father;
+    std::optional<Object> behind; // its next brother
+    std::optional<Placement> place;
+};
+
+} // namespace
+
+int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, int cut)
+{
+    if (!records() || !child || !father || !vn_grafnodeModel(child) || !vn_grafnodeModel(father))
+        return 0;
+
+    auto parenting = std::make_unique<Parenting>(child, father);
+    const bool joined = static_cast<__VN_Model *>(child->data)->father == father->data;
+    if (joined == (cut != 0)) // else it is told afterwards, when the former values are gone
+        parenting->keepPlace();
+    save(std::move(parenting));
+    return 1;
+}

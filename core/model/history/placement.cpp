@@ -1,0 +1,191 @@
+// Where models are, and how they lie on what bends them.
+
+#include <optional>
+#include <vector>
+
+#include "core/deform/envelope.h"
+#include "core/deform/fitting.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/history/placement.h"
+#include "core/model/history/state.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "core/system/settings.h"
+
+using namespace history;
+
+Placement::Placement(const __VN_Model *model)
+    : scaling(model->scal), angles(model->vrot), translation(model->trans)
+{
+    VN_matrixCopy(model->mrot, rotation);
+    if (model->invKin)
+        chain = *model->invKin;
+}
+
+void Placement::apply(__VN_Model *model) const
+{
+    model->scal = scaling;
+    model->vrot = angles;
+    model->trans = translation;
+    VN_matrixCopy(rotation, model->mrot);
+    if (chain && model->invKin)
+        *model->invKin = *chain;
+    else if (model->invKin)
+        model->invKin->goalState = VN_IKGOAL_NONE; // it got a goal since
+    vn_modelMarkChanged(model, VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
+}
+
+namespace
+{
+
+// All models that the change can move by their own values. An effector moves its chain; sons that keep their place in the
+// world get new values in their father's space.
+class Placements : public State
+{
+  public:
+    Placements(const __VN_GrafNode *node, bool branch) : top(node)
+    {
+        auto *model = static_cast<__VN_Model *>(node->data);
+        if (vn_modelIsEffector(model))
+            while (!vn_modelIsChainRoot(model) && model->father)
+                model = model->father;
+        add(model);
+        if (model != node->data || !branch)
+            for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
+                add(son);
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Model *first = nullptr;
+        for (auto &[object, placement] : saved)
+            if (__VN_Model *model = object.model()) {
+                const Placement now(model);
+                placement.apply(model);
+                placement = now;
+                first = first ? first : model;
+            }
+        if (!first)
+            return true;
+
+        changes.placement = true;
+        vn_modelUpdateBranch(first->father, first);
+        if (vn_modelIsSkeletonPart(first))
+            VN_envelopHierUpdate(first);
+        return true;
+    }
+
+  private:
+    void add(__VN_Model *model)
+    {
+        if (const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
+            saved.emplace_back(Object(node), Placement(model));
+    }
+
+    Object top;
+    std::vector<std::pair<Object, Placement>> saved;
+};
+
+// The settings of a deformation
+struct OnCurve {
+    VN_Vector scaling, translation;
+    float rotation;
+
+    static VN_SplFitting *of(__VN_Model *model, int branch)
+    {
+        return branch ? VN_modelTreeSplineFitting(model) : VN_modelNodeSplineFitting(model);
+    }
+    static void touch(VN_SplFitting *fitting, __VN_Model *model, int branch)
+    {
+        VN_fittingUpdateMatrix(fitting);
+        VN_splineFitTouch(model, branch);
+    }
+};
+
+struct OnSurface {
+    VN_Vector scaling, translation, rotation;
+
+    static VN_PtchFitting *of(__VN_Model *model, int branch)
+    {
+        return branch ? VN_modelBranchPatchFitting(model) : VN_modelNodePatchFitting(model);
+    }
+    static void touch(VN_PtchFitting *fitting, __VN_Model *model, int branch)
+    {
+        VN_pfittingUpdateMatrix(fitting);
+        VN_patchFitTouch(model, branch);
+    }
+};
+
+template <class Settings, class Fitting>
+void exchangeSettings(Settings &saved, Fitting *fitting)
+{
+    std::swap(saved.scaling, fitting->scaling);
+    std::swap(saved.rotation, fitting->rotation);
+    std::swap(saved.translation, fitting->translation);
+}
+
+template <class Settings>
+class Deformation : public State
+{
+  public:
+    Deformation(const __VN_GrafNode *node, int ofBranch) : object(node), branch(ofBranch)
+    {
+        const auto *fitting = Settings::of(static_cast<__VN_Model *>(node->data), branch);
+        saved.scaling = fitting->scaling;
+        saved.rotation = fitting->rotation;
+        saved.translation = fitting->translation;
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Model *model = object.model();
+        auto *fitting = model ? Settings::of(model, branch) : nullptr;
+        if (!fitting)
+            return true;
+
+        exchangeSettings(saved, fitting);
+        Settings::touch(fitting, model, branch);
+        vn_modelMarkChanged(model, VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
+        changes.placement = true;
+        return true;
+    }
+
+  private:
+    Object object;
+    int branch;
+    Settings saved;
+};
+
+template <class Settings>
+int saveDeformation(const __VN_GrafNode *node, int branch)
+{
+    if (!Settings::of(static_cast<__VN_Model *>(node->data), branch))
+        return 0;
+    save(std::make_unique<Deformation<Settings>>(node, branch));
+    return 1;
+}
+
+} // namespace
+
+int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate, VN_TrsfTarget target)
+{
+    if (!records() || !node || !vn_grafnodeModel(node))
+        return 0;
+    if (target == VN_TRSFTARGET_CURVE_DEFORM)
+        return saveDeformation<OnCurve>(node, branch);
+    if (target == VN_TRSFTARGET_SURFACE_DEFORM)
+        return saveDeformation<OnSurface>(node, branch);
+
+    // Points that keep their place are computed anew, and would come back only nearly where they were.
+    const int opened = VN_historyOpenCluster();
+    if (compensate)
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    save(std::make_unique<Placements>(node, branch != 0));
+    if (opened)
+        VN_historyCloseCluster();
+    return 1;
+}

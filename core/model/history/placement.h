@@ -1,0 +1,26 @@
+#pragma once
+
+#include <optional>
+
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/system/vector.h"
+
+struct __VN_Model;
+
+namespace history
+{
+
+// A model's own values, in its father's space
+class Placement
+{
+  public:
+    explicit Placement(const __VN_Model *model);
+    void apply(__VN_Model *model) const; // the global values are the caller's affair
+
+  private:
+    VN_Vector scaling, angles, translation;
+    float rotation[4][4];
+    std::optional<VN_InvKin> chain;
+};
+
+} // namespace history

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+
+#include "core/graphic/graflist.h"
+
+struct __VN_Model;
+
+// What the undo history holds: one saved state each, in the order in which they were saved.
+
+namespace history
+{
+
+struct Changes {
+    bool placement = false, geometry = false, values = false;
+};
+
+class State
+{
+  public:
+    State() = default;
+    State(const State &) = delete;
+    State &operator=(const State &) = delete;
+    virtual ~State() = default;
+
+    // What is there goes in, what was saved comes out. An object that has gone is passed over. False: the step can't be
+    // replayed any further
+    virtual bool exchange(Changes &changes) = 0;
+};
+
+bool records(); // neither off nor replaying
+void save(std::unique_ptr<State> state);
+int saveClusters(const __VN_GrafNode *node); // with the user data of points and polygons; 0 no geometry
+
+// An object of the scene. Its node changes when it is deleted and comes back, so it is looked up each time
+class Object
+{
+  public:
+    explicit Object(const __VN_GrafNode *node);
+    __VN_GrafNode *node() const; // null: it isn't in the scene now
+    __VN_Model *model() const;   // likewise
+
+  private:
+    void *data;
+    VN_GrafType type;
+    int serial = 0; // of a model: another one may have got its address
+};
+
+} // namespace history

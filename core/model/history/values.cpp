@@ -1,0 +1,215 @@
+// Single records: cameras, lights, f-curves, and the values of the spreadsheet.
+
+#include <string>
+#include <utility>
+
+#include "core/anim/attribute_value.h"
+#include "core/anim/fcurve.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/history.h"
+#include "core/model/history/curve_copy.h"
+#include "core/model/history/state.h"
+
+using namespace history;
+
+CurveCopy::CurveCopy(const fcurve *curve) : copy(VN_fcurveAllocate(curve->type, nullptr))
+{
+    if (!copy)
+        return;
+    VN_fcurveTransfer(curve, copy);
+    if (curve->aux && (copy->aux = VN_fcurveAllocate(curve->type, nullptr)))
+        VN_fcurveTransfer(curve->aux, copy->aux);
+}
+
+static void ownKeys(fcurve *curve)
+{
+    for (int i = 0; i < curve->nbKeys; ++i)
+        curve->keys[i].owner = curve;
+}
+
+void CurveCopy::exchange(fcurve *curve)
+{
+    std::swap(*curve, *copy);
+
+    // What the curve is stays, and whether it is counted among the changed ones.
+    std::swap(curve->owner, copy->owner);
+    std::swap(curve->name, copy->name);
+    std::swap(curve->changed, copy->changed);
+    ownKeys(curve);
+    ownKeys(copy);
+    vn_fcurveSetChanged(curve);
+}
+
+fcurve *CurveCopy::release(void *owner)
+{
+    if (copy)
+        copy->owner = owner;
+    return std::exchange(copy, nullptr);
+}
+
+namespace
+{
+
+class Curve : public State
+{
+  public:
+    Curve(const __VN_Elem *elem, CurveCopy &&saved) : element(elem->index), copy(std::move(saved)) {}
+
+    bool exchange(Changes &) override
+    {
+        const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION], element);
+        if (elem && elem->hierLevel > 0 && elem->data)
+            copy.exchange(static_cast<fcurve *>(elem->data));
+        return true;
+    }
+
+  private:
+    int element;
+    CurveCopy copy;
+};
+
+// Where a camera stands and what it shows
+class CameraView : public State
+{
+  public:
+    CameraView(const __VN_GrafNode *node) : object(node), saved(*static_cast<VN_Camera *>(node->data)) {}
+
+    bool exchange(Changes &) override
+    {
+        const __VN_GrafNode *node = object.node();
+        if (!node)
+            return true;
+        auto &camera = *static_cast<VN_Camera *>(node->data);
+        std::swap(camera.position, saved.position);
+        std::swap(camera.interest, saved.interest);
+        std::swap(camera.rotation, saved.rotation);
+        std::swap(camera.nearPlane, saved.nearPlane);
+        std::swap(camera.farPlane, saved.farPlane);
+        std::swap(camera.fov, saved.fov);
+        std::swap(camera.pictureFit, saved.pictureFit);
+        std::swap(camera.pan, saved.pan);
+        std::swap(camera.zoom, saved.zoom);
+        return true;
+    }
+
+  private:
+    Object object;
+    VN_Camera saved;
+};
+
+class LightSettings : public State
+{
+  public:
+    LightSettings(const __VN_GrafNode *node) : object(node), saved(*static_cast<light *>(node->data)) {}
+
+    bool exchange(Changes &) override
+    {
+        const __VN_GrafNode *node = object.node();
+        if (!node)
+            return true;
+        auto &present = *static_cast<light *>(node->data);
+        std::swap(present.interest, saved.interest);
+        std::swap(present.position, saved.position);
+        std::swap(present.cone, saved.cone);
+        std::swap(present.spread, saved.spread);
+        std::swap(present.colour, saved.colour);
+        std::swap(present.umbra, saved.umbra);
+        std::swap(present.areaScaling, saved.areaScaling);
+        std::swap(present.areaRotation, saved.areaRotation);
+        std::swap(present.areaShape, saved.areaShape);
+        std::swap(present.areaMatrix, saved.areaMatrix);
+        present.dirty = 1;
+        return true;
+    }
+
+  private:
+    Object object;
+    light saved;
+};
+
+// A value that was typed into the spreadsheet
+class TypedValue : public State
+{
+  public:
+    TypedValue(const VN_ElemIdentity &of, const VN_AttGrpIndex &attribute) : elem(of), index(attribute) {}
+
+    bool read()
+    {
+        value = {};
+        if (VN_edElementAttValueGet(&elem, &index, &value) != 1)
+            return false;
+        if (value.type == VN_TYP_STRING) {
+            if (!value.value.s)
+                return false;
+            text = value.value.s;
+        }
+        return true;
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        VN_AttributeValue former = value;
+        std::string formerText = text;
+        changes.values = true;
+        if (!read())
+            return true;
+        if (former.type == VN_TYP_STRING)
+            former.value.s = formerText.c_str();
+        VN_edElementAttValueSet(&elem, &index, &former);
+        return true;
+    }
+
+  private:
+    VN_ElemIdentity elem;
+    VN_AttGrpIndex index;
+    VN_AttributeValue value = {};
+    std::string text;
+};
+
+} // namespace
+
+int VN_cameraSaveHistory(__VN_GrafNode *node)
+{
+    const bool isCamera =
+        node && node->data && (node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST);
+    if (!records() || !isCamera)
+        return 0;
+    save(std::make_unique<CameraView>(node));
+    return 1;
+}
+
+int VN_lightSaveHistory(__VN_GrafNode *node)
+{
+    const bool isLight =
+        node && node->data && (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_SPOT_INTEREST);
+    if (!records() || !isLight)
+        return 0;
+    save(std::make_unique<LightSettings>(node));
+    return 1;
+}
+
+int VN_fcurveSaveHistory(__VN_Elem *elem)
+{
+    if (!records() || !elem || elem->hierLevel < 1 || !elem->data)
+        return 0;
+    CurveCopy copy(static_cast<const fcurve *>(elem->data));
+    if (!copy)
+        return 0;
+    save(std::make_unique<Curve>(elem, std::move(copy)));
+    return 1;
+}
+
+int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index)
+{
+    if (!records() || !elem || !index)
+        return 0;
+    auto value = std::make_unique<TypedValue>(*elem, *index);
+    if (!value->read())
+        return 0;
+    save(std::move(value));
+    return 1;
+}
