@@ -53,7 +53,7 @@ int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node); // takes the node; 0: dis
 
 int VN_historyUndoRedo(int redo); // 1 a step was replayed
 void VN_historyDispose();
-void VN_historySetup(); // dialog
+void VN_historySetup();               // dialog
 void vn_historySetLevels(int levels); // how many steps are kept, at least 1
 int vn_historyLevels();
 int vn_historyIsActive();

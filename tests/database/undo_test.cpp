@@ -5,18 +5,15 @@
 #include <map>
 #include <sstream>
 
-#include "core/database/relation_types.h"
-
-#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/deform/cluster.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
-#include "core/kinematics/constraint.h"
 #include "core/model/history.h"
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
-#include "tests/database/sample_appearance.h"
 #include "tests/database/sample_models.h"
 #include "tests/database/saved_scene.h"
 
@@ -89,6 +86,23 @@ struct Undo : SavedScene {
 
     static VN_Mesh *cube() { return VN_meshCube({1, 1, 1}, {-1, -1, -1}); }
 
+    static void tag(__VN_Model *model, std::initializer_list<int> points)
+    {
+        int16_t on = 1;
+        for (const int point : points)
+            VN_ctrlVertexGetSetTagged(model, point, 0, &on);
+    }
+
+    void transform(__VN_Model *model, int branch, int compensate)
+    {
+        const VN_Vector size = {2, 1, 0.3f}, turn = {1, -0.4f, 0.2f}, place = {-4, 0.1f, 7};
+        const VN_SelectMode mode = branch ? VN_SELECT_BRANCH : VN_SELECT_NODE;
+        VN_modelSaveHistoryTransform(nodeOf(model), branch, compensate, VN_TRSFTARGET_MODEL);
+        VN_modelSetRotation(model, &turn, mode, compensate);
+        VN_modelSetScaling(model, &size, mode, compensate);
+        VN_modelSetTranslation(model, &place, mode, compensate);
+    }
+
     int count = 0;
 };
 
@@ -96,48 +110,61 @@ struct Undo : SavedScene {
 
 TEST_F(Undo, BringsBackWhatWasThere)
 {
-    __VN_Model *arm = newModel("arm");
-    __VN_Model *hand = newModel("hand", arm), *finger = newModel("finger", hand);
-    for (__VN_Model *model : {arm, hand, finger})
-        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
-    newModel("thumb", hand);
-    __VN_Model *glove = newModel("glove", arm);
-    VN_modelAddDefinition(glove, VN_MODELTYPE_SPLINE, sampleSpline());
+    __VN_Model *arm = newModel("arm"), *glove = newModel("glove", arm), *hand = newModel("hand", arm),
+               *thumb = newModel("thumb", hand), *finger = newModel("finger", hand);
+    VN_modelAddDefinition(arm, VN_MODELTYPE_MESH, cube());
+    VN_modelAddDefinition(hand, VN_MODELTYPE_MESH, cube());
+    VN_modelAddDefinition(finger, VN_MODELTYPE_SPLINE, sampleSpline());
     VN_graflistAddData(list, arm, VN_GRAF_MODEL, 0);
-    __VN_Model *follower = show("follower"), *rider = show("rider");
-    VN_modelAddDefinition(follower, VN_MODELTYPE_MESH, cube());
-    VN_graflistAddData(list, sampleMaterial(), VN_GRAF_MATERIAL, 0);
-    VN_materialAssociate(hand, static_cast<__VN_Material *>(list->first->data), 1, 0, 0);
-    animate(hand, VN_FCV_MODEL_ROTATION_X, 3);
-    animate(follower, VN_FCV_MODEL_ROTATION_X, 3);
-    VN_itemSetConstraint(follower, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
-    VN_itemSetConstraint(finger, VN_GRAF_MODEL, rider, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
+    __VN_Model *other = show("other");
+    const VN_Vector one = {1, 1, 1}, size = {1.5f, 2, 0.7f}, turn = {0.1f, 0.7f, -2}, place = {1, 2, 3};
+    VN_modelSetState(arm, &size, &turn, &place);
+    VN_modelSetState(hand, &one, &turn, &place);
+    VN_modelSetState(finger, &size, &turn, &place);
+    tag(hand, {1, 2, 5});
+    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), 1));
+    vn_clusterAddKey(hand);
+    VN_sceneUpdate(0); // as an undo does
 
     const struct {
         const char *name;
         std::function<void()> edit;
     } edits[] = {
-        {"delete a hierarchy", [&] { VN_graflistDeleteNode(list, nodeOf(arm), 1); }},
-        {"delete a branch", [&] { VN_graflistDeleteNode(list, nodeOf(hand), 1); }},
-        {"delete a model with sons", [&] { VN_graflistDeleteNode(list, nodeOf(hand), 0); }},
-        {"cut", [&] { VN_modelCut(nodeOf(hand), nullptr); }},
+        {"turn with the sons", [&] { transform(hand, 1, 0); }},
+        {"turn without the sons", [&] { transform(hand, 0, 0); }},
+        {"move the centre alone", [&] { transform(hand, 0, 1); }},
+        {"freeze",
+         [&] {
+             VN_modelSaveHistoryTransform(nodeOf(hand), 0, 1, VN_TRSFTARGET_MODEL);
+             VN_modelFreeze(hand);
+         }},
+        {"cut", [&] { VN_modelCut(nodeOf(glove), nullptr); }},
+        {"join",
+         [&] {
+             VN_modelSaveHistoryParenting(nodeOf(other), nodeOf(thumb), 0);
+             VN_modelCreateParent(nodeOf(thumb), nodeOf(other), 0);
+         }},
+        {"change the geometry and lose a cluster",
+         [&] {
+             VN_modelSaveHistoryGeometry(nodeOf(hand), VN_GEOTARGET_WITH_CLUSTERS);
+             VN_klusterDisposeAll(hand);
+             VN_modelMultiplyDefinition(hand, arm->gmat);
+             VN_modelTouchGeometry(hand);
+         }},
     };
+    const Files before = saved();
     for (const auto &[name, edit] : edits) {
         SCOPED_TRACE(name);
-        const Files before = saved();
-        VN_historyOpenCluster();
+        const int opened = VN_historyOpenCluster();
         edit();
-        VN_historyCloseCluster();
+        if (opened)
+            VN_historyCloseCluster();
         const Files after = saved();
-        for (int i = 0; i < 2; ++i) {
-            EXPECT_TRUE(VN_historyUndoRedo(0));
+        EXPECT_NE(before, after);
+        for (const int redo : {0, 1, 0}) {
+            EXPECT_TRUE(VN_historyUndoRedo(redo));
             EXPECT_STREQ(vn_sceneFault(), nullptr);
-            expectSame(saved(), before);
-            EXPECT_TRUE(VN_historyUndoRedo(1));
-            EXPECT_STREQ(vn_sceneFault(), nullptr);
-            expectSame(saved(), after);
+            expectSame(saved(), redo ? after : before);
         }
-        EXPECT_TRUE(VN_historyUndoRedo(0));
-        if (HasFailure()) break;
     }
 }

@@ -109,7 +109,8 @@ struct SavedCluster {
             int index;
             if (__VN_Elem *elem = VN_edGetElemFromCluster(cluster, &index))
                 for (CurveCopy &curve : curves)
-                    if (fcurve *own = curve.release(cluster); own && VN_edFcvAdd(own, elem, chapter, index) < 0)
+                    if (fcurve *own = curve.release(cluster);
+                        own && VN_edFcvAdd(own, elem, chapter, index) < 0)
                         VN_fcurveDispose(&own);
             return;
         }
