@@ -51,6 +51,8 @@ int VN_fcurveSaveHistory(__VN_Elem *elem); // the f-curve's own element in ANIMA
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node); // takes the node; 0: disposed of at once
 
+int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after it was added: undo takes it away
+
 int VN_historyUndoRedo(int redo); // 1 a step was replayed
 void VN_historyDispose();
 void VN_historySetup();               // dialog

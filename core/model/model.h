@@ -194,7 +194,7 @@ extern int32_t vn_modelCounter; // VN_modelAllocate alone counts it up
 
 // read from files at start-up, null when missing; the first two are placed before each drawing
 extern __VN_Model *VN_lightIcon, *VN_bulbIcon, *VN_cameraIcon;
-extern int32_t VN_mdlMod;   // mode of the Model module, below
+extern int32_t VN_mdlMod;   // mode of the Model module, 0 none: core/ui/module/model.cpp
 extern int32_t VN_fastMeta; // = 1: metaball systems wait while a ball is dragged
 extern int32_t VN_editTag;  // 1: drags pick tagged points only
 
@@ -206,15 +206,6 @@ extern int16_t vn_modepos[45];
 extern int32_t VN_mdlDragPoint;       // a point is being dragged
 extern int32_t VN_mdlPnt;             // = -1, its index, running on over a face's contours
 extern __VN_GrafNode *VN_mdlGrafnode; // its node
-
-// Modes of VN_mdlMod: 0 none, 1 drag point, 2 parent, 3 extract curve, 4 draw curve, 5 insert
-// point, 6 coordinates, 7 weight, 8 delete point, 9 tag by rectangle, 10 zoom by rectangle, 11
-// zoom, 12 tag point, 14 attach hole, 15 detach hole, 16 toggle selection, 17 select, 18 unselect,
-// 19 mesh vertices, 20 mesh edges, 21 add polygon, 22 distance, 23 cut, 25 free-form spline, 26
-// free-form NURBS, 27 delete trim curve, 28 delete projected curve, 29 orbit, 30 track, 31 dolly,
-// 32 roll, 34 and 35 pick light, 36 draw mesh, 37 go on drawing it, 1000 copy keys, 1001 edit keys,
-// 1002 slopes, 1003 interpolation, 1004 set key, 1005 f-curves, 1006 tagged keys, 1007 select
-// polygons, 1008 by rectangle, 1009 by ray, 1010 skin. 13, 24, 33 are free.
 
 // Life
 

@@ -16,11 +16,11 @@ using namespace history;
 namespace
 {
 
-class DeletedNode : public State
+class Existence : public State
 {
   public:
-    DeletedNode(__VN_GrafNode *node) : object(node), held(node) {}
-    ~DeletedNode() override { VN_grafnodeDispose(&held); }
+    Existence(__VN_GrafNode *node, bool deleted) : object(node), held(deleted ? node : nullptr) {}
+    ~Existence() override { VN_grafnodeDispose(&held); }
 
     bool exchange(Changes &) override
     {
@@ -63,6 +63,14 @@ int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node)
         VN_grafnodeDispose(&node);
         return 0;
     }
-    save(std::make_unique<DeletedNode>(node));
+    save(std::make_unique<Existence>(node, true));
+    return 1;
+}
+
+int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node)
+{
+    if (!records() || !node)
+        return 0;
+    save(std::make_unique<Existence>(node, false));
     return 1;
 }

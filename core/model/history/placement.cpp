@@ -7,6 +7,8 @@
 #include "core/deform/fitting.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/placement.h"
@@ -88,6 +90,41 @@ class Placements : public State
 
     Object top;
     std::vector<std::pair<Object, Placement>> saved;
+};
+
+// Freezing turns the textures against the model.
+class TextureTurns : public State
+{
+  public:
+    TextureTurns(const __VN_Model *model)
+    {
+        for (int i = 0; i < model->nbMtrl; ++i)
+            if (model->mtrl[i])
+                add(model->mtrl[i]->texture2D);
+        add(model->txt);
+    }
+    bool any() const { return !turns.empty(); }
+
+    bool exchange(Changes &) override
+    {
+        for (auto &[object, angles] : turns)
+            if (const __VN_GrafNode *node = object.node()) {
+                auto *texture = static_cast<__VN_LclMap *>(node->data);
+                std::swap(texture->rot, angles);
+                VN_texture2DSetDirty(texture);
+            }
+        return true;
+    }
+
+  private:
+    void add(__VN_LclMap *texture)
+    {
+        for (; texture; texture = texture->next)
+            if (const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D))
+                turns.emplace_back(Object(node), texture->rot);
+    }
+
+    std::vector<std::pair<Object, VN_Vector>> turns;
 };
 
 // The settings of a deformation
@@ -182,8 +219,11 @@ int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate
 
     // Points that keep their place are computed anew, and would come back only nearly where they were.
     const int opened = VN_historyOpenCluster();
-    if (compensate)
+    if (compensate) {
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+        if (auto textures = std::make_unique<TextureTurns>(vn_grafnodeModel(node)); textures->any())
+            save(std::move(textures));
+    }
     save(std::make_unique<Placements>(node, branch != 0));
     if (opened)
         VN_historyCloseCluster();

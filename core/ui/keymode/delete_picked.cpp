@@ -4,10 +4,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/relation.h"
-#include "core/database/relation_types.h"
-#include "core/database/reldict.h"
-#include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/model_command.h"
 #include "core/graphic/pick.h"
@@ -16,6 +12,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/module.h"
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
 #include "core/system/settings.h"
@@ -23,19 +20,6 @@
 #include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
-
-// A surface follows the curves below such a null.
-static bool fatherMakesSurface(const __VN_Model *model)
-{
-    __VN_Model *father = model->father;
-    const __VN_Elem *elem =
-        father && father->type == VN_MODELTYPE_NULL ? VN_edGetElemFromModel(father, nullptr) : nullptr;
-    for (const int relation : {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE})
-        if (!vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_GEOM, relation, VN_cid.id[VN_CHAP_MODELS])
-                 .empty())
-            return true;
-    return false;
-}
 
 static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
 {
@@ -45,7 +29,7 @@ static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
         refusal = "A part of a chain cannot be deleted";
     else if (!VN_dynaPhyPropsValidateCopyDelete(picked.whole, picked.state, 0))
         refusal = "Would lead to an invalid Physical Properties configuration";
-    else if (fatherMakesSurface(picked.whole))
+    else if (vn_nullMakesSurface(picked.whole->father))
         refusal = "Can't delete a part of a hierarchy when it is in relation.";
     if (refusal) {
         VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);

@@ -97,6 +97,8 @@ void vn_clientShowMode(const VN_ModuleClient &client)
 void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh)
 {
     const VN_ModuleMode *former = findMode(client, *client.mode), *next = findMode(client, mode);
+    if (former && former != next && former->followed)
+        former->followed();
     if (next && next->click)
         VN_superModeOff(refresh);
     if (former && former->group > 0 && (!next || next->group != former->group))
@@ -214,6 +216,9 @@ static void keyPressed(const VN_ModuleClient &client, VN_Event *event)
 {
     if (VN_fastKey(event))
         return;
+    const VN_ModuleMode *mode = findMode(client, *client.mode);
+    if (mode && mode->escaped)
+        mode->escaped(event);
     const int windows = VN_getNbWindows();
     VN_refreshSelectedBothBuffers(1);
     if (VN_getNbWindows() != windows)

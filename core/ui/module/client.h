@@ -71,7 +71,9 @@ struct VN_ModuleMode {
     const char *left, *middle, *right; // what the mouse buttons do
     VN_ClientFunc click;               // null: nothing
     int (*pending)();
-    void (*end)() = nullptr; // the right button ends the mode; null: it is the click's
+    void (*end)() = nullptr;               // the right button ends the mode; null: it is the click's
+    void (*followed)() = nullptr;          // whenever another mode follows
+    void (*escaped)(VN_Event *) = nullptr; // before, when a key ends it
 };
 
 template <auto Function, auto... Arguments>

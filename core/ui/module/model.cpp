@@ -1,5 +1,6 @@
-// The Model module: making and changing geometry. Its modes, in which clicks work on points, edges and polygons, have no
-// rows yet.
+// The Model module: making and changing geometry.
+
+#include <stdlib.h>
 
 #include "core/anim/updlist.h"
 #include "core/database/reldict.h"
@@ -7,20 +8,38 @@
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
+#include "core/editors/fcurve_editor.h"
 #include "core/editors/info_dialog.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/mesh_command.h"
 #include "core/geometry/model_command.h"
 #include "core/geometry/proportion.h"
 #include "core/geometry/trim/trim_command.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/settings.h"
+#include "core/ui/canvas.h"
 #include "core/ui/dialog.h"
+#include "core/ui/menu.h"
 #include "core/ui/module/client.h"
 #include "core/ui/module/fcurve_setters.h"
+#include "core/ui/status.h"
 #include "core/view/view.h"
+#include "platform/gl/gl.h"
 
-static int32_t mode;
+extern const VN_ModuleClient model;
+
+int32_t VN_mdlMod = 0, VN_fastMeta = 1, VN_editTag = 0;
+
+enum : int { SHOW_MENU = 150, SHOW_POINTS = 0, SHOW_LINES = 1, SHOW_TAGS = 5, SHOW_POLYGONS = 9 };
+
+static void setMode(int mode)
+{
+    vn_clientSetMode(model, mode);
+}
 
 static void updateRelations()
 {
@@ -38,9 +57,331 @@ static void trim(VN_Event **)
     VN_nurbsTrimOrProj(Operation);
 }
 
+// ---- Clicks ----
+
+enum ModelMode : int {
+    DRAG_POINT = 40, // the modules share smaller numbers
+    EXTRACT_CURVE,
+    DRAW_CURVE,
+    INSERT_POINT,
+    COORDINATES,
+    WEIGHT,
+    WEIGHT_OF_TAGGED,
+    DELETE_POINT,
+    TAG_RECTANGLE,
+    TAG_POINT,
+    ATTACH_HOLE,
+    DETACH_HOLE,
+    MESH_VERTICES,
+    MESH_EDGES,
+    ADD_POLYGON,
+    CUT,
+    DRAW_FREE_SPLINE,
+    DRAW_FREE_NURBS,
+    DELETE_TRIM_CURVE,
+    DELETE_PROJECTED_CURVE,
+    DRAW_MESH,
+    GO_ON_WITH_MESH,
+    SELECT_POLYGONS_BY_TAGS,
+    SELECT_POLYGONS_IN_RECTANGLE,
+    SELECT_POLYGONS,
+    SKIN
+};
+
+static int curveType = 0;
+static VN_TagType tagType = VN_TAGTYPE_POINT;
+
+static VN_ViewType kindOf(const VN_Event *event)
+{
+    return VN_ViewType(static_cast<const __VN_Grafport *>(event->data)->camera->viewType);
+}
+
+static bool isInScene(const VN_Event *event)
+{
+    const VN_ViewType kind = kindOf(event);
+    return (kind >= VN_VIEW_FRONT && kind <= VN_VIEW_PERSPECTIVE) || kind == VN_VIEW_ORTHOGRAPHIC;
+}
+
+template <auto Function>
+static void pointClick(VN_Event **event)
+{
+    if (!isInScene(*event))
+        return;
+    Function(*event);
+    updateRelations();
+}
+
+static void dragPointClick(VN_Event **event)
+{
+    if (kindOf(*event) == VN_VIEW_FCURVES) {
+        VN_cdragVector(*event, -1, 0);
+        VN_refreshDopeSheet(VN_REFRESH_SWAP | VN_REFRESH_BOTH);
+        return;
+    }
+    VN_dragPoint(*event, vn_currentGrafList()->lastSelected, -1);
+    VN_mdlStatusMessages();
+}
+
+template <int Tagged>
+static void weightClick(VN_Event **event)
+{
+    vn_nurbsEditWeight(*event, Tagged);
+    VN_mdlStatusMessages();
+}
+
+static void tagRectangleClick(VN_Event **event)
+{
+    if (kindOf(*event) != VN_VIEW_FCURVES)
+        return VN_tagRect(*event);
+    VN_fcurveRectSetKeyTags(*event, (*event)->code);
+    refreshSelected();
+}
+
+static void tagPointClick(VN_Event **event)
+{
+    VN_mdltag(*event, tagType);
+}
+
+// What a drawing mode shows for its time
+static bool showsMore = false;
+static int pointsShown, linesShown;
+
+static void showDrawing()
+{
+    if (!showsMore) {
+        pointsShown = VN_shwPnt;
+        linesShown = VN_shwLin;
+    }
+    showsMore = true;
+    VN_setShowFlag(SHOW_MENU, SHOW_POINTS, 1);
+    VN_setShowFlag(SHOW_MENU, SHOW_LINES, 1);
+}
+
+static void drawingEnds()
+{
+    if (!showsMore)
+        return;
+    showsMore = false;
+    VN_setShowFlag(SHOW_MENU, SHOW_POINTS, pointsShown);
+    VN_setShowFlag(SHOW_MENU, SHOW_LINES, linesShown);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+static bool mayDraw(const VN_Event *event, const char *what)
+{
+    if (!isInScene(event))
+        return false;
+    if (vn_currentGrafList()->multiSelect)
+        VN_systemNotice(what, "you must be in single selection mode.", "");
+    return !vn_currentGrafList()->multiSelect;
+}
+
+// The click that makes a curve or a mesh is its first point, too. The others follow in the mode of inserting.
+static void drawCurveClick(VN_Event **event)
+{
+    if (!mayDraw(*event, "To draw a spline,"))
+        return;
+    showDrawing();
+    vn_addSpline(curveType);
+    setMode(INSERT_POINT);
+    vn_insertPoint(*event);
+    VN_refreshAllControls();
+}
+
+static void drawMeshClick(VN_Event **event)
+{
+    if (!mayDraw(*event, "To draw a mesh,"))
+        return;
+    vn_addMesh();
+    setMode(GO_ON_WITH_MESH);
+    vn_insertPoint(*event);
+}
+
+static void goOnWithMeshClick(VN_Event **event)
+{
+    if ((*event)->code == gl::RIGHTMOUSE)
+        return setMode(ADD_POLYGON);
+    if (isInScene(*event))
+        vn_insertPoint(*event);
+}
+
+template <int Flag, auto Function>
+static void showing(VN_Event **event)
+{
+    VN_setShowFlag(SHOW_MENU, Flag, 1);
+    vn_callCommand<Function>(event);
+}
+
+static void addPolygonClick(VN_Event **event)
+{
+    VN_setShowFlag(SHOW_MENU, SHOW_POINTS, 1);
+    if (VN_insertMeshPolygon(*event))
+        setMode(GO_ON_WITH_MESH);
+}
+
+static void skinClick(VN_Event **event)
+{
+    if (!isInScene(*event) && kindOf(*event) != VN_VIEW_SCHEMATIC)
+        return;
+    VN_graflistSetMultiSelection(vn_currentGrafList(), 1);
+    if (!vn_doSkin(*event))
+        vn_endMode();
+    vn_showSelectionButtons();
+}
+
+// The curves picked so far make the skin.
+static void skinEscaped(VN_Event *event)
+{
+    vn_doSkin(event);
+    VN_graflistSetMultiSelection(vn_currentGrafList(), 0);
+    vn_showSelectionButtons();
+}
+
+static void nothing() {}
+
+template <auto Needed>
+static constexpr VN_ModuleMode clicks(int mode, int group, VN_ClientFunc click, const char *text,
+                                      const char *left, const char *middle, const char *right,
+                                      void (*end)() = nullptr, void (*after)() = nullptr)
+{
+    return {mode, group, text, left, middle, right, click, vn_commandPending<Needed>, end, after};
+}
+
+template <auto Function, int Mode>
+static constexpr VN_ModuleMode polygons(const char *text)
+{
+    return clicks<Function>(Mode, -1, showing<SHOW_POLYGONS, Function>, text, "Select Polygon",
+                            "Unselect Polygon", "Toggle Polygon");
+}
+
+static constexpr VN_ModuleMode modes[] = {
+    clicks<VN_dragPoint>(DRAG_POINT, -1, dragPointClick, "Drag Point", "Pick Point", "Pick Point",
+                         "Pick Point"),
+    vn_mode<vn_extractSpline>(EXTRACT_CURVE, -1, "Extract Curve", "Pick Curve", "Pick Curve", "End Mode",
+                              nothing),
+    clicks<vn_addSpline>(DRAW_CURVE, -1, drawCurveClick, "Add Point", "Add Point After", "Add Point Between",
+                         "Add Point Before"),
+    clicks<vn_insertPoint>(INSERT_POINT, -1, pointClick<vn_insertPoint>, "Add Point", "Add Point After",
+                           "Add Point Between", "Add Point Before", nullptr, drawingEnds),
+    clicks<vn_editPointCoordinates>(COORDINATES, -1, pointClick<vn_editPointCoordinates>, "Edit Coordinates",
+                                    "Pick Point", "Pick Point", "Pick Point"),
+    clicks<vn_nurbsEditWeight>(WEIGHT, -1, weightClick<0>,
+                               "Pick a point and drag mouse to modify its weight.", "Slow", "Medium", "Fast"),
+    clicks<vn_nurbsEditWeight>(WEIGHT_OF_TAGGED, -1, weightClick<1>,
+                               "Drag mouse to modify weight of tagged points.", "Slow", "Medium", "Fast"),
+    clicks<vn_mdlDeletePoint>(DELETE_POINT, -1, pointClick<vn_mdlDeletePoint>, "Delete Point", "Delete Point",
+                              "Delete Point", "Delete Point"),
+    clicks<VN_tagRect>(TAG_RECTANGLE, -1, tagRectangleClick, "Rectangular Tag", "Tag Rectangle",
+                       "Untag Rectangle", "Toggle Tag Rectangle"),
+    clicks<VN_mdltag>(TAG_POINT, -1, tagPointClick, "Tag Point", "Tag Point", "Untag Point",
+                      "Toggle Tag Point"),
+    clicks<vn_attachHole>(ATTACH_HOLE, -1, pointClick<vn_attachHole>, "Attach Hole", "Define Hole",
+                          "Define Hole", "End Mode", nothing),
+    clicks<vn_detachDeleteHole>(DETACH_HOLE, -1, pointClick<vn_detachDeleteHole>, "Detach/Delete hole",
+                                "Detach Hole", "Delete Hole", "End Mode", nothing),
+    clicks<VN_doAddVrtToMesh>(MESH_VERTICES, -1, showing<SHOW_POINTS, VN_doAddVrtToMesh>, "Vertex Functions",
+                              "Add Vertex", "Add Middle Vertex", "Remove Vertex"),
+    clicks<VN_doAddEdgToMesh>(MESH_EDGES, -1, showing<SHOW_POINTS, VN_doAddEdgToMesh>, "Edge Functions",
+                              "Add ONE Edge", "Add LINKED Edges", "Remove Edge"),
+    clicks<VN_insertMeshPolygon>(ADD_POLYGON, -1, addPolygonClick, "Add Polygon", "Pick Vertex",
+                                 "Accept Current Polygon", "End Mode", nothing),
+    vn_mode<vn_modelCut>(CUT, -1, "Cut Curve/Surface", "Cut", "Cut", "End Mode", nothing),
+    vn_mode<vn_freeFormDraw>(DRAW_FREE_SPLINE, -1, "Free form draw", "Draw", "Draw", "Draw"),
+    vn_mode<vn_freeFormNurbsDraw>(DRAW_FREE_NURBS, -1, "Free form draw", "Draw", "Draw", "Draw"),
+    vn_mode<VN_nurbsDelTrimOrProj, surfaceOpType(1)>(DELETE_TRIM_CURVE, -1, "Delete Trim Curve",
+                                                     "Pick Trim Curve", "Pick Trim Curve", "End Mode",
+                                                     nothing),
+    vn_mode<VN_nurbsDelTrimOrProj, surfaceOpType(0)>(DELETE_PROJECTED_CURVE, -1, "Delete projection curve",
+                                                     "Pick Projected Curve", "Pick Projected Curve",
+                                                     "End Mode", nothing),
+    clicks<vn_addMesh>(DRAW_MESH, -1, drawMeshClick, "Draw Mesh", "Add Point After", "Add Point Between",
+                       "Attach New Polygon", nothing),
+    clicks<vn_insertPoint>(GO_ON_WITH_MESH, -1, goOnWithMeshClick, "Draw Mesh", "Add Point After",
+                           "Add Point Between", "Attach New Polygon"),
+    polygons<VN_tagSelectPolygonMode, SELECT_POLYGONS_BY_TAGS>("Polygon Selection"),
+    polygons<VN_rectSelectPolygonMode, SELECT_POLYGONS_IN_RECTANGLE>("Polygon Selection"),
+    polygons<VN_polySelection, SELECT_POLYGONS>("Raycast Polygon Selection"),
+    {SKIN, -1, "Skin Mode", "Pick/Unpick curves", "Unpick subsequent curves", "Skin", skinClick,
+     vn_commandPending<vn_doSkin>, nullptr, nullptr, skinEscaped},
+};
+
+// ---- Menus ----
+
+static void showTags()
+{
+    VN_setShowFlag(SHOW_MENU, SHOW_TAGS, 1);
+}
+
+template <int Type>
+static void drawCurve(VN_Event **)
+{
+    curveType = Type;
+    setMode(DRAW_CURVE);
+}
+
+template <int Type>
+static void tagPoints(VN_Event **)
+{
+    showTags();
+    tagType = VN_TagType(Type);
+    setMode(TAG_POINT);
+}
+
+static void tagRectangle(VN_Event **)
+{
+    showTags();
+    setMode(TAG_RECTANGLE);
+}
+
 static void clearTags(VN_Event **)
 {
     VN_tagClear(1);
+}
+
+static void skin(VN_Event **event)
+{
+    setMode(SKIN);
+    vn_doSkin(*event);
+}
+
+static void clusterInfo(VN_Event **)
+{
+    showTags();
+    __VN_GrafNode *node = nullptr;
+    if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &node) == 1)
+        VN_dialogClusterInfo(node);
+    else
+        VN_displayStatus("Please select a single model");
+}
+
+template <int Shown>
+static void showSurfaces(VN_Event **)
+{
+    for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        if (__VN_Model *system = vn_grafnodeModel(node); system && system->type == VN_MODELTYPE_META_SYSTEM)
+            static_cast<VN_MetaSystem *>(system->definition)->shown = Shown;
+    VN_refreshAll(1);
+}
+
+template <int32_t *Switch>
+static void toggle(VN_Event **event)
+{
+    *Switch = !*Switch;
+    model.mark();
+    if ((*event)->value == 1765)
+        VN_refreshAll(1);
+}
+
+static void mark()
+{
+    const struct {
+        int group, menu, entry, on;
+    } marks[] = {{1765, 1765, 5, VN_shwInfl},
+                 {1765, 1765, 6, VN_fastMeta},
+                 {180, 80, 5, VN_editTag},
+                 {180, 80, 6, VN_editProp}};
+    for (const auto &[group, menu, entry, on] : marks)
+        VN_menuStateSet(VN_MODULE_MODEL, group, menu, entry, 0, on);
 }
 
 static void editMetaballs(VN_Event **)
@@ -61,6 +402,20 @@ static void deform(VN_Event **event)
 
 static constexpr VN_ModuleCommand commands[] = {
     // Curves and surfaces
+    vn_modeCommand(50, 1, DRAW_MESH),
+    vn_modeCommand(50, 3, EXTRACT_CURVE),
+    vn_modeCommand(50, 5, ATTACH_HOLE),
+    vn_modeCommand(50, 7, CUT),
+    vn_modeCommand(50, 11, DETACH_HOLE),
+    vn_modeCommand(50, 14, DELETE_PROJECTED_CURVE),
+    vn_modeCommand(50, 15, DELETE_TRIM_CURVE),
+    vn_commandNeeding<vn_addSpline>(60, 0, drawCurve<0>),
+    vn_commandNeeding<vn_addSpline>(60, 1, drawCurve<1>),
+    vn_commandNeeding<vn_addSpline>(60, 2, drawCurve<2>),
+    vn_commandNeeding<vn_addSpline>(60, 3, drawCurve<3>),
+    vn_commandNeeding<vn_addSpline>(60, 4, drawCurve<4>),
+    vn_modeCommand(60, 5, DRAW_FREE_SPLINE),
+    vn_modeCommand(60, 6, DRAW_FREE_NURBS),
     vn_command<vn_mdlClose>(50, 2, updateRelations),
     vn_command<vn_createFace>(50, 4, updateRelations),
     vn_command<vn_dialogSplineMerge>(50, 6),
@@ -70,15 +425,30 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_commandNeeding<VN_nurbsTrimOrProj>(50, 12, trim<surfaceOpType(0)>),
     vn_commandNeeding<VN_nurbsTrimOrProj>(50, 13, trim<surfaceOpType(1)>),
     vn_command<vn_nurbsCrvSetup>(60, 7),
+    vn_modeCommand(80, 0, DRAG_POINT),
+    vn_modeCommand(80, 1, DELETE_POINT),
+    vn_modeCommand(80, 2, INSERT_POINT),
+    vn_modeCommand(80, 3, COORDINATES),
+    {80, 5, toggle<&VN_editTag>, nullptr},
     vn_command<vn_proportionalToggle>(80, 6),
     vn_command<vn_dialogProportional>(80, 7),
     vn_command<vn_extrusion>(81, 0),
     vn_command<vn_revolution>(81, 1),
+    vn_commandNeeding<vn_doSkin>(81, 2, skin),
     vn_command<vn_fourSided>(81, 3, VN_mdlStatusMessages),
+    vn_modeCommand(90, 0, WEIGHT),
+    vn_modeCommand(90, 1, WEIGHT_OF_TAGGED),
 
     // Tags and clusters
+    vn_commandNeeding<VN_tagRect>(100, 1, tagRectangle),
+    vn_command<VN_tagAll>(100, 2, showTags),
     vn_commandNeeding<VN_tagClear>(100, 3, clearTags),
+    vn_command<VN_tagInverse>(100, 4, showTags),
     vn_command<VN_dialogModelSetCluster>(100, 5, refreshSelected),
+    vn_commandNeeding<VN_dialogClusterInfo>(100, 6, clusterInfo),
+    vn_commandNeeding<VN_mdltag>(105, 0, tagPoints<VN_TAGTYPE_POINT>),
+    vn_commandNeeding<VN_mdltag>(105, 1, tagPoints<VN_TAGTYPE_U>),
+    vn_commandNeeding<VN_mdltag>(105, 2, tagPoints<VN_TAGTYPE_V>),
 
     // Operations on what is selected
     vn_command<vn_roundSelection>(110, 0, VN_mdlStatusMessages),
@@ -96,10 +466,24 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<vn_dialogCurveControls>(110, 13, updateRelations),
     vn_command<vn_recomputeNormal>(110, 14, VN_mdlStatusMessages),
     vn_command<vn_nurbsParametrization>(110, 15, VN_mdlStatusMessages),
+    vn_command<vn_freezeSelection, VN_FREEZE_ALL>(115, 0),
+    vn_command<vn_freezeSelection, VN_FREEZE_SCALING>(115, 1),
+    vn_command<vn_freezeSelection, VN_FREEZE_ROTATION>(115, 2),
+    vn_command<vn_freezeSelection, VN_FREEZE_TRANSLATION>(115, 3),
+    vn_command<vn_freezeSelection, VN_FREEZE_CONSTRUCTION>(115, 4),
     vn_command<VN_booleanPerform>(222, 0),
     vn_command<VN_dialogAnimBoolean>(222, 1),
     vn_command<VN_dialogInfoAnimBoolean>(222, 2),
+    vn_modeCommand(252, 0, MESH_VERTICES),
+    vn_modeCommand(252, 1, MESH_EDGES),
+    vn_modeCommand(252, 2, ADD_POLYGON),
+    vn_modeCommand(252, 3, SELECT_POLYGONS_BY_TAGS),
+    vn_modeCommand(252, 4, SELECT_POLYGONS_IN_RECTANGLE),
+    vn_modeCommand(252, 5, SELECT_POLYGONS),
     vn_command<VN_meshRefFrameCreate>(252, 6),
+    vn_command<nurbsDump, 0>(540, 0),
+    vn_command<nurbsDump, 1>(540, 1),
+    vn_command<nurbsDump, 2>(540, 2),
 
     // Deformations of a model, and of a branch
     vn_commandNeeding<vn_splineFittingCreate>(191, 0,
@@ -141,6 +525,10 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_commandNeeding<VN_dialogMetaballSettings>(1765, 0, editMetaballs),
     vn_command<VN_addMetaball>(1765, 1),
     vn_command<VN_addMetaSystem>(1765, 2),
+    {1765, 3, showSurfaces<1>, nullptr},
+    {1765, 4, showSurfaces<0>, nullptr},
+    {1765, 5, toggle<&VN_shwInfl>, nullptr},
+    {1765, 6, toggle<&VN_fastMeta>, nullptr},
     vn_command<VN_metaSystemGrouping>(1765, 7),
     vn_command<VN_metaSystemSaveShape>(1765, 8),
     vn_command<VN_doPickShape>(1765, 9),
@@ -152,10 +540,12 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_cusActivateEffect, 1>(2099, 3),
 };
 
-static const VN_ModuleClient model = {VN_MODULE_MODEL, commands, {}, &mode, VN_cusModelMenu};
+const VN_ModuleClient model = {VN_MODULE_MODEL, commands, modes, &VN_mdlMod, VN_cusModelMenu, mark};
 
 int VN_modelClient(VN_Event **event)
 {
+    if (const char *most = getenv("VN_MAX_NB_POL"); most && atoi(most) > 0)
+        VN_nbPolMax = atoi(most);
     return vn_clientRun(model, event);
 }
 

@@ -1,0 +1,160 @@
+// The commands that carry what was done to the selected models into their points, and that forget from what they were made.
+
+#include <math.h>
+
+#include <vector>
+
+#include "core/anim/plot.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/material.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/system/errors.h"
+#include "core/system/matrix.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+static std::vector<__VN_GrafNode *> selectedModels()
+{
+    std::vector<__VN_GrafNode *> models;
+    const VN_GrafList *list = vn_currentGrafList();
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->selected && vn_grafnodeModel(node))
+            models.push_back(node);
+    return models;
+}
+
+// ---- Transformations
+
+static bool hasTextures(const __VN_Model *model)
+{
+    for (int i = 0; i < model->nbMtrl; ++i)
+        if (model->mtrl[i] && model->mtrl[i]->texture2D)
+            return true;
+    return model->txt != nullptr;
+}
+
+// Turned and stretched differently along its axes: its textures would be skewed, which they can't.
+static bool skewsTextures(const __VN_Model *model)
+{
+    const VN_Vector &size = model->gscl;
+    const bool uniform = fabsf(size.x - size.y) < 1e-6f && fabsf(size.x - size.z) < 1e-6f;
+    return !uniform && !VN_matrixEqual(model->grot, VN_identite) && hasTextures(model);
+}
+
+static bool userAgrees(const std::vector<__VN_GrafNode *> &models)
+{
+    for (const __VN_GrafNode *node : models)
+        if (skewsTextures(vn_grafnodeModel(node)))
+            return VN_systemWarning("This may lead to a bad texture support. To avoid that,",
+                                    "the non-uniform scaling should be frozen first.",
+                                    "Continue the Freeze Rotation? ");
+    return true;
+}
+
+static void freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &models)
+{
+    void (*const freeze[])(__VN_Model *) = {VN_modelFreeze, VN_modelFreezeScaling, VN_modelFreezeRotation,
+                                            VN_modelFreezeTranslation};
+    for (__VN_GrafNode *node : models) {
+        VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
+        freeze[kind](vn_grafnodeModel(node));
+    }
+    VN_refreshSelectedBothBuffers(1);
+    VN_refreshCounter();
+}
+
+// ---- Constructions
+
+enum : int { CONSTRUCTION = 2603, OK = 1, CANCEL, DELETE_GENERATORS, PLOT_SHAPES = 6 };
+
+static int deletesGenerators = 0; // as the user left it
+
+static bool askForConstruction()
+{
+    __VN_Dialog *dialog = VN_dialogOpen(CONSTRUCTION);
+    if (!dialog)
+        return false;
+
+    int chosen = deletesGenerators, item = 0;
+    VN_setStateItem(dialog, DELETE_GENERATORS, chosen);
+    VN_dialogDraw(dialog);
+    while (item != OK && item != CANCEL) {
+        item = VN_dialogGetEvent(dialog);
+        if (item == DELETE_GENERATORS) {
+            VN_setStateItem(dialog, DELETE_GENERATORS, chosen = !chosen);
+        } else if (item == PLOT_SHAPES) {
+            VN_scenePlotShapeFromAnim();
+            VN_dialogDraw(dialog);
+        }
+    }
+    VN_dialogClose(dialog);
+    if (item == OK)
+        deletesGenerators = chosen;
+    return item == OK;
+}
+
+static void freezeConstruction(const std::vector<__VN_GrafNode *> &models)
+{
+    // Generators that go with the first one may be selected too.
+    std::vector<__VN_Model *> made;
+    for (const __VN_GrafNode *node : models)
+        made.push_back(vn_grafnodeModel(node));
+
+    bool shapesChanged = false;
+    for (__VN_Model *model : made) {
+        if (!VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
+            continue;
+        for (const int id : {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE, VN_REL_SKINNED_SURFACE,
+                             VN_REL_FOUR_SIDED_SURFACE, VN_REL_EXTRACTED_CURVE, VN_REL_TRIM_OR_PROJECTION,
+                             VN_REL_INVERTED_MODEL, VN_REL_ANIMATED_BOOLEAN})
+            VN_edFreezeConstructFromModel(model, id, deletesGenerators);
+        VN_edFreezeConstructFromModel(model, VN_REL_SURFACE_ZIP, 0);
+        shapesChanged |= VN_modelValidateShape(model) != 0;
+    }
+    if (shapesChanged)
+        VN_sceneFrameUpdate(VN_frameCurrent);
+    VN_refreshAll(1);
+}
+
+void vn_freezeSelection(int kind)
+{
+    if (kind < VN_FREEZE_ALL || kind > VN_FREEZE_CONSTRUCTION)
+        return;
+
+    const std::vector<__VN_GrafNode *> models = selectedModels();
+    if (kind == VN_FREEZE_CONSTRUCTION) {
+        bool made = false;
+        for (const __VN_GrafNode *node : models)
+            made |= VN_modelHasModellingRel(vn_grafnodeModel(node)) ||
+                    VN_modelHasSelfModellingRel(vn_grafnodeModel(node));
+        if (!made)
+            return VN_statusDisplayMessage("An object with a modelling relation must be selected.",
+                                           VN_SEVERITY_ERROR);
+        if (!askForConstruction())
+            return;
+    }
+    if (models.empty())
+        return VN_statusDisplayMessage("An object must be selected.", VN_SEVERITY_ERROR);
+    if (kind == VN_FREEZE_ROTATION && !userAgrees(models))
+        return;
+
+    VN_statusDisplayMessage("Freezing selection... please wait.", VN_SEVERITY_STATUS);
+    const int opened = VN_historyOpenCluster();
+    if (kind == VN_FREEZE_CONSTRUCTION)
+        freezeConstruction(models);
+    else
+        freezeTransformation(kind, models);
+    if (opened)
+        VN_historyCloseCluster();
+    vn_checkScene();
+    VN_mdlStatusMessages();
+}

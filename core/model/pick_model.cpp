@@ -1,0 +1,31 @@
+// Commands that ask the user to pick something.
+
+#include "core/graphic/pick.h"
+#include "core/model/module.h"
+#include "core/ui/event.h"
+#include "core/ui/keymode.h"
+#include "platform/gl/gl.h"
+
+static int buttonBit(int device)
+{
+    return device == gl::LEFTMOUSE ? 4 : device == gl::MIDDLEMOUSE ? 2 : device == gl::RIGHTMOUSE ? 1 : 0;
+}
+
+__VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons)
+{
+    for (;;) {
+        *event = VN_getEvent();
+        if (!*event)
+            return nullptr;
+
+        VN_Event &next = **event;
+        const bool taken = (next.type == VN_EVENT_VIEW && VN_checkSupra(&next, 1)) ||
+                           (next.type == VN_EVENT_FASTKEY && VN_fastKey(&next));
+        if (taken || next.type == VN_EVENT_NONE)
+            continue;
+        if (next.type != VN_EVENT_VIEW || (buttonBit(next.code) & abortButtons))
+            return nullptr;
+        if (__VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(next.data)))
+            return node;
+    }
+}

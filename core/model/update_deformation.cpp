@@ -1,0 +1,20 @@
+#include "core/deform/metaball.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/transform.h"
+
+void VN_updateDeformation()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (!model)
+            continue;
+        if (vn_modelHasDeformer(model) || model->latdep != model)
+            VN_modelReadjustDefinition(model);
+        if (model->type == VN_MODELTYPE_META_SYSTEM)
+            VN_metaballTouch(nullptr, static_cast<VN_MetaSystem *>(model->definition));
+    }
+    VN_refreshCounter();
+}
