@@ -130,7 +130,7 @@ TEST_F(CustomEffects, FollowTheirUser)
     PresentUser user;
     const auto edit = [&](const char *icon, const char *number) {
         vn_currentGrafList()->lastSelected = VN_findGlData(vn_currentGrafList(), find(icon), VN_GRAF_MODEL);
-        user.dialogs = {{user.typed(3, number), {1}}};
+        user.dialogs = {{user.typed(9, number), {1}}};
         VN_cusEditParameters();
     };
     const auto swing = [] { return find("bob")->vrot.z * 180 / M_PI; };

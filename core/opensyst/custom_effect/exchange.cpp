@@ -51,6 +51,7 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
+#include "core/view/view.h"
 #include "sceneapi/element.h"
 
 namespace
@@ -76,10 +77,13 @@ OwnModel readModel(FILE *file)
     return model;
 }
 
+// As any new object it is the selected one: an icon's parameters are a click away.
 __VN_Model *joinScene(OwnModel model)
 {
     __VN_Model *joined = model.release();
-    VN_graflistAddData(vn_currentGrafList(), joined, VN_GRAF_MODEL, 0);
+    if (!VN_standaloneRenderer)
+        VN_backSelected(0, 1);
+    VN_graflistAddData(vn_currentGrafList(), joined, VN_GRAF_MODEL, !VN_standaloneRenderer);
     VN_dbConvertModelInternals2DB(joined, 0);
     vn_modelMarkChanged(joined, VN_CHANGED_GEOMETRY);
     return joined;

@@ -168,11 +168,12 @@ static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effe
         VN_displayStatusError("Unable to complete custom effect");
         vn_cusAbandonIcon(effect);
     }
-    if (result < 0 || !effect->icon || !vn_cusAddInstance(module, effect, -1))
+    const bool stays = result >= 0 && effect->icon && vn_cusAddInstance(module, effect, -1);
+    if (!stays)
         VN_cusClosePipes(effect);
     if (effect->kind == VN_CUS_DRIVER && driver && result >= 0)
         VN_chnDrvCusOK(driver);
-    if (changed && !VN_standaloneRenderer)
+    if ((changed || stays) && !VN_standaloneRenderer)
         VN_refreshAll(1);
     return result;
 }
