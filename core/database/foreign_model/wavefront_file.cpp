@@ -5,6 +5,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/words.h"
@@ -102,8 +103,9 @@ class Reader
     WavefrontFile &file;
     int lineNumber = 0;
     int material = -1;
-    std::vector<std::string> names;     // current groups
-    std::vector<std::string> smoothing; // all groups of that kind
+    std::vector<std::string> names; // current groups
+    std::unordered_map<std::string, size_t> groupOf;
+    std::unordered_map<std::string, int> smoothing; // all groups of that kind
     int smooth = -1;
     bool groupChanged = false, toldResolution = false;
     int recorded = 0; // elements that are in their groups
@@ -174,12 +176,12 @@ void Reader::recordGroups()
         return;
 
     for (const std::string &name : names) {
-        auto group = std::find_if(file.groups.begin(), file.groups.end(),
-                                  [&](const WavefrontGroup &one) { return one.name == name; });
-        if (group == file.groups.end())
-            group = file.groups.insert(group, {name, {}});
-        if (group->elements.empty() || group->elements.back() != last - 1)
-            group->elements.push_back(last - 1);
+        const auto [known, isNew] = groupOf.try_emplace(name, file.groups.size());
+        if (isNew)
+            file.groups.push_back({name, {}});
+        std::vector<int> &elements = file.groups[known->second].elements;
+        if (elements.empty() || elements.back() != last - 1)
+            elements.push_back(last - 1);
     }
     recorded = last;
 }
@@ -367,9 +369,7 @@ bool Reader::statement(std::string_view keyword, std::string_view text)
         } else if (name == "off" || name == "0") {
             smooth = -1;
         } else {
-            smooth = int(std::find(smoothing.begin(), smoothing.end(), name) - smoothing.begin());
-            if (size_t(smooth) == smoothing.size())
-                smoothing.push_back(name);
+            smooth = smoothing.try_emplace(name, int(smoothing.size())).first->second;
         }
     } else if (keyword == "mtllib") {
         useLibraries(text);

@@ -263,16 +263,23 @@ static std::vector<Branch> makeBranches(const WavefrontFile &file)
     return branches;
 }
 
-static std::string nameOf(int element, const std::vector<Branch> &branches, const std::string &base,
-                          int *counter)
+// The first branch of each element that has a model, or that has none; -1 none
+static std::vector<int> firstBranches(const std::vector<Branch> &branches, size_t elements, bool withModel)
 {
-    for (const Branch &branch : branches)
-        if (!branch.model && holds(branch, element))
-            return branch.group->name;
+    std::vector<int> first(elements, -1);
+    for (size_t i = 0; i < branches.size(); ++i)
+        for (const int element : branches[i].group->elements)
+            if (first[element] < 0 && (branches[i].model != nullptr) == withModel)
+                first[element] = int(i);
 
-    char number[16];
-    snprintf(number, sizeof number, "_%03d", ++*counter);
-    return base + number;
+    return first;
+}
+
+static std::string numbered(const std::string &base, int number)
+{
+    char ending[16];
+    snprintf(ending, sizeof ending, "_%03d", number);
+    return base + ending;
 }
 
 // Null models that hold nothing but one model give way to it.
@@ -307,6 +314,8 @@ __VN_Model *vn_objectReadWavefront(const char *path, int orderMeshes)
     const std::string base = vn_withoutModelSuffix(VN_shortName(path), VN_MODEL_FILE_WAVEFRONT);
     __VN_Model *root = VN_modelAllocate(nullptr);
     std::vector<Branch> branches = makeBranches(file);
+    const std::vector<int> names = firstBranches(branches, file.elements.size(), false),
+                           fathers = firstBranches(branches, file.elements.size(), true);
     int counter = 0;
     bool whole = true;
     for (int i = 0; whole && i < int(file.elements.size()); ++i) {
@@ -316,10 +325,9 @@ __VN_Model *vn_objectReadWavefront(const char *path, int orderMeshes)
         whole = model != nullptr;
         if (!whole)
             break;
-        VN_modelChangeName(model, nameOf(i, branches, base, &counter).c_str());
-        const auto branch = std::find_if(branches.begin(), branches.end(),
-                                         [i](const Branch &one) { return one.model && holds(one, i); });
-        VN_modelCreateParentship(branch == branches.end() ? root : branch->model, model);
+        VN_modelChangeName(model, names[i] < 0 ? numbered(base, ++counter).c_str()
+                                               : branches[names[i]].group->name.c_str());
+        VN_modelCreateParentship(fathers[i] < 0 ? root : branches[fathers[i]].model, model);
     }
     for (const Branch &branch : branches)
         if (branch.model && !branch.placed)
