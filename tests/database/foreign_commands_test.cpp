@@ -5,7 +5,8 @@
 #include "core/database/foreign_model.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/spline.h"
-#include "core/matter/material.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/instance.h"
 #include "core/model/transform.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
@@ -107,6 +108,25 @@ TEST_F(ForeignModelCommands, ImportAllPolygonFilesThatAreMarked)
     user.dialogs = {{{NAMES, 2}, {NAMES, 3}, {OK}}};
     vn_dialogModelReadVertigo();
     EXPECT_EQ("[b]", shown());
+}
+
+TEST_F(ForeignModelCommands, ExportWhatInstancesShowWhereTheyAre)
+{
+    __VN_Model *post = line("post"), *copy = newModel("copy");
+    line("rail", post);
+    const VN_Vector scaling = {1, 1, 1}, none = {}, place = {0, 0, 7};
+    VN_modelSetState(copy, &scaling, &none, &place);
+    copy->role = VN_ALGO_INSTANCE;
+    show(post);
+    show(copy);
+    VN_instSetRelation(copy, post);
+
+    ASSERT_EQ(1, vn_sceneWriteWavefront("fence", (folder / "fence").c_str()));
+    const std::string text = read("fence.obj");
+    EXPECT_NE(std::string::npos, text.find("\nv 1.000000 0.000000 7.000000\n# 2 vertices\n\ng copy\nl 1 2\n"))
+        << text;
+    EXPECT_NE(std::string::npos, text.find("\ng rail copy\nl 3 4\n")) << text;
+    EXPECT_NE(std::string::npos, text.find("\ng post\nl 5 6\n")) << text;
 }
 
 TEST_F(ForeignModelCommands, ExportAFileForEachHierarchy)

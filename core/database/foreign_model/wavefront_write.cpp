@@ -14,7 +14,9 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
+#include "core/model/instance.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
@@ -318,10 +320,36 @@ static bool staysPatch(const VN_Patch *patch)
     return false;
 }
 
-bool vn_hasSurfaceOrCurve(const __VN_Model *model)
+static bool hasOwnGeometry(const __VN_Model *model)
 {
     return model->definition && model->type != VN_MODELTYPE_NULL && model->type != VN_MODELTYPE_JOINT &&
            model->type != VN_MODELTYPE_METABALL;
+}
+
+bool vn_hasSurfaceOrCurve(const __VN_Model *model)
+{
+    return hasOwnGeometry(model) || model->role == VN_ALGO_INSTANCE;
+}
+
+// What it shows, in its own place and by its own name
+bool WavefrontWriter::addInstance(__VN_Model *instance, const WavefrontOptions &options)
+{
+    __VN_Model *master = VN_modelMasterFromInstance(instance);
+    __VN_Model *shown = master ? VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1) : nullptr;
+    if (!shown)
+        return false;
+
+    VN_expandCopyInfoFromInstance(instance, shown);
+    VN_strSet(&shown->name, instance->name);
+    shown->father = instance->father; // for the names of its groups
+    bool added = false;
+    for (__VN_Model *model = shown; model; model = VN_modelNextSon(shown, model))
+        if (hasOwnGeometry(model))
+            added |= addOwn(model, options);
+    shown->father = nullptr;
+    VN_instanceDispose(&shown, 0);
+
+    return added;
 }
 
 bool WavefrontWriter::addCurve(const __VN_Model *model, VN_Spline *spline, bool asItIs)
@@ -337,6 +365,11 @@ bool WavefrontWriter::addCurve(const __VN_Model *model, VN_Spline *spline, bool 
 }
 
 bool WavefrontWriter::add(__VN_Model *model, const WavefrontOptions &options)
+{
+    return model->role == VN_ALGO_INSTANCE ? addInstance(model, options) : addOwn(model, options);
+}
+
+bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
 {
     void *const shown = model->definition;
     if (shown && model->type == VN_MODELTYPE_PATCH && !options.patchesAsMeshes &&

@@ -39,6 +39,8 @@ class WavefrontWriter
     bool close(); // false: not all could be written, which has been told
 
   private:
+    bool addOwn(__VN_Model *model, const WavefrontOptions &options);
+    bool addInstance(__VN_Model *instance, const WavefrontOptions &options);
     void vertex(const __VN_Model *model, const VN_Vector &place);
     void count(const char *what, int number);
     void continueLine(int corner);
