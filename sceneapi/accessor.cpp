@@ -35,7 +35,7 @@ static int read(const QLN_Scene *scene, const QLN_Elem *element, int track, int 
                 Value *value)
 {
     QLN_AttributeValue attribute = {};
-    if (const int status = QLN_elementGetAttribute(scene, element, track, &attribute))
+    if (const int status = qln_elementReadAttribute(scene, element, track, &attribute))
         return status;
     if (const int status = QLN_attributeValueConvert(type, &attribute))
         return status;

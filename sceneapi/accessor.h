@@ -51,7 +51,10 @@ struct qln_AttributeSource {
     Value value;
 };
 
-// One attribute, converted. The text is borrowed and may be null
+// One attribute of an element, with its scene current
+int qln_elementReadAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track, QLN_AttributeValue *value);
+
+// The same, converted. The text is borrowed and may be null
 int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, float *value);
 int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, int32_t *value);
 int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, int16_t *value);

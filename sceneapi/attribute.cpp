@@ -13,6 +13,7 @@
 #include "core/database/sceneelem.h"
 #include "core/render/rencontrol.h"
 #include "core/system/errors.h"
+#include "sceneapi/accessor.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
 
@@ -49,6 +50,17 @@ static int readElement(const QLN_Scene *scene, const QLN_Elem *el, int track, VN
     return 0;
 }
 
+int qln_elementReadAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track, QLN_AttributeValue *value)
+{
+    if (const int status = qln_elementVerify(scene, el))
+        return status;
+
+    VN_AttributeValue core = {};
+    core.value.i = value->value.i; // the coordinate system that is asked for
+    const int status = readElement(scene, el, track, &core);
+    return status ? status : qln_attributeValueVN2QLN(&core, value);
+}
+
 int QLN_elementGetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track, QLN_AttributeValue *value)
 {
     if (!value)
@@ -58,15 +70,7 @@ int QLN_elementGetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int trac
     if (!el)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementGetAttribute(): element:");
 
-    return qln_inScene(scene, [&] {
-        if (const int status = qln_elementVerify(scene, el))
-            return status;
-
-        VN_AttributeValue core = {};
-        core.value.i = value->value.i; // the coordinate system that is asked for
-        const int status = readElement(scene, el, track, &core);
-        return status ? status : qln_attributeValueVN2QLN(&core, value);
-    });
+    return qln_inScene(scene, [&] { return qln_elementReadAttribute(scene, el, track, value); });
 }
 
 int QLN_elementSetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track,

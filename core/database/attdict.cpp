@@ -360,7 +360,7 @@ int VN_attdictEvalCond(const VN_AttribCond *cond, const VN_ElemIdentity *elem)
 
     VN_AttGrpIndex index = VN_ATD.attribs[cond->attrib].index;
     const __VN_AttribGroup *group = VN_attdictAttribGroupGetByIndex(&VN_ATD, &index);
-    if (!group || !group->getValue || !VN_elemdictGetElem(vn_currentDict(), elem->chapter, elem->elem))
+    if (!group || !group->getValue)
         return 0;
 
     VN_ElemIdentity identity = *elem;
@@ -371,13 +371,20 @@ int VN_attdictEvalCond(const VN_AttribCond *cond, const VN_ElemIdentity *elem)
            cond->values + cond->nbValues;
 }
 
-int VN_attdictValidateAttr(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index)
+__VN_AttribGroup *vn_attdictGroupOfElem(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index)
 {
     if (!elem)
-        return 0;
+        return nullptr;
 
-    auto holds = [=](const __VN_AttribGroup *group) { return VN_attdictEvalCond(group->cond, elem) != 0; };
-    return walkPath(&VN_ATD, index, holds) != nullptr;
+    auto holds = [=](const __VN_AttribGroup *group) {
+        return !group->cond || VN_attdictEvalCond(group->cond, elem) != 0;
+    };
+    return walkPath(&VN_ATD, index, holds);
+}
+
+int VN_attdictValidateAttr(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index)
+{
+    return vn_attdictGroupOfElem(elem, index) != nullptr;
 }
 
 void VN_attdictSetFctsPointers(VN_AttributeDict *atd)

@@ -172,6 +172,8 @@ int VN_attdictEvalCond(const VN_AttribCond *cond, const VN_ElemIdentity *elem);
 
 // 1 all groups on the path hold for the element
 int VN_attdictValidateAttr(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
+// The attribute's group, when the element has it: its conditions and those of the groups around it hold
+__VN_AttribGroup *vn_attdictGroupOfElem(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 void VN_attdictSetFctsPointers(VN_AttributeDict *atd); // binds the group accessors to the 27 groups
 
 int VN_attdictFindFcurve(VN_AttributeDict *atd, int fcvType); // place in the f-curve type table, or -1

@@ -22,7 +22,7 @@ VN_ElemDict VN_dbed;
 
 VN_ElemDict *vn_currentDict()
 {
-    const int index = VN_procData ? VN_procData->dictIndex : -1;
+    const int index = VN_procData->dictIndex;
     return VN_elemdictExists(index) ? VN_elemDicts[index] : nullptr;
 }
 
@@ -54,7 +54,7 @@ int VN_elemdictAdd()
 
 int VN_elemdictRemove(int index)
 {
-    if (index < 0 || index >= VN_nbElemDicts || (VN_procData && index == VN_procData->dictIndex))
+    if (index < 0 || index >= VN_nbElemDicts || index == VN_procData->dictIndex)
         return 0;
 
     VN_ElemDict *dict = VN_elemDicts[index];

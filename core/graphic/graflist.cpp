@@ -61,8 +61,7 @@ void VN_grafListCreate()
     if (VN_nbGrafLists > 0 || VN_grafListAdd() < 0)
         return;
 
-    if (VN_procData)
-        VN_procData->grafIndex = 0;
+    VN_procData->grafIndex = 0;
 }
 
 VN_GrafList *VN_grafListAllocate()
@@ -77,7 +76,7 @@ int VN_grafListExists(int index)
 
 int VN_grafListRemove(int index)
 {
-    if (index < 0 || index >= VN_nbGrafLists || (VN_procData && index == VN_procData->grafIndex))
+    if (index < 0 || index >= VN_nbGrafLists || index == VN_procData->grafIndex)
         return 0;
 
     if (liveLists[index]) {

@@ -9,8 +9,6 @@
 
 inline VN_GrafList *vn_currentGrafList()
 {
-    if (!VN_procData || VN_procData->grafIndex < 0 || VN_procData->grafIndex >= VN_nbGrafLists)
-        return nullptr;
-
-    return &VN_grafLists[VN_procData->grafIndex];
+    const int index = VN_procData->grafIndex;
+    return index >= 0 && index < VN_nbGrafLists ? &VN_grafLists[index] : nullptr;
 }

@@ -13,8 +13,7 @@
 
 #include "core/system/errors.h"
 
-static thread_local VN_ProcData procData;
-thread_local VN_ProcData *VN_procData = &procData;
+constinit thread_local VN_ProcData VN_threadRecord = {};
 
 namespace
 {

@@ -11,9 +11,10 @@ struct VN_ProcData {
     VN_Camera *camera; // the scene's camera (render, keying, picture format), not owned
 };
 
-// Each thread's own record, never null; it begins zeroed. Written by VN_initDictionaries, QLN_sceneSetCurrent,
-// VN_grafListCreate.
-extern thread_local VN_ProcData *VN_procData;
+// Each thread's own record; it begins zeroed. Written by VN_initDictionaries, QLN_sceneSetCurrent, VN_grafListCreate.
+// A pointer in a variable would need code to set it in each thread, which every use had to ask for first.
+extern constinit thread_local VN_ProcData VN_threadRecord;
+#define VN_procData (&VN_threadRecord)
 
 // A thread's function begins with VN_threadStorageInit on its starter's record, so that it works on the same
 // scene.

@@ -9,24 +9,17 @@
 
 // --- any attribute of any element
 
-static __VN_AttribGroup *groupOf(VN_ElemIdentity *elem, VN_AttGrpIndex *index)
-{
-    if (!VN_attdictValidateAttr(elem, index) ||
-        !VN_elemdictGetElem(vn_currentDict(), elem->chapter, elem->elem))
-        return nullptr;
-
-    return VN_attdictAttribGroupGetByIndex(&VN_ATD, index);
-}
+// The accessors find the element, and refuse one that isn't there.
 
 int VN_edElementAttValueGet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const __VN_AttribGroup *group = groupOf(elem, index);
+    const __VN_AttribGroup *group = vn_attdictGroupOfElem(elem, index);
     return group && group->getValue ? group->getValue(elem, index, value) : 0;
 }
 
 int VN_edElementAttValueSet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    const __VN_AttribGroup *group = groupOf(elem, index);
+    const __VN_AttribGroup *group = vn_attdictGroupOfElem(elem, index);
     return group && group->setValue ? group->setValue(elem, index, value) : 0;
 }
 

@@ -198,7 +198,7 @@ static void showKind(__VN_Grafport *view, int slot)
     VN_windowSizeSet(view, view->sizeMode);
     if (slot == VN_SLOT_FCURVES)
         view->grafList = indexOfList(VN_scngl);
-    else if (VN_procData)
+    else
         view->grafList = VN_procData->grafIndex;
     VN_getWindowViewport(view);
     if (slot == VN_SLOT_SPREADSHEET)
