@@ -93,15 +93,7 @@ static int setPoints(const __VN_Model *model, kluster *cluster, int count, const
 // The number in the model of a cluster's point
 static int modelPoint(const __VN_Model *model, const kluster *cluster, int i)
 {
-    const vn_ClusterPoint at = vn_clusterPoint(cluster, model->type, i);
-    int before = 0;
-    vn_PointRun run;
-    for (int number = 0; vn_pointRun(model->definition, model->type, number, &run); ++number) {
-        if (vn_clusterContour(model->type, run, number) == at.contour)
-            return before + at.point;
-        before += run.count;
-    }
-    return -1;
+    return vn_clusterPointNumber(cluster, model->type, model->definition, i);
 }
 
 // --- clusters come and go

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/deform/cluster.h"
+#include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/mesh.h"
 #include "core/model/geometry_kind.h"
@@ -102,6 +103,24 @@ static std::vector<Kept> keptEntries(const kluster &cluster, const vn_Renumberin
     return kept;
 }
 
+// The points of a face's cluster by their numbers in the whole face, which take half the room; -1 it has no such point
+static void countThrough(kluster *cluster, void *face)
+{
+    for (int i = 0; i < cluster->nbPoints; ++i)
+        cluster->indexes[i] = vn_clusterPointNumber(cluster, VN_MODELTYPE_FACE, face, i);
+}
+
+static void countByContour(kluster *cluster, void *face)
+{
+    for (int i = cluster->nbPoints - 1; i >= 0; --i) {
+        vn_PointRun run;
+        int place = cluster->indexes[i];
+        const int number = vn_findPointRun(face, VN_MODELTYPE_FACE, &place, &run);
+        cluster->indexes[2 * i] = vn_clusterContour(VN_MODELTYPE_FACE, run, number);
+        cluster->indexes[2 * i + 1] = place;
+    }
+}
+
 static void rearrange(VN_ClusterKey *key, const std::vector<Kept> &kept, int floats)
 {
     const std::vector<float> before(key->entries, key->entries + size_t(key->nbEntries) * floats);
@@ -118,6 +137,8 @@ static void rearrange(VN_ClusterKey *key, const std::vector<Kept> &kept, int flo
 static void renumber(kluster *cluster, VN_ModelType type, __VN_UserNode **chains,
                      const vn_Renumbering &numbers)
 {
+    if (type == VN_MODELTYPE_FACE)
+        countThrough(cluster, numbers.faceBefore);
     const std::vector<Kept> kept = keptEntries(*cluster, numbers);
     for (size_t i = 0; i < kept.size(); ++i)
         cluster->indexes[i] = kept[i].number;
@@ -134,6 +155,8 @@ static void renumber(kluster *cluster, VN_ModelType type, __VN_UserNode **chains
         for (VN_ClusterKey *key = cluster->anim->keys; key; key = key->next)
             rearrange(key, kept, vn_clusterKeyFloats(type));
     cluster->nbPoints = int(kept.size());
+    if (type == VN_MODELTYPE_FACE)
+        countByContour(cluster, numbers.faceAfter);
 }
 
 static void renumberUserData(kluster **cluster, __VN_UserNode ***chains, VN_ModelType type,

@@ -31,10 +31,12 @@ void VN_indexModifPropagate(__VN_Model *model, int **table, int full);
 void VN_indexPolygonPropagate(__VN_Model *model, int **table);
 void VN_indexModifFree(int **table); // clears
 
-// The same with a table of known length: what it doesn't reach is gone
+// The same with a table of known length: what it doesn't reach is gone. The numbers of a face run on over its contours,
+// while its clusters count the points of each: so both geometries are needed.
 struct vn_Renumbering {
     const int32_t *table;
     int32_t count;
+    void *faceBefore = nullptr, *faceAfter = nullptr;
 
     int operator()(int old) const { return old >= 0 && old < count ? table[old] : -1; }
 };

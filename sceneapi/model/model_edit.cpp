@@ -20,9 +20,9 @@ static void substitute(__VN_Model *model, void *geometry)
         VN_modelCopyOrgDef(model, geometry);
 }
 
-static vn_Renumbering numbersOf(const std::vector<int32_t> &match)
+static vn_Renumbering numbersOf(const std::vector<int32_t> &match, void *old, void *geometry)
 {
-    return {match.data(), int32_t(match.size())};
+    return {match.data(), int32_t(match.size()), old, geometry};
 }
 
 int qln_modelEditSubstituteExtended(__VN_Model *model, VN_GeomType which, int index, void *geometry)
@@ -39,12 +39,9 @@ int qln_modelEditSubstituteExtended(__VN_Model *model, VN_GeomType which, int in
 
     // Before the geometry changes: it is deformed at once, by clusters and joints that must know its points.
     if (vn_modelHasNumberedData(model)) {
-        if (model->type == VN_MODELTYPE_FACE)
-            return VN_error(VN_ERR_NOT_IMPLEMENTED, "New geometry for a face with clusters or user data");
-
         const qln_PointMatch match = qln_matchPoints(model->type, old, geometry);
-        vn_renumberPoints(model, numbersOf(match.points), 1);
-        vn_renumberPolygons(model, numbersOf(match.polygons));
+        vn_renumberPoints(model, numbersOf(match.points, old, geometry), 1);
+        vn_renumberPolygons(model, numbersOf(match.polygons, old, geometry));
     }
     substitute(model, geometry);
 

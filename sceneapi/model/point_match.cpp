@@ -8,6 +8,7 @@
 #include <span>
 #include <unordered_map>
 
+#include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -19,7 +20,7 @@
 namespace
 {
 
-// Curves are a single row.
+// Curves are a single row; a face has one for each contour.
 struct Grid {
     int columns, rows;
     bool closedAlong, closedAcross; // from the last column, or row, to the first
@@ -39,23 +40,10 @@ class Neighbours
         }
     }
 
-    explicit Neighbours(const Grid &grid)
+    explicit Neighbours(const std::vector<Grid> &grids)
     {
-        const auto wrapped = [](int place, int count, bool closed) {
-            return place >= 0 && place < count ? place : closed ? (place + count) % count : -1;
-        };
-        for (int row = 0; row < grid.rows; ++row)
-            for (int column = 0; column < grid.columns; ++column) {
-                for (int step : {-1, 1}) {
-                    const int to = wrapped(column + step, grid.columns, grid.closedAlong);
-                    points.push_back(to < 0 ? -1 : row * grid.columns + to);
-                }
-                for (int step : {-1, 1}) {
-                    const int to = wrapped(row + step, grid.rows, grid.closedAcross);
-                    points.push_back(to < 0 ? -1 : to * grid.columns + column);
-                }
-                ends.push_back(points.size());
-            }
+        for (const Grid &grid : grids)
+            add(grid, int(ends.size()));
     }
 
     std::span<const int> of(int point) const
@@ -67,37 +55,71 @@ class Neighbours
   private:
     std::vector<int> points;
     std::vector<size_t> ends;
+
+    void add(const Grid &grid, int first)
+    {
+        const auto wrapped = [](int place, int count, bool closed) {
+            return place >= 0 && place < count ? place : closed ? (place + count) % count : -1;
+        };
+        for (int row = 0; row < grid.rows; ++row)
+            for (int column = 0; column < grid.columns; ++column) {
+                for (int step : {-1, 1}) {
+                    const int to = wrapped(column + step, grid.columns, grid.closedAlong);
+                    points.push_back(to < 0 ? -1 : first + row * grid.columns + to);
+                }
+                for (int step : {-1, 1}) {
+                    const int to = wrapped(row + step, grid.rows, grid.closedAcross);
+                    points.push_back(to < 0 ? -1 : first + to * grid.columns + column);
+                }
+                ends.push_back(points.size());
+            }
+    }
 };
 
 } // namespace
 
-static Grid gridOf(VN_ModelType type, const void *geometry)
+static Grid rowOf(const VN_Spline &spline)
+{
+    return {spline.nbKey, 1, spline.closed != 0, false};
+}
+
+static Grid rowOf(const __VN_NurbsCrv &curve)
+{
+    return {curve.dir.noPoints, 1, curve.dir.closed != 0, false};
+}
+
+static std::vector<Grid> gridsOf(VN_ModelType type, const void *geometry)
 {
     switch (type) {
     case VN_MODELTYPE_PATCH: {
         const auto *patch = static_cast<const VN_Patch *>(geometry);
-        return {patch->vNbPoints, patch->uNbPoints, patch->vClosed != 0, patch->uClosed != 0};
+        return {{patch->vNbPoints, patch->uNbPoints, patch->vClosed != 0, patch->uClosed != 0}};
     }
     case VN_MODELTYPE_NURBS_SURFACE: {
         const auto *surface = static_cast<const VN_NurbsSrf *>(geometry);
-        return {surface->uDir.noPoints, surface->vDir.noPoints, surface->uDir.closed != 0,
-                surface->vDir.closed != 0};
+        return {{surface->uDir.noPoints, surface->vDir.noPoints, surface->uDir.closed != 0,
+                 surface->vDir.closed != 0}};
     }
-    case VN_MODELTYPE_NURBS_CURVE: {
-        const auto *curve = static_cast<const __VN_NurbsCrv *>(geometry);
-        return {curve->dir.noPoints, 1, curve->dir.closed != 0, false};
+    case VN_MODELTYPE_NURBS_CURVE:
+        return {rowOf(*static_cast<const __VN_NurbsCrv *>(geometry))};
+    case VN_MODELTYPE_FACE: {
+        const auto *face = static_cast<const VN_Face *>(geometry);
+        std::vector<Grid> contours;
+        if (face->isSpline)
+            contours.push_back(rowOf(face->contour));
+        for (int i = 0; i < face->nbHoles; ++i)
+            contours.push_back(face->isSpline ? rowOf(face->holes[i]) : rowOf(face->nurbsCurves[i]));
+        return contours;
     }
-    default: {
-        const auto *spline = static_cast<const VN_Spline *>(geometry);
-        return {spline->nbKey, 1, spline->closed != 0, false};
-    }
+    default:
+        return {rowOf(*static_cast<const VN_Spline *>(geometry))};
     }
 }
 
 static Neighbours neighboursOf(VN_ModelType type, const void *geometry)
 {
     return type == VN_MODELTYPE_MESH ? Neighbours(*static_cast<const VN_Mesh *>(geometry))
-                                     : Neighbours(gridOf(type, geometry));
+                                     : Neighbours(gridsOf(type, geometry));
 }
 
 static bool isSameBuild(const VN_Mesh &a, const VN_Mesh &b)
@@ -112,8 +134,12 @@ static bool isSameBuild(VN_ModelType type, const void *a, const void *b)
     if (type == VN_MODELTYPE_MESH)
         return isSameBuild(*static_cast<const VN_Mesh *>(a), *static_cast<const VN_Mesh *>(b));
 
-    const Grid first = gridOf(type, a), second = gridOf(type, b);
-    return first.columns == second.columns && first.rows == second.rows;
+    if (type == VN_MODELTYPE_FACE &&
+        !static_cast<const VN_Face *>(a)->isSpline != !static_cast<const VN_Face *>(b)->isSpline)
+        return false;
+    return std::ranges::equal(gridsOf(type, a), gridsOf(type, b), [](const Grid &p, const Grid &q) {
+        return p.columns == q.columns && p.rows == q.rows;
+    });
 }
 
 // --- by place
@@ -137,20 +163,19 @@ struct CellHash {
 class Places
 {
   public:
-    explicit Places(const vn_PointRun &run) : run(run), next(run.count)
+    explicit Places(std::vector<VN_Vector> positions) : points(std::move(positions)), next(points.size())
     {
-        for (int i = 0; i < run.count; ++i) {
-            int &first = cells.try_emplace(cellOf(vn_readPosition(run, i), 0), -1).first->second;
+        for (int i = 0; i < int(points.size()); ++i) {
+            int &first = cells.try_emplace(cellOf(points[i], 0), -1).first->second;
             next[i] = first;
             first = i;
         }
     }
 
     // -1 none, or several
-    int find(const vn_PointRun &other, int point) const
+    int find(const VN_Vector &wanted) const
     {
         // What is near lies in the cell or in the next ones, two along each axis at most.
-        const VN_Vector wanted = vn_readPosition(other, point);
         const Cell low = cellOf(wanted, -tolerance), high = cellOf(wanted, tolerance);
         int found = -1, count = 0;
         for (int corner = 0; corner < 8; ++corner) {
@@ -164,7 +189,7 @@ class Places
 
             const auto first = isNew ? cells.find(cell) : cells.end();
             for (int i = first == cells.end() ? -1 : first->second; i >= 0; i = next[i])
-                if (isNear(vn_readPosition(run, i), wanted)) {
+                if (isNear(points[i], wanted)) {
                     found = i;
                     ++count;
                 }
@@ -175,7 +200,7 @@ class Places
   private:
     static constexpr double tolerance = 1e-4, cellSize = 4 * tolerance;
 
-    const vn_PointRun run;
+    const std::vector<VN_Vector> points;
     std::unordered_map<Cell, int, CellHash> cells; // the first of each
     std::vector<int> next;                         // in the same cell, -1 none
 
@@ -200,20 +225,27 @@ struct Side {
 
 } // namespace
 
+static std::vector<VN_Vector> positionsOf(VN_ModelType type, void *geometry)
+{
+    std::vector<VN_Vector> positions;
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(geometry, type, i, &run); ++i)
+        for (int place = 0; place < run.count; ++place)
+            positions.push_back(vn_readPosition(run, place));
+    return positions;
+}
+
 // Of old points in one place the first gets the new one.
 static void matchPlaces(VN_ModelType type, void *from, void *to, Side *old, Side *now)
 {
-    vn_PointRun oldRun = {}, newRun = {};
-    vn_pointRun(from, type, 0, &oldRun);
-    vn_pointRun(to, type, 0, &newRun);
-
-    const Places places(newRun);
-    for (int i = 0; i < oldRun.count; ++i) {
-        const int found = places.find(oldRun, i);
+    const Places places(positionsOf(type, to));
+    const std::vector<VN_Vector> before = positionsOf(type, from);
+    for (size_t i = 0; i < before.size(); ++i) {
+        const int found = places.find(before[i]);
         if (found < 0 || now->match[found] >= 0)
             continue;
         old->match[i] = found;
-        now->match[found] = i;
+        now->match[found] = int(i);
     }
 }
 

@@ -13,6 +13,5 @@ struct qln_PointMatch {
 
 // When a model gets another geometry, its clusters and their kin want to know which point is which. Two geometries of
 // the same build are taken point by point, wherever the points lie now. Else those belong together that lie in one
-// place, and then those that lie alike among them; polygons are all gone. Not for faces: what holds their points counts
-// by contours
+// place, and then those that lie alike among them; polygons are all gone.
 qln_PointMatch qln_matchPoints(VN_ModelType type, void *from, void *to);

@@ -147,6 +147,56 @@ TEST_F(Deformers, ClustersMoveTheirPoints)
     EXPECT_NE(0, QLN_modelGetNbClusterKeys(&other, &model, &gone, &count));
 }
 
+// A spline with these x, all at one height
+static VN_Spline lineThrough(std::initializer_list<float> places, float y)
+{
+    VN_Spline *spline = VN_splineAllocate();
+    for (float x : places) {
+        const VN_Vector point = {x, y, 0};
+        VN_splineAddPoint(spline, spline->nbKey, &point);
+    }
+    const VN_Spline made = *spline;
+    free(spline);
+    return made;
+}
+
+static VN_Face *faceWithHole(std::initializer_list<float> outline)
+{
+    VN_Face *face = VN_faceAllocate();
+    face->contour = lineThrough(outline, 0);
+    face->holes = VN_splineAllocate();
+    *face->holes = lineThrough({0, 1, 2}, 5);
+    face->nbHoles = 1;
+    return face;
+}
+
+// The first point of the outline goes, two others come: all that follow have other numbers, those of the hole too.
+TEST_F(Deformers, ClustersOfAFaceFollowTheirPointsIntoANewGeometry)
+{
+    const QLN_Elem element = made(VN_MODELTYPE_FACE, faceWithHole({0, 1, 2, 3}));
+    const int points[] = {0, 2, 5};
+    const QLN_DVector places[] = {{7, 0, 0, 1}, {8, 0, 0, 1}, {9, 0, 0, 1}};
+    QLN_Elem cluster;
+    int key;
+    ASSERT_EQ(0, QLN_modelAddCluster(&other, &element, 3, points, &cluster)) << said();
+    ASSERT_EQ(0, QLN_modelAddClusterKey(&other, &element, &cluster, 1, 3, places, &key)) << said();
+
+    const int status = qln_inScene(&other, [&] {
+        return qln_modelEditSubstituteExtended(record(element), QLN_GEOM_ORIGINAL, 0,
+                                               faceWithHole({1, 2, 3, 10, 11}));
+    });
+    ASSERT_EQ(0, status) << said();
+
+    int numbers[2] = {};
+    QLN_DVector kept[2] = {};
+    ASSERT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &element, &cluster, 2, numbers)) << said();
+    EXPECT_EQ(1, numbers[0]);
+    EXPECT_EQ(6, numbers[1]);
+    ASSERT_EQ(0, QLN_modelGetClusterKeyVertices(&other, &element, &cluster, 0, 2, kept)) << said();
+    EXPECT_EQ(8, kept[0].x);
+    EXPECT_EQ(9, kept[1].x);
+}
+
 // Keys of NURBS are stored times their weight, and those of faces count by contours; a client sees neither.
 TEST_F(Deformers, ClustersOfCurvesTakePlainPoints)
 {

@@ -42,3 +42,16 @@ void vn_clusterEntryValues(const float *entry, VN_ModelType type, const vn_Blend
         values[3] = std::max(double(entry[3]), 0.00001);
     }
 }
+
+int vn_clusterPointNumber(const kluster *cluster, VN_ModelType type, void *geometry, int i)
+{
+    const vn_ClusterPoint at = vn_clusterPoint(cluster, type, i);
+    int before = 0;
+    vn_PointRun run;
+    for (int number = 0; vn_pointRun(geometry, type, number, &run); ++number) {
+        if (vn_clusterContour(type, run, number) == at.contour)
+            return at.point >= 0 && at.point < run.count ? before + at.point : -1;
+        before += run.count;
+    }
+    return -1;
+}

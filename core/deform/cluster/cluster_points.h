@@ -27,6 +27,9 @@ inline int vn_clusterContour(VN_ModelType type, const vn_PointRun &points, int r
     return type == VN_MODELTYPE_FACE && !points.rational ? run - 1 : run;
 }
 
+// The number in the whole geometry of a cluster's point; -1 it has no such point
+int vn_clusterPointNumber(const kluster *cluster, VN_ModelType type, void *geometry, int i);
+
 // The entry of a key for one point of the geometry, and the values to blend of such an entry
 void vn_clusterEntryOf(const vn_BlendPoints &points, VN_ModelType type, int i, float *entry);
 void vn_clusterEntryValues(const float *entry, VN_ModelType type, const vn_BlendPoints &points,
