@@ -10,6 +10,7 @@
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/tessellation.h"
 #include "core/geometry/trim/trim.h"
+#include "core/geometry/trim/trim_status.h"
 #include "core/render/rendertri.h"
 #include "core/system/genlist.h"
 #include "core/system/matrix.h"
@@ -468,6 +469,44 @@ TEST(Trim, ASurfaceIsCutByLinesOverItsSeam)
     EXPECT_TRUE(vn_nurbsTrimByLines(tube.get(), {{{7, 1}, {1, 1}, {1, 3}, {7, 3}}}, trimOpIntersection));
     EXPECT_NEAR(coverOf(tube.get(), nullptr, 0).area, 2 / 8.0 * 2 / 4.0, 1e-4);
     EXPECT_EQ(tube->noTrims, 2);
+}
+
+// Whichever way they run, and with the first point repeated or not
+TEST(Trim, DrawnLinesCutWhatTheySurround)
+{
+    const std::vector<VN_Dpoint2D> low = {{.1, .1}, {.5, .1}, {.5, .5}, {.1, .5}, {.1, .1}},
+                                   across = {{.3, .3}, {.3, .7}, {.7, .7}, {.7, .3}},
+                                   apart = {{.6, .6}, {.9, .6}, {.9, .9}, {.6, .9}},
+                                   seam = {{7, 1}, {7, 3}, {1, 3}, {1, 1}}; // of the tube
+    const struct {
+        Shape shape;
+        int dir;
+        std::vector<std::vector<VN_Dpoint2D>> lines;
+        double left;
+        const char *what;
+    } cases[] = {
+        {PLANE, 0, {low, apart}, 1 - .16 - .09, "two holes"},
+        {PLANE, 1, {low, apart}, .16 + .09, "two pieces"},
+        {PLANE, 0, {low, across}, 1 - .16 - .16 + .04, "holes that run into each other"},
+        {PLANE, 1, {low, across}, .04, "what two have in common"},
+        {TUBE, 0, {seam}, 1 - 2 / 8.0 * 2 / 4.0, "a hole over the seam"},
+        {TUBE, 1, {seam}, 2 / 8.0 * 2 / 4.0, "a piece over the seam"},
+    };
+    const Polylines exact;
+    for (const auto &row : cases) {
+        const SurfacePtr srf = row.shape == PLANE ? makeSquare() : makeShape(row.shape);
+        VN_TrimStatus *status = vn_trimStatAllocate();
+        status->srf = srf.get();
+        status->dir = int16_t(row.dir);
+        status->numLines = int32_t(row.lines.size());
+        vn_trimLineAllocate(status);
+        for (size_t i = 0; i < row.lines.size(); ++i)
+            for (const VN_Dpoint2D &point : row.lines[i])
+                vn_trmDataIns(status->lines[i], point.u, point.v);
+        EXPECT_EQ(0, vn_detectEdgeCross(status)) << row.what;
+        EXPECT_NEAR(row.left, coverOf(srf.get(), nullptr, 0).area, 1e-4) << row.what;
+        vn_trimStatDispose(status);
+    }
 }
 
 TEST(Trim, ProjectedCurvesLieUnderTheirCurve)

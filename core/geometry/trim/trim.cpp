@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <stdlib.h>
+#include <utility>
 
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/projection.h"
 #include "core/geometry/trim/surface_trims.h"
+#include "core/geometry/trim/trim_status.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/genlist.h"
@@ -284,22 +286,102 @@ static int cut(VN_NurbsSrf *srf, const std::vector<const CurveOrient *> &images,
     return vn_replaceTrims(srf, loops, styles);
 }
 
-int vn_nurbsTrimByLines(VN_NurbsSrf *srf, const std::vector<std::vector<VN_Dpoint2D>> &lines,
-                        trimOpType operation)
+using Points = std::vector<VN_Dpoint2D>;
+
+static std::vector<CurveOrient> imagesOf(const VN_NurbsSrf &srf, const std::vector<Points> &lines)
 {
     std::vector<CurveOrient> images;
-    for (const std::vector<VN_Dpoint2D> &line : lines) {
+    for (const Points &line : lines) {
         if (line.size() < 3)
             continue;
         images.push_back({{{line[0]}}, false, false, false});
         for (size_t i = 1; i <= line.size(); ++i)
-            vn_addAcrossSeams(*srf, line[i % line.size()], &images.back().pieces);
+            vn_addAcrossSeams(srf, line[i % line.size()], &images.back().pieces);
         images.back().closed = vn_joinEnds(&images.back().pieces);
     }
+    return images;
+}
+
+int vn_nurbsTrimByLines(VN_NurbsSrf *srf, const std::vector<Points> &lines, trimOpType operation)
+{
+    const std::vector<CurveOrient> images = imagesOf(*srf, lines);
     std::vector<const CurveOrient *> all;
     for (const CurveOrient &image : images)
         all.push_back(&image);
     return cut(srf, all, {2, 1}, operation);
+}
+
+// --- lines that were drawn
+
+// From one point to the next the short way, over a seam if need be
+static double stepAlong(const VN_NurbsDir &dir, double from, double to)
+{
+    const double range = dir.end - dir.start, step = to - from;
+    return dir.closed && std::fabs(step) > range / 2 ? step - std::copysign(range, step) : step;
+}
+
+// Its points without the first one again, with what it surrounds on the left
+static Points pointsOf(const VN_NurbsSrf &srf, const VN_trimLine &line)
+{
+    constexpr double SAME = 1e-5;
+    Points points;
+    for (const VN_trimData *point = line.first; point; point = point->next)
+        points.push_back({point->u, point->v});
+    while (points.size() > 1 && std::fabs(points.back().u - points[0].u) < SAME &&
+           std::fabs(points.back().v - points[0].v) < SAME)
+        points.pop_back();
+
+    double area = 0;
+    VN_Dpoint2D at = {0, 0};
+    for (size_t i = 0; i < points.size(); ++i) {
+        const VN_Dpoint2D &from = points[i], &to = points[(i + 1) % points.size()];
+        const double u = stepAlong(srf.uDir, from.u, to.u), v = stepAlong(srf.vDir, from.v, to.v);
+        area += at.u * v - at.v * u;
+        at = {at.u + u, at.v + v};
+    }
+    const bool isBack = std::fabs(at.u) < SAME && std::fabs(at.v) < SAME; // else it went round the surface
+    if (isBack && area < 0)
+        std::reverse(points.begin(), points.end());
+    return points;
+}
+
+static bool crossEachOther(const VN_NurbsSrf &srf, const std::vector<Points> &lines)
+{
+    std::vector<vn_Outline> outlines;
+    for (const CurveOrient &image : imagesOf(srf, lines))
+        for (vn_Outline &outline : outlinesOf(srf, image, 0))
+            outlines.push_back(std::move(outline));
+    return crossesItself(outlines);
+}
+
+int vn_detectEdgeCross(VN_TrimStatus *status)
+{
+    if (!status || !status->srf || !status->lines)
+        return 1;
+
+    VN_NurbsSrf *srf = status->srf;
+    std::vector<Points> lines;
+    for (int i = 0; i < std::clamp(status->numLines, 0, vn_mostTrimLines); ++i)
+        if (status->lines[i])
+            lines.push_back(pointsOf(*srf, *status->lines[i]));
+    const trimOpType operation = status->dir ? trimOpIntersection : trimOpHole;
+    if (!crossEachOther(*srf, lines))
+        return !vn_nurbsTrimByLines(srf, lines, operation);
+
+    // One after the other, on a copy: a later one may be refused.
+    VN_NurbsSrf *trimmed = VN_nurbsSrfCopy(srf);
+    int done = trimmed != nullptr;
+    for (size_t i = 0; done && i < lines.size(); ++i)
+        done = vn_nurbsTrimByLines(trimmed, {lines[i]}, operation);
+    if (done) {
+        VN_nurbsSrfTrmDispose(&srf);
+        srf->trims = std::exchange(trimmed->trims, nullptr);
+        srf->noTrims = std::exchange(trimmed->noTrims, 0);
+        srf->autoBorder = trimmed->autoBorder;
+        srf->flags = trimmed->flags;
+    }
+    VN_nurbsSrfDispose(&trimmed);
+    return !done;
 }
 
 int VN_nurbsTrimTrim(Trim *trim)
