@@ -205,8 +205,9 @@ static void classify(tn *triangle, uint32_t modelFlags, Piece *piece)
     if (!triangle->material)
         triangle->material = &VN_defaultMaterial;
     const __VN_Material *material = triangle->material;
-    triangle->renderFlags = together(material->renderFlags, modelFlags);
-    triangle->seeThrough = (triangle->renderFlags & VN_RENDER_TRANSPARENT) || material->staticBlur;
+    triangle->renderFlags = uint16_t(together(material->renderFlags, modelFlags));
+    if ((triangle->renderFlags & VN_RENDER_TRANSPARENT) || material->staticBlur)
+        triangle->renderFlags |= VN_RENDER_LAYERED;
 
     if (!hasPlace(*triangle)) {
         triangle->renderFlags |= VN_RENDER_DEGENERATE | VN_RENDER_HIDDEN_FROM_EYE;

@@ -67,6 +67,12 @@ static __VN_Model *copyRenderModel(const __VN_Model *model)
 
 // ---- Ghosts
 
+static void setMoment(__VN_Model *ghost, float moment)
+{
+    for (int i = 0; i < ghost->nbRenVrt; ++i)
+        ghost->renVrt[i].moment = moment;
+}
+
 // Gives the triangles materials of their own, which let through what the other ghosts need. Other models keep theirs.
 class GhostMaterials
 {
@@ -390,8 +396,7 @@ class OpenShutter
             if (size_t(ghost->nbRenTri) == resting.size())
                 keepTriangles(ghost, [&](int i) { return !resting[size_t(i)]; });
             materials.apply(ghost);
-            for (int i = 0; i < ghost->nbRenTri; ++i)
-                ghost->renTri[i].moment = float((time - from) / (to - from));
+            setMoment(ghost, float((time - from) / (to - from)));
             vn_processTriangles(ghost);
         };
         fileOne(moved.start, from);
@@ -423,12 +428,12 @@ class OpenShutter
             for (int i = 0; i < ghost->nbRenTri; ++i) {
                 tn &triangle = ghost->renTri[i];
                 const __VN_Material &material = triangle.material ? *triangle.material : VN_defaultMaterial;
-                triangle.moment = float(at) / finest;
                 if ((material.renderFlags | modelFlags) & VN_RENDER_SEE_THROUGH || material.staticBlur)
                     continue;
                 triangle.firstMoment = int8_t(first);
                 triangle.nbMoments = int8_t(end - first);
             }
+            setMoment(ghost, float(at) / finest);
             materials.apply(ghost);
             vn_processTriangles(ghost);
         }

@@ -3,7 +3,7 @@
 #include <stdint.h>
 
 // What the renderer knows of materials, models and triangles before it looks at a sample. A triangle has the flags of
-// its material and of its model together.
+// its material and of its model together, in 16 bits.
 enum VN_RenderFlag : uint32_t {
     VN_RENDER_SMOOTH = 0x2,
     VN_RENDER_TEXTURED = 0x4,
@@ -16,6 +16,7 @@ enum VN_RenderFlag : uint32_t {
     VN_RENDER_ONE_SIDED = 0x4000,
 
     // of triangles alone
+    VN_RENDER_LAYERED = 0x1, // what lies behind it may be seen too
     VN_RENDER_HIDDEN_FROM_EYE = 0x1000,
     VN_RENDER_HIDDEN_FROM_RAYS = 0x2000, // it casts shadows
     VN_RENDER_DEGENERATE = 0x8000,

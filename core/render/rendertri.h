@@ -16,15 +16,23 @@ struct VN_Pspoint {
     float x, y;
 };
 
+// There are millions. What only texture pairs are made from gives its place to what a frame needs.
 struct VN_RVertex {
-    float u, v;         // on the surface itself
     VN_Vector position; // model space
     VN_Vector normal;
-    VN_Vector refPosition; // rest position, from which textures are projected
-    VN_Vector camPosition; // frame: camera space
-    VN_Pspoint screen;     // frame: column and row in samples
-    VN_Vector camNormal;   // frame: unit
-    uint32_t color;        // = 0xB2B2B2; red lowest byte
+    union {
+        VN_Vector refPosition; // rest position, from which textures are projected
+        VN_Vector camPosition; // frame: camera space
+    };
+    union {
+        struct {
+            float u, v; // on the surface itself
+        };
+        VN_Pspoint screen; // frame: column and row in samples
+    };
+    VN_Vector camNormal; // frame: unit
+    uint32_t color;      // = 0xB2B2B2; red lowest byte
+    float moment;        // of a moving model's ghost: 0 when the shutter opens, 1 when it closes
     __VN_Tcoord *tcoords; // in the model's tcoord: a pair for each texture of the material, then of the model
 };
 
@@ -34,12 +42,10 @@ constexpr int vn_shutterMoments = 64; // that ghosts tell apart while the shutte
 struct tn {
     VN_RVertex *vertex[3];
     __VN_Material *material;
-    uint32_t renderFlags;
-    int32_t elemIndex; // of the model
-    float moment;      // of a moving model's ghost: 0 when the shutter opens, 1 when it closes
+    int32_t elemIndex;    // of the model
+    uint16_t renderFlags; // VN_RenderFlag
     // Of the open shutter, in which an opaque ghost of a model that changes its shape is there; 0 of them: in all
     int8_t firstMoment, nbMoments;
-    int16_t seeThrough; // what lies behind it may be seen too
 };
 
 // Render vertices, triangles and texture pairs; none for hidden or matte models. A mesh that is in the same state

@@ -7,6 +7,7 @@
 
 #include "core/render/ray/scanlines.h"
 #include "core/render/rencontrol.h"
+#include "core/render/render_flags.h"
 #include "core/render/sampling/sampling.h"
 #include "core/system/chunk.h"
 #include "core/system/vector_operators.h"
@@ -122,7 +123,8 @@ void Frame::file(tn &triangle)
         p[i] = triangle.vertex[i]->camPosition;
         VN_worldToPrsp1(&p[i], &triangle.vertex[i]->screen);
     }
-    triangle.seeThrough = (triangle.renderFlags & 0x100) != 0 || triangle.material->staticBlur;
+    if ((triangle.renderFlags & VN_RENDER_TRANSPARENT) || triangle.material->staticBlur)
+        triangle.renderFlags |= VN_RENDER_LAYERED;
 
     runs.push_back({&triangle, 1, VN_database.traced});
     VN_database.traced = &runs.back();

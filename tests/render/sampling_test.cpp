@@ -86,7 +86,8 @@ TEST(Sampling, SeesARowOfGhostsAsIfEachWereShaded)
         const size_t first = frame.triangles.size();
         frame.sphere({-1 + 0.08f * float(i), 0, -4}, 1.5f, 6, ghost);
         for (size_t k = first; k < frame.triangles.size(); ++k)
-            frame.triangles[k].moment = float(i) / 29;
+            for (VN_RVertex *vertex : frame.triangles[k].vertex)
+                vertex->moment = float(i) / 29;
     }
     for (tn &triangle : frame.triangles)
         triangle.renderFlags |= VN_RENDER_TRANSPARENT;

@@ -57,8 +57,11 @@ struct Extent {
 void VN_modelComputeRotBounding(__VN_Model *model, const VN_Vector *rotation, VN_Vector *min, VN_Vector *max,
                                 float *cylRadius, float *sphRadius)
 {
-    if (!model->renVrt)
+    // Those that a render has kept don't know their rest positions any more.
+    if (!model->renVrt || model->renSource) {
+        vn_freeRenderArrays(model);
         VN_makeVertices(model, -1);
+    }
 
     float turn[4][4];
     VN_matrixXyzRotation(rotation, turn);

@@ -27,8 +27,9 @@ constexpr int lanes = 8;
 
 // ---- What one core builds
 
+// Which triangles are in it, as places in the build memory
 struct Leaf {
-    int32_t firstItem, nbItems;
+    int32_t first, count;
 };
 
 // In the build memory. The root is a child by the subtree's own numbers
@@ -41,24 +42,32 @@ class BuildMemory
 {
   public:
     explicit BuildMemory(int64_t nbItems)
-        : items(allocate<vn_BoxItem>(2 * nbItems)), leaves(allocate<Leaf>(nbItems)),
-          nodes(allocate<vn_BoxNode>(nbItems))
+        : items(allocate<vn_BoxItem>(2 * nbItems)), triangles(allocate<int32_t>(2 * nbItems)),
+          leaves(allocate<Leaf>(nbItems)), nodes(allocate<vn_BoxNode>(nbItems))
     {
     }
 
     vn_BoxItem *firstItem() const { return items.get(); }
-    const vn_BoxItem *itemsOf(const Leaf &leaf) const { return items.get() + leaf.firstItem; }
+    void dropItems() { items.reset(); } // the most of it: not beside the finished tree
+    const int32_t *trianglesOf(const Leaf &leaf) const { return triangles.get() + leaf.first; }
     const Leaf *leavesOf(const Subtree &subtree) const { return leaves.get() + subtree.firstLeaf; }
     const vn_BoxNode *nodesOf(const Subtree &subtree) const { return nodes.get() + subtree.firstNode; }
 
-    void keep(Subtree &subtree, const std::vector<vn_BoxNode> &itsNodes, const std::vector<Leaf> &itsLeaves)
+    // The leaves hold places among the subtree's own triangles.
+    void keep(Subtree &subtree, const std::vector<vn_BoxNode> &itsNodes, const std::vector<Leaf> &itsLeaves,
+              const std::vector<int32_t> &itsTriangles)
     {
         subtree.nbNodes = int32_t(itsNodes.size());
         subtree.nbLeaves = int32_t(itsLeaves.size());
         subtree.firstNode = nbNodes.fetch_add(subtree.nbNodes);
         subtree.firstLeaf = nbLeaves.fetch_add(subtree.nbLeaves);
         std::copy(itsNodes.begin(), itsNodes.end(), nodes.get() + subtree.firstNode);
-        std::copy(itsLeaves.begin(), itsLeaves.end(), leaves.get() + subtree.firstLeaf);
+
+        const auto nbTriangles = int32_t(itsTriangles.size());
+        const int32_t firstTriangle = nbFiled.fetch_add(nbTriangles);
+        std::copy(itsTriangles.begin(), itsTriangles.end(), triangles.get() + firstTriangle);
+        std::transform(itsLeaves.begin(), itsLeaves.end(), leaves.get() + subtree.firstLeaf,
+                       [=](const Leaf &leaf) { return Leaf{firstTriangle + leaf.first, leaf.count}; });
     }
 
   private:
@@ -75,9 +84,10 @@ class BuildMemory
     }
 
     Array<vn_BoxItem> items;
+    Array<int32_t> triangles;
     Array<Leaf> leaves;
     Array<vn_BoxNode> nodes;
-    std::atomic<int32_t> nbNodes = 0, nbLeaves = 0;
+    std::atomic<int32_t> nbNodes = 0, nbLeaves = 0, nbFiled = 0;
 };
 
 class SubtreeBuilder
@@ -85,18 +95,21 @@ class SubtreeBuilder
   public:
     void build(const vn_BoxItems &range, BuildMemory &memory, Subtree &subtree)
     {
-        firstItem = memory.firstItem();
         leaves.clear();
+        triangles.clear();
         divide(range, 0);
         subtree.root = halves.widen(nodes, 0);
-        memory.keep(subtree, nodes, leaves);
+        memory.keep(subtree, nodes, leaves, triangles);
     }
 
   private:
     int32_t divide(const vn_BoxItems &range, int depth)
     {
         if (range.triangles <= lanes) {
-            leaves.push_back({int32_t(range.items - firstItem), int32_t(range.count)});
+            leaves.push_back({int32_t(triangles.size()), int32_t(range.triangles)});
+            for (const vn_BoxItem *item = range.items; item < range.items + range.count; ++item)
+                for (int32_t k = 0; k < item->nbTriangles(); ++k)
+                    triangles.push_back(item->firstTriangle() + k);
             return halves.addLeaf(range.box, ~int32_t(leaves.size() - 1));
         }
         vn_BoxItems low, high;
@@ -105,10 +118,10 @@ class SubtreeBuilder
         return halves.join(first, divide(high, depth + 1));
     }
 
-    const vn_BoxItem *firstItem;
     vn_BoxHalves halves;
     std::vector<vn_BoxNode> nodes;
     std::vector<Leaf> leaves;
+    std::vector<int32_t> triangles;
 };
 
 // ---- From triangles to items
@@ -193,6 +206,7 @@ class Builder
             whole[i]->subtree = int32_t(i);
             VN_ObjectPool<SubtreeBuilder>::Lent(builders)->build(*whole[i], memory, subtrees[i]);
         });
+        memory.dropItems();
         assemble(parts.root, subtrees, memory, tree);
     }
 
@@ -232,13 +246,11 @@ class Builder
             all.join(range);
     }
 
-    void fill(vn_TriangleBlock &block, const vn_BoxItem *items, int32_t count) const
+    void fill(vn_TriangleBlock &block, const int32_t *triangles, int32_t count) const
     {
         block = vn_TriangleBlock{};
-        int lane = 0;
-        for (int32_t i = 0; i < count; ++i)
-            for (int32_t k = 0; k < items[i].nbTriangles(); ++k)
-                vn_fitLane(boxes, block, lane++, items[i].firstTriangle() + k);
+        for (int32_t lane = 0; lane < count; ++lane)
+            vn_fitLane(boxes, block, lane, triangles[lane]);
     }
 
     // What joins the subtrees, as halves of a tree above them
@@ -275,7 +287,7 @@ class Builder
             }
             const Leaf *leaves = memory.leavesOf(subtree);
             for (int32_t k = 0; k < subtree.nbLeaves; ++k)
-                fill(made.blocks[places.firstBlock[i] + k], memory.itemsOf(leaves[k]), leaves[k].nbItems);
+                fill(made.blocks[places.firstBlock[i] + k], memory.trianglesOf(leaves[k]), leaves[k].count);
         });
         std::copy(top.begin(), top.end(), made.nodes + places.nbNodes);
 

@@ -62,11 +62,8 @@ class Cutter
     {
         auto *vertex = vn_fromArena<VN_RVertex>(1);
         *vertex = a;
-        vertex->u = blend(a.u, b.u, t);
-        vertex->v = blend(a.v, b.v, t);
         vertex->position = blend(a.position, b.position, t);
         vertex->normal = blend(a.normal, b.normal, t);
-        vertex->refPosition = blend(a.refPosition, b.refPosition, t);
         vertex->camPosition = blend(a.camPosition, b.camPosition, t);
         vertex->camNormal = blend(a.camNormal, b.camNormal, t);
         if (const float size = length(vertex->camNormal); size != 0)

@@ -9,6 +9,7 @@
 #include "core/render/ray.h"
 #include "core/render/ray/open_moments.h"
 #include "core/render/ray/triangle_plane.h"
+#include "core/render/render_flags.h"
 #include "core/render/sampling/sampling.h"
 #include "core/render/shading/shading.h"
 #include "core/system/vector_operators.h"
@@ -123,7 +124,7 @@ void vn_EyeSamples::meet(const vn_EyeTriangle &triangle, int first, int last)
         return;
     if (triangles.empty() || triangles.back() != triangle.triangle)
         triangles.push_back(triangle.triangle);
-    if (triangle.triangle->seeThrough)
+    if (triangle.triangle->renderFlags & VN_RENDER_LAYERED)
         meetLayer(triangle, first, last);
     else
         meetOpaque(triangle, first, last);
@@ -302,7 +303,7 @@ void VN_Sample(slice *candidates, VN_Vector *direction, int reorder, VN_RGBAZO *
         if (count > 0 && areJoined(*rays[count - 1].triangle, 1 / rays[count - 1].t, *met, span->key))
             continue;
         ++count;
-        if (!met->seeThrough)
+        if (!(met->renderFlags & VN_RENDER_LAYERED))
             break;
     }
 
