@@ -52,7 +52,8 @@ struct qln_AttributeSource {
 };
 
 // One attribute of an element, with its scene current
-int qln_elementReadAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track, QLN_AttributeValue *value);
+int qln_elementReadAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track,
+                             QLN_AttributeValue *value);
 
 // The same, converted. The text is borrowed and may be null
 int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, float *value);

@@ -30,9 +30,9 @@ struct VN_RVertex {
         };
         VN_Pspoint screen; // frame: column and row in samples
     };
-    VN_Vector camNormal; // frame: unit
-    uint32_t color;      // = 0xB2B2B2; red lowest byte
-    float moment;        // of a moving model's ghost: 0 when the shutter opens, 1 when it closes
+    VN_Vector camNormal;  // frame: unit
+    uint32_t color;       // = 0xB2B2B2; red lowest byte
+    float moment;         // of a moving model's ghost: 0 when the shutter opens, 1 when it closes
     __VN_Tcoord *tcoords; // in the model's tcoord: a pair for each texture of the material, then of the model
 };
 

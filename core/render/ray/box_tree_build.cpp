@@ -67,7 +67,9 @@ class BuildMemory
         const int32_t firstTriangle = nbFiled.fetch_add(nbTriangles);
         std::copy(itsTriangles.begin(), itsTriangles.end(), triangles.get() + firstTriangle);
         std::transform(itsLeaves.begin(), itsLeaves.end(), leaves.get() + subtree.firstLeaf,
-                       [=](const Leaf &leaf) { return Leaf{firstTriangle + leaf.first, leaf.count}; });
+                       [=](const Leaf &leaf) {
+                           return Leaf{firstTriangle + leaf.first, leaf.count};
+                       });
     }
 
   private:

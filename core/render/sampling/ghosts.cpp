@@ -82,7 +82,8 @@ void vn_EyeSamples::shadeGhosts(int sample)
     for (size_t i = 0; i < shares.size(); ++i) {
         const tn &triangle = *triangles[hits[i].triangle];
         if (isPlainGhost(triangle)) {
-            ghosts.push_back({triangle.material, vn_TrianglePlane(triangle).d > 0, triangle.vertex[0]->moment, i});
+            ghosts.push_back(
+                {triangle.material, vn_TrianglePlane(triangle).d > 0, triangle.vertex[0]->moment, i});
             ghostLooks[i].clear = 1 - leastOpacity(hits[i]);
         }
     }
