@@ -8,6 +8,14 @@
 #include "core/ui/canvas.h"
 #include "tests/built.h"
 
+// Pages of the screen stay for as long as the process runs.
+inline VN_Canvas *kept(VN_Canvas *page)
+{
+    static std::vector<VN_Canvas *> &pages = *new std::vector<VN_Canvas *>;
+    pages.push_back(page);
+    return page;
+}
+
 // The screen pages of the modules as the build has made them, by module. With them come the system's menus, dialogs and
 // colours. They are read once and stay.
 inline const std::vector<VN_Canvas *> &modulePages()
@@ -19,8 +27,8 @@ inline const std::vector<VN_Canvas *> &modulePages()
         VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 1);
         std::vector<VN_Canvas *> read;
         for (const char *name : {"Model", "Motion", "Actor", "Matter", "Tools"})
-            read.push_back(VN_canvasRead(built((std::string("rsrc/") + name + ".rsrc").c_str()).c_str(), 1,
-                                         nullptr, 0, int(read.size())));
+            read.push_back(kept(VN_canvasRead(built((std::string("rsrc/") + name + ".rsrc").c_str()).c_str(), 1,
+                                              nullptr, 0, int(read.size()))));
         return read;
     }();
     return pages;

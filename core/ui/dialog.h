@@ -187,7 +187,7 @@ struct VN_DialogEventStruct {
     void *data;                                         // writes a table of it
 };
 
-extern std::deque<__VN_Dialog> VN_systemDialog;
+extern std::deque<__VN_Dialog> &VN_systemDialog;
 extern int32_t VN_systemNbdial;
 extern int32_t VN_dialogsOpen;
 extern int32_t VN_dialogActive; // keys go to dialogs; VN_dialogStart, VN_dialogEnd

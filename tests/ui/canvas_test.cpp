@@ -10,6 +10,7 @@
 #include "core/ui/canvas.h"
 #include "core/ui/dialog.h"
 #include "core/ui/menu.h"
+#include "tests/module_pages.h"
 
 namespace
 {
@@ -44,7 +45,7 @@ struct Page : testing::Test {
         FILE *file = fopen(path, "w");
         fputs(text, file);
         fclose(file);
-        return VN_canvasRead(path, 1, nullptr, 0, 2);
+        return kept(VN_canvasRead(path, 1, nullptr, 0, 2));
     }
     char path[40];
 };

@@ -44,7 +44,7 @@ class Panel : public MainWindow
         FILE *file = fopen(path.c_str(), "w");
         fputs(page.c_str(), file);
         fclose(file);
-        canvas = VN_activeCanvas = VN_canvasRead(path.c_str(), 1, nullptr, 0, 0);
+        canvas = VN_activeCanvas = kept(VN_canvasRead(path.c_str(), 1, nullptr, 0, 0));
         unlink(path.c_str());
         VN_eventInitPos();
     }

@@ -6,7 +6,8 @@
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 
-std::deque<__VN_Dialog> VN_systemDialog;
+// Open until the process ends: never destroyed, as what ends late may still look for a dialog.
+std::deque<__VN_Dialog> &VN_systemDialog = *new std::deque<__VN_Dialog>;
 int32_t VN_systemNbdial = 0;
 
 __VN_Dialog *VN_dialogGet(int number)
