@@ -1,11 +1,13 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 #include "core/database/foreign_model.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/material.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
 #include "core/system/text.h"
@@ -38,10 +40,29 @@ class ForeignModelCommands : public CurrentScene
         for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(list, &node);)
             if (node->type == VN_GRAF_MODEL && !std::count(models.begin(), models.end(), node->data))
                 models.push_back(vn_grafnodeModel(node));
+        disposeMaterials();
         VN_pauseFactor = 1;
         VN_strSet(&VN_cwd, nullptr);
         fs::remove_all(folder);
         CurrentScene::TearDown();
+    }
+
+    // Models leave the records of these to their elements.
+    void disposeMaterials()
+    {
+        std::set<__VN_Material *> materials;
+        for (__VN_Model *root : models)
+            for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+                while (model->nbMtrl > 0) {
+                    materials.insert(model->mtrl[model->nbMtrl - 1]);
+                    VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
+                }
+        for (__VN_Material *record : materials) {
+            __VN_Material *material = record;
+            VN_materialDispose(nullptr, &material);
+            free(record);
+        }
+        list->materials = nullptr;
     }
 
     void write(const char *name, const std::string &text) const { std::ofstream(folder / name) << text; }
