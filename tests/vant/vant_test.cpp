@@ -14,6 +14,7 @@
 #include "core/database/sceneelem.h"
 #include "core/graphic/colour.h"
 #include "core/model/current_scene.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/system/hardware.h"
 #include "core/system/settings.h"
 #include "core/ui/canvas.h"
@@ -140,6 +141,39 @@ TEST_F(Vant, DoesWhatIsChosenInAMenu)
     const int32_t before = VN_shwPnt;
     choose(240, 0);
     EXPECT_EQ(VN_shwPnt, !before);
+}
+
+// From the menu through its dialog to the model that it shall work on, and back to its dialog
+TEST_F(Vant, AppliesAnEffectByHand)
+{
+    const VN_Irect selector = VN_activeCanvas->titleZone;
+    work({pointer(selector.xmax - 270, selector.ymin + 10), press(LEFTMOUSE), release(LEFTMOUSE)});
+    ASSERT_STREQ(VN_activeCanvas->name, "Model");
+    constexpr int customMenu = 2099;
+    const __VN_Menu *menu = vn_groupFind(customMenu)->controls[0].menu;
+    int entry = 0;
+    while (entry < menu->count &&
+           !(menu->entries[entry].label && strstr(menu->entries[entry].label, "twist")))
+        ++entry;
+    ASSERT_LT(entry, menu->count);
+    const auto use = [&](int chosen, const std::vector<Step> &then) {
+        std::vector<Step> steps = {over(customMenu), press(LEFTMOUSE),   release(LEFTMOUSE),
+                                   polls(20),        over(menu, chosen), polls(20),
+                                   press(LEFTMOUSE), release(LEFTMOUSE)};
+        steps.insert(steps.end(), then.begin(), then.end());
+        work(steps);
+    };
+    const Step ok = pointer(534, 459), angle = pointer(741, 559), vase = pointer(326, 373);
+    use(entry, {ok, press(LEFTMOUSE), release(LEFTMOUSE), vase, press(LEFTMOUSE), release(LEFTMOUSE)});
+    const custom_effect_list_struct *effect = VN_cusModel.sceneEffects->next;
+    ASSERT_NE(effect, nullptr);
+    const custom_value_struct *value = effect->dialog.values.next;
+    EXPECT_EQ(45, value->fvalue);
+
+    use(0,
+        {angle, press(RIGHTMOUSE), release(RIGHTMOUSE), type('7'), ok, press(LEFTMOUSE), release(LEFTMOUSE)});
+    EXPECT_EQ(7, value->fvalue);
+    EXPECT_EQ(7, VN_fcurveFrameValue(value->fcv[0], 20)) << "and so it stays";
 }
 
 TEST_F(Vant, QuitsAfterAQuestion)

@@ -43,8 +43,10 @@ struct Call {
 // Handlers read it, so it must be there without being made at its first use.
 thread_local Call *current __attribute__((tls_model("initial-exec"))) = nullptr;
 
-// Where the thread was interrupted, and where the function returns to if it has put nothing on the stack
-std::pair<uintptr_t, uintptr_t> placeOf(const ucontext_t *context, const siginfo_t *info)
+// Where the thread was interrupted, and where the function returns to if it has put nothing on the stack: a place that
+// sanitizers may have marked.
+__attribute__((no_sanitize("address"))) std::pair<uintptr_t, uintptr_t> placeOf(const ucontext_t *context,
+                                                                                const siginfo_t *info)
 {
 #if defined(__x86_64__)
     const auto place = uintptr_t(context->uc_mcontext.gregs[REG_RIP]);
