@@ -292,6 +292,28 @@ TEST_F(OpenMenus, LieOverThePictureAndLeaveItWhole)
     }
 }
 
+// Letters that lose every second pixel can't be read: of an "x" nothing is left.
+TEST_F(OpenMenus, ShowGreyEntriesWithAllTheirStrokes)
+{
+    menu = read("1\n1\n2\n0\nFirst\n0\nExtrude x\n", -1);
+    vn_popupPrepared(menu, 300, 600);
+    const auto strokes = [this] {
+        vn_popupOpen(menu);
+        const gl::Image seen = gl::image(VN_sysid);
+        std::vector<bool> found;
+        const int top = menu->y2 - VN_baseline, ground = menu->x2 - 3;
+        for (int y = top - VN_baseline + 1; y < top; ++y)
+            for (int x = menu->x1 + 1; x < ground; ++x)
+                found.push_back(seen.at(x, y) != seen.at(ground, y));
+        vn_popupErase(menu);
+        return found;
+    };
+    const std::vector<bool> usual = strokes();
+    EXPECT_GT(std::count(usual.begin(), usual.end(), true), 50);
+    VN_setMenuGhost(menu, 1, 1);
+    EXPECT_EQ(usual, strokes());
+}
+
 TEST_F(OpenMenus, AreNotSeenInSilentModeNorWithoutAScreen)
 {
     menu = read("1\n1\n1\n0\nRender\n", -1);

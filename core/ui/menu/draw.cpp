@@ -141,21 +141,16 @@ void vn_popupDrawEntry(__VN_Menu *menu, int entry, int colour, int arrowOnly)
                   arrowOnly && !menu->direction ? row.x1 + strip : row.x2, row.y2);
         colour = current ? VN_popupHtext : VN_popupText;
     }
+    if (shown.ghost)
+        colour = VN_popupShadow;
     color(colour);
     if (shown.kind == VN_MENU_SUBMENU)
         drawArrow(menu, row.y1);
     else if (shown.kind == VN_MENU_TOGGLE)
         drawToggle(menu->x1 + 9, row.y1 + 7, shown.check != 0, colour);
 
-    if (!arrowOnly) {
+    if (!arrowOnly)
         drawTexts(menu, shown, row.y1);
-        if (shown.ghost) {
-            color(VN_popupBackgrnd);
-            setpattern(1);
-            VN_sboxfi(row.x1, row.y1, row.x2, row.y2);
-            setpattern(0);
-        }
-    }
     font(oldFont);
 }
 
