@@ -1,5 +1,7 @@
 #include "tests/view/screen_layout.h"
 
+#include <set>
+
 #include "core/database/playctrl.h"
 #include "core/picture/picture.h"
 #include "core/view/draw_over.h"
@@ -45,6 +47,33 @@ TEST_F(Display, MakesWayForAViewThatFillsTheScreen)
     EXPECT_EQ(2, VN_getNbWindows());
     EXPECT_EQ(VN_DISPLAY_SHADE, view(2).displayType);
     EXPECT_EQ(VN_DISPLAY_WIRE, view(2).altDisplayType);
+}
+
+// It leaves a margin, where the frames of the others were.
+TEST_F(Display, OfOneViewLeavesNothingOfTheOthers)
+{
+    const auto margin = [] {
+        gl::winset(VN_sysid);
+        const gl::Image seen = gl::image(VN_sysid);
+        const VN_Irect &area = VN_template.viewArea;
+        std::set<uint32_t> colours;
+        for (int x = area.xmin; x <= area.xmax; ++x)
+            colours.insert({seen.at(x, area.ymin), seen.at(x, area.ymax)});
+        return colours;
+    };
+    gl::mapcolor(VN_windowText, 255, 255, 255);
+    gl::mapcolor(VN_viewBack, 0, 0, 255);
+    for (int buffer = 0; buffer < 2; ++buffer) {
+        VN_windowDrawAll();
+        gl::winset(VN_sysid);
+        gl::swapbuffers();
+    }
+    const std::set<uint32_t> outlines = margin();
+    vn_windowZoomToggle(&view(3));
+    const std::set<uint32_t> ground = margin();
+    EXPECT_EQ(1u, ground.size());
+    EXPECT_NE(outlines, ground);
+    VN_unZoomWindow(&view(3));
 }
 
 // A setup only changes the records; the screen follows.

@@ -205,12 +205,12 @@ void vn_windowZoomToggle(__VN_Grafport *view)
 {
     vn_windowCloseDisplayAll();
     VN_windowZoomWin(view);
-    VN_windowDraw(view);
+    VN_windowDrawAll(); // it leaves a margin, where the frames of the others were
     {
         const InMainWindow current;
         gl::swapbuffers();
     }
-    VN_windowDraw(view);
+    VN_windowDrawAll();
     vn_windowRestoreDisplayAll();
     if (view->camera->viewType == VN_VIEW_SPREADSHEET)
         VN_spdViewSizeNew(view);
