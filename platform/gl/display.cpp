@@ -68,7 +68,7 @@ struct Display {
     size_t mostWords = 0; // of a request
 
     int wake = -1;
-    std::vector<uint32_t> shown; // top row first, as it was sent
+    std::vector<uint32_t> shown; // top row first, as it was composed
     std::vector<xcb_keysym_t> symbols;
     int firstKey = 0, symbolsPerKey = 0;
     xcb_cursor_t cursor = 0;
@@ -251,7 +251,7 @@ static void send(int left, int right, int from, int end)
         block.clear();
         for (int i = 0; i < rows; i++) {
             const auto row = display.shown.begin() + static_cast<ptrdiff_t>(y + i) * SCREEN_WIDTH;
-            block.insert(block.end(), row + left, row + right + 1);
+            std::transform(row + left, row + right + 1, std::back_inserter(block), displayPixel);
         }
         xcb_put_image(display.server, XCB_IMAGE_FORMAT_Z_PIXMAP, display.window, display.context,
                       static_cast<uint16_t>(width), static_cast<uint16_t>(rows), static_cast<int16_t>(left),
@@ -280,9 +280,7 @@ void showScreen()
     for (int y = 0; y < SCREEN_HEIGHT; y++) {
         composeScreen(SCREEN_HEIGHT - 1 - y, row.data());
         uint32_t *there = display.shown.data() + static_cast<size_t>(y) * SCREEN_WIDTH;
-        std::transform(row.begin(), row.end(), row.begin(), displayPixel);
-        const auto first = std::mismatch(row.begin(), row.end(), there).first;
-        if (first == row.end() && !all) {
+        if (!all && std::memcmp(row.data(), there, row.size() * sizeof row[0]) == 0) {
             if (right >= 0)
                 send(left, right, from, y);
             left = SCREEN_WIDTH;
@@ -291,10 +289,12 @@ void showScreen()
             continue;
         }
 
-        int last = SCREEN_WIDTH - 1;
+        int first = 0, last = SCREEN_WIDTH - 1;
+        while (!all && row[static_cast<size_t>(first)] == there[first])
+            first++;
         while (!all && row[static_cast<size_t>(last)] == there[last])
             last--;
-        left = std::min(left, all ? 0 : static_cast<int>(first - row.begin()));
+        left = std::min(left, first);
         right = std::max(right, last);
         std::copy(row.begin(), row.end(), there);
     }

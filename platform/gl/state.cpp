@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 #include <set>
 
 #include "platform/gl/glyphs.h"
@@ -135,15 +136,26 @@ Window *windowAt(int x, int y)
     return found;
 }
 
+static bool isClear(const uint32_t *pixels, int count)
+{
+    return !pixels[0] &&
+           std::memcmp(pixels, pixels + 1, static_cast<size_t>(count - 1) * sizeof *pixels) == 0;
+}
+
+// `count` is above 0.
 void compose(const Window &window, int y, int left, int count, uint32_t *row)
 {
     const size_t at = static_cast<size_t>(y) * window.width + left;
     const auto pixels = [at](const Planes &planes) {
         return planes.front.empty() ? nullptr : planes.front.data() + at;
     };
+    const auto pixelsAbove = [&](const Planes &planes) {
+        const uint32_t *above = pixels(planes);
+        return above && !isClear(above, count) ? above : nullptr;
+    };
     const uint32_t *normal = pixels(window.planes[NORMAL]);
-    const uint32_t *overlay = pixels(window.planes[OVERLAY]);
-    const uint32_t *popup = pixels(window.planes[POPUP]);
+    const uint32_t *overlay = pixelsAbove(window.planes[OVERLAY]);
+    const uint32_t *popup = pixelsAbove(window.planes[POPUP]);
 
     const Screen &all = screen();
     if (window.rgb)
