@@ -15,7 +15,8 @@ int VN_depGetColMode();                    // 0 RGB, 1 HLS, 2 HSV
 void VN_menuSetUp(VN_Event *event);        // menu choice 0 loads, 1 saves the setup
 void vn_dialogLayout(__VN_Grafport *view); // view settings
 void vn_dialogMouseWarp();
+void vn_mouseInit(); // start-up values from the dialog's definition
 void VN_dialogAutoSave();
-void vn_autosaveInit();          // start-up values from the dialog's definition
+void vn_autosaveInit();          // likewise
 void vn_dialogBackgroundColor(); // interface colours
 void VN_dialogAnimationPref();

@@ -14,6 +14,8 @@
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
+float VN_oldmouse1, VN_oldmouse2;
+
 static constexpr int DISC_LAST = 6, DISC_FIRST = 11, LARGE_ARROW = 12, LEARNING = 13;
 
 static void setEverywhere(int shape)

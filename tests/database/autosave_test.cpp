@@ -1,10 +1,13 @@
+#include "core/editors/settings_dialog.h"
 #include "core/system/log.h"
 
 #include <gtest/gtest.h>
 
 #include <time.h>
 
+#include "tests/database/database_folder.h"
 #include "tests/database/saved_scene.h"
+#include "tests/database/scripted_dialogs.h"
 
 namespace fs = std::filesystem;
 
@@ -77,6 +80,48 @@ TEST_F(Autosave, GivesUpWithoutItsDatabase)
     VN_dbDatabaseDelete(&VN_dbdir, backup, 1, 0, 0, nullptr);
     vn_autosaveWhenDue();
     EXPECT_EQ(VN_backupActive, 0);
+}
+
+// ---- Its dialog ----
+
+struct AutosaveDialog : DatabaseFolder {
+    void TearDown() override
+    {
+        VN_backupActive = 0;
+        DatabaseFolder::TearDown();
+    }
+    void use(std::deque<DialogUser::Action> actions)
+    {
+        user.dialogs = {std::move(actions)};
+        VN_dialogAutoSave();
+        EXPECT_EQ(0, VN_dialogsOpen);
+    }
+
+    DatabaseUser user;
+};
+
+enum { CLOSE = 1, SWITCH = 4, QUARTER = 6, OTHER = 9, MINUTES = 10 };
+
+TEST_F(AutosaveDialog, SwitchesItOnOnceThereIsADatabaseForIt)
+{
+    VN_autosaveperiode = 120;
+    use({{SWITCH}, {CLOSE}});
+    EXPECT_EQ(0, VN_backupActive);
+    EXPECT_TRUE(user.asked.at(0).starts_with("A Database named BACKUP must be provided"));
+    EXPECT_EQ("1", user.seen[0][OTHER]);
+    EXPECT_EQ("2", user.seen[0][MINUTES]);
+
+    makeDatabase("BACKUP");
+    use({{SWITCH}, {QUARTER}, {CLOSE}});
+    EXPECT_EQ(1, VN_backupActive);
+    EXPECT_EQ(900, VN_autosaveperiode);
+    EXPECT_GE(VN_autosavetime, time(nullptr) - 10);
+
+    // It stays open until the period can be used.
+    use({{OTHER}, {CLOSE, -1, "40000", MINUTES}, {CLOSE, -1, "7", MINUTES}});
+    EXPECT_EQ(420, VN_autosaveperiode);
+    use({{SWITCH}, {CLOSE}});
+    EXPECT_EQ(0, VN_backupActive);
 }
 
 } // namespace

@@ -5,12 +5,9 @@
 
 #include "core/database/playctrl.h"
 #include "core/editors/settings_dialog.h"
-#include "core/system/hardware.h"
 #include "core/ui/canvas.h"
 #include "core/ui/dialog.h"
-#include "core/ui/status.h"
 #include "core/view/view.h"
-#include "platform/gl/gl.h"
 
 static void setFrames()
 {
@@ -46,46 +43,11 @@ static void showFrames()
             VN_setTexed(dialog, field.item, std::to_string(field.frame).c_str());
 }
 
-static int state(__VN_Dialog *dialog, int item)
-{
-    int on = 0;
-    VN_getStateItem(dialog, item, &on);
-    return on;
-}
-
-// The place of the first item that is on, 0 when none is
-static int chosen(__VN_Dialog *dialog, int first, int count)
-{
-    for (int i = 0; i < count; ++i)
-        if (state(dialog, first + i))
-            return i;
-    return 0;
-}
-
-static void setMouse()
-{
-    __VN_Dialog *dialog = VN_dialogGet(1860);
-    if (!dialog)
-        return;
-
-    enum { THRESHOLD = 6, FACTOR = 9, PLACE = 13, BELL = 16, CURSOR = 18 };
-    float threshold = VN_getTexedFloat(dialog, THRESHOLD), factor = VN_getTexedFloat(dialog, FACTOR);
-    if (threshold == 1 && factor == 1 && VN_screenRes == 2) {
-        threshold = factor = 3; // on a large screen the way is long
-        VN_setTexed(dialog, THRESHOLD, "3");
-        VN_setTexed(dialog, FACTOR, "3");
-    }
-    VN_mouseWarpSet(threshold, factor);
-    VN_template.dialMousePos = chosen(dialog, PLACE, 3);
-    VN_template.cursorShape = chosen(dialog, CURSOR, 2);
-    gl::setbell(state(dialog, BELL));
-}
-
 void VN_initDefault()
 {
     setFrames();
     showFrames();
-    setMouse();
+    vn_mouseInit();
     vn_autosaveInit();
     vn_resetToggleFlag();
 }
