@@ -42,13 +42,16 @@ TEST_F(SaveDialogs, TakeTheNamesOfTheScene)
 
 TEST_F(SaveDialogs, AskBeforeTheDiskIsFull)
 {
-    user.megabytes = 5;
     EXPECT_EQ(1, save({{1}}));
     EXPECT_TRUE(user.asked.empty());
-    user.megabytes = 4.9f;
+    EXPECT_TRUE(user.seen.back()[11].ends_with(" Meg."));
+
+    char *const place = std::exchange(db->path, strdup("/proc")); // nothing has room there
     user.answers = {1, 0};
     EXPECT_EQ(0, save({{1}}));
     EXPECT_EQ(1, save({{1}}));
+    EXPECT_EQ("0 Meg.", user.seen.back()[11]);
+    free(std::exchange(db->path, place));
     EXPECT_EQ("Disk space is very low.|The scene might be incomplete.|Continue to save?", user.asked[0]);
 }
 

@@ -10,9 +10,6 @@ class DatabaseUser : public DialogUser
     {
         begin();
         stays = true;
-        megabytes = 100;
     }
     ~DatabaseUser() { end(); }
-
-    static float megabytes; // left on the disk
 };
