@@ -138,12 +138,24 @@ TEST_F(DialogEvents, AButtonIsChosenWhereItIsReleased)
         EXPECT_EQ(c.answer, answers(c.steps)) << c.what;
     VN_setStateGhost(dialog, 1, 1);
     EXPECT_EQ("", answers(on(1)));
+}
 
-    // The window manager's button: the dialog gives way, and the program hears of it next.
+// The window manager's button: the dialog gives way, and whoever lies below it hears of it next.
+TEST_F(DialogEvents, TheWindowCanBeClosedUnderADialog)
+{
+    open({"2,\"Ok\",10,10,90,34,0", "2,\"Cancel\",110,10,190,34,0"});
+    dialog->cancelItem = 1;
     EXPECT_EQ("2", answers({gl::post(gl::WINQUIT, VN_sysid)}));
-    const VN_Event *event = VN_getMainEvent(0);
-    ASSERT_NE(nullptr, event);
-    EXPECT_EQ(VN_EVENT_QUIT, event->type);
+    EXPECT_EQ(0, gl::qtest());
+    VN_dialogEnd();
+    EXPECT_EQ(gl::WINQUIT, gl::qtest());
+    gl::qread(nullptr);
+
+    // It couldn't close, and the user went on with it.
+    EXPECT_EQ("2", answers({gl::post(gl::WINQUIT, VN_sysid)}));
+    EXPECT_EQ("1", answers(on(1)));
+    VN_dialogEnd();
+    EXPECT_EQ(0, gl::qtest());
 }
 
 TEST_F(DialogEvents, AHeldButtonLooksPressedWhileThePointerIsOnIt)

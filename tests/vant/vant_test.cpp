@@ -18,6 +18,7 @@
 #include "core/system/hardware.h"
 #include "core/system/settings.h"
 #include "core/ui/canvas.h"
+#include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/menu.h"
 #include "core/view/view.h"
@@ -206,6 +207,15 @@ TEST_F(Vant, MarksSeveralEntriesOfAViewsMenu)
 TEST_F(Vant, EndsWithItsWindow)
 {
     EXPECT_EXIT(work({post(WINQUIT, VN_sysid)}), testing::ExitedWithCode(0), "");
+
+    const auto closeOverDialogs = [] {
+        vn_pushQE(VN_EVENT_MENU, 25, 0, 0, 0, nullptr);
+        constexpr int saveScene = 10009, options = 14;
+        const VN_Scroll &button = VN_dialogGet(saveScene)->items[options - 1];
+        work({pointer((button.x1 + button.x2) / 2, (button.y1 + button.y2) / 2), press(LEFTMOUSE),
+              release(LEFTMOUSE), post(WINQUIT, VN_sysid)});
+    };
+    EXPECT_EXIT(closeOverDialogs(), testing::ExitedWithCode(0), "");
 }
 
 TEST(VantOptions, AreADirectoryADatabaseAndAScene)

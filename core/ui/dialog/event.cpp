@@ -333,10 +333,11 @@ static void cancel(const __VN_Dialog *dialog, VN_Event *event)
         choose(event, dialog->cancelItem + 1);
 }
 
-// The program ends once its main loop reads the entry: the dialog is in its way.
+bool vn_dialogQuits = false;
+
 static void quit(const __VN_Dialog *dialog, VN_Event *event)
 {
-    vn_pushQE(VN_EVENT_QUIT, 0, 0, 0, 0, nullptr);
+    vn_dialogQuits = true;
     choose(event, dialog->defaultItem);
     cancel(dialog, event);
 }
@@ -405,6 +406,7 @@ VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog)
     VN_Event *event = VN_activeDialEvent;
     *event = {VN_EVENT_DIALOG_NONE, device, 0, 0, 0, nullptr, 0, device};
     vn_dialogMoved = 0;
+    vn_dialogQuits = false;
 
     const int window = gl::winget();
     vn_uiDisableRedraw();

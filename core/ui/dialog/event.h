@@ -28,5 +28,9 @@ void vn_dialogPopupItem(__VN_Dialog *dialog, int item, VN_Event *event);
 // The number that was typed into the active text edit is worked out.
 void vn_dialogCommit(__VN_Dialog *dialog);
 
+// The window manager asked for the end of the program. A dialog gives way, and hands the wish on when it closes: to the one
+// below it, at last to the module. Any other event puts an end to it.
+extern bool vn_dialogQuits;
+
 // Editors of animated things bring up to date what stands beside the items.
 void vn_dialogChangeHook(__VN_Dialog *dialog);

@@ -4,6 +4,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "core/graphic/colour.h"
@@ -11,6 +12,7 @@
 #include "core/system/process.h"
 #include "core/ui/canvas.h"
 #include "core/ui/dialog/draw.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "core/ui/menu.h"
 #include "core/view/draw_over.h"
@@ -141,8 +143,15 @@ void VN_dialogStart()
     VN_queueKeyboard();
 }
 
+static void handOnQuit()
+{
+    if (std::exchange(vn_dialogQuits, false))
+        qenter(WINQUIT, VN_sysid);
+}
+
 void VN_dialogEnd()
 {
+    handOnQuit();
     VN_dialogActive = 0;
     VN_unqueueKeyboard();
 }
@@ -355,6 +364,7 @@ void VN_dialClose(__VN_Dialog *dialog, int redraw)
                 if (isInMainWindow(below))
                     VN_dialDraw(below, 0);
     }
+    handOnQuit();
     if (openDialogs.empty())
         VN_dialogEnd();
     if (VN_sysid > 0) {

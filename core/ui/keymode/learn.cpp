@@ -13,6 +13,7 @@
 #include "core/ui/status.h"
 #include "core/view/gadgets.h"
 #include "core/view/view.h"
+#include "platform/gl/gl.h"
 
 static constexpr int LEARNING_CURSOR = 13;
 
@@ -94,7 +95,7 @@ static const VN_Event *waitForAction()
 {
     while (VN_Event *event = vn_getNextEvent(0)) {
         if (event->type == VN_EVENT_QUIT) {
-            vn_pushQE(event->type, event->value, event->code, event->x, event->y, event->data);
+            gl::qenter(gl::WINQUIT, VN_sysid); // for the module's client, which reads next
             return nullptr;
         }
         if (event->type == VN_EVENT_FASTKEY && event->code == VN_KEYMODE_ESCAPEMODE)
