@@ -133,7 +133,8 @@ int VN_getTransDelta(int group, VN_Vector *delta, int buttons, int *goOn);
 
 // group (VN_GroupType) 0 all, 1 X, 2 Y, 3 Z; no operation
 void VN_srtHandle(__VN_Grafport *view, int target, int group);
-void VN_numericSrtHandle(int kind); // 1 scale, 2 rotate, 3 translate
+void vn_typeTransformation(int kind); // by numbers typed into a dialog; 1 scale, 2 rotate, 3 translate
+void VN_numericSrtHandle(int kind);   // the same, and then no button of the panel stays chosen
 
 // axis 0 to 2; rotation without op in degrees
 void VN_directSrtHandle(int kind, int axis, float value, char op);

@@ -1,9 +1,11 @@
 #include "core/editors/playbox.h"
+#include "core/system/errors.h"
 #include "core/system/settings.h"
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
 #include "core/ui/keymode/keys.h"
 #include "core/ui/menu.h"
+#include "core/ui/status.h"
 #include "core/view/view.h"
 #include "tests/module_pages.h"
 #include "tests/ui/main_window.h"
@@ -202,6 +204,26 @@ TEST_F(HeldKeysTyped, ActAtOnceThroughAnEventOfTheirModule)
         EXPECT_EQ(each.code, event->code) << each.key;
     }
     VN_actKeyfrm = 0;
+}
+
+// Macros and remote desktops release a key at once: it is up before its press is read.
+TEST_F(HeldKeysTyped, ActAlsoWhenTheyAreOnlyTapped)
+{
+    play({post(RKEY, 1), post(RKEY, 0), press(ESCKEY)});
+    EXPECT_EQ(VN_KEYMODE_REFRESH_SCENE, VN_getEvent()->code);
+}
+
+TEST_F(HeldKeysTyped, LeaveNoHelpBehindAWarning)
+{
+    VN_statusDisplayMessage("Before", VN_SEVERITY_STATUS);
+    VN_statusDisplayMessage("Careful", VN_SEVERITY_WARNING);
+    VN_displayMessages(VN_KEYMODE_NIL);
+    EXPECT_STREQ("Before", VN_currentMsg) << "nothing was written over the warning";
+
+    VN_statusDisplayMessage("Careful", VN_SEVERITY_WARNING);
+    VN_displayMessages(VN_KEYMODE_ZOOM);
+    VN_displayMessages(VN_KEYMODE_NIL);
+    EXPECT_STRNE("Zoom Camera", VN_currentMsg);
 }
 
 TEST_F(HeldKeysTyped, ScaleAlongTheAxisOfTheMouseButton)

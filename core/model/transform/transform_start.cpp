@@ -1,6 +1,8 @@
 // How a transformation begins: by the mouse in a view, by numbers typed into a dialog, or by one number of the control
 // panel. What is transformed is the target that the mode box shows.
 
+#include <utility>
+
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/model_types.h"
@@ -54,13 +56,17 @@ static __VN_Grafport *viewOfSelection()
     return VN_windowCamActive(2004);
 }
 
-void VN_numericSrtHandle(int kind)
+void vn_typeTransformation(int kind)
 {
-    const int32_t before = VN_glbManip.inputKind;
-    VN_glbManip.inputKind = VN_INPUT_TYPED;
+    const int32_t before = std::exchange(VN_glbManip.inputKind, VN_INPUT_TYPED);
     __VN_Grafport *view = viewOfSelection();
     transform(view ? view : VN_mdlPers, kind, VN_glbManip.target, VN_GROUPTYPE_ALL, nullptr, '\0');
     VN_glbManip.inputKind = before;
+}
+
+void VN_numericSrtHandle(int kind)
+{
+    vn_typeTransformation(kind);
     VN_superModeOff(1);
     VN_modeBoxRefresh();
 }

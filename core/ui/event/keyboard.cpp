@@ -74,14 +74,20 @@ void VN_unqueueKeyboard()
         unqdevice(key);
 }
 
-void vn_getKeySequence(int keys[4])
+// A short tap may be over before its press is read: the key that was pressed counts as held.
+static void keysHeld(int keys[4], int pressed)
 {
     int count = 0;
     for (int key : modeKeys)
-        if (count < 4 && getbutton(key))
+        if (count < 4 && (key == pressed || getbutton(key)))
             keys[count++] = key;
     while (count < 4)
         keys[count++] = -1;
+}
+
+void vn_getKeySequence(int keys[4])
+{
+    keysHeld(keys, -1);
 }
 
 // ---- Repetition of held keys: it would enter and leave modes ----
@@ -201,7 +207,7 @@ int vn_keyDown(int device, int value)
     waitForOtherKeys();
 
     int keys[4], modeLength = 0, quickLength = 0;
-    vn_getKeySequence(keys);
+    keysHeld(keys, device);
     const VN_TSupraMode mode = vn_findCurrentMode(device, keys, &modeLength);
     currentQuickKey = vn_findDirectKey(device, keys, &quickLength, 0);
     if (mode != VN_supraMode)

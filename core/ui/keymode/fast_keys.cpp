@@ -6,10 +6,10 @@
 #include "core/editors/playbox.h"
 #include "core/editors/spreadsheet.h"
 #include "core/graphic/fastplay.h"
-#include "core/model/current_scene.h"
 #include "core/model/module.h"
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
+#include "core/ui/module/client.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -22,10 +22,7 @@ static void forgetPlayback()
 static void selectByName()
 {
     VN_dialogInfoElemInDatabase();
-    const VN_GrafList *list = vn_currentGrafList();
-    const bool multiple = list && list->multiSelect;
-    VN_buttonKeepHilite(multiple ? 20 : 10); // the panel's buttons for several objects and for one
-    VN_buttonOff(multiple ? 10 : 20);
+    vn_showSelectionButtons();
     VN_refreshAll(1);
 }
 

@@ -146,6 +146,8 @@ void VN_displayMessages(VN_TSupraMode mode)
     if (vn_learnMode())
         return;
 
+    if (mode != VN_KEYMODE_NIL)
+        vn_leaveMsg = 0; // what stood there is written over
     switch (mode) {
     case VN_KEYMODE_NIL:
         showModuleHelp();

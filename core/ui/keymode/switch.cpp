@@ -2,11 +2,8 @@
 
 #include "core/ui/keymode/keys.h"
 
-#include <utility>
-
 #include "core/channel/tablet.h"
 #include "core/editors/playbox.h"
-#include "core/model/model_types.h"
 #include "core/model/transform.h"
 #include "core/system/log.h"
 #include "core/system/settings.h"
@@ -69,22 +66,6 @@ static void waitWhile(Condition condition)
     }
 }
 
-// The dialog for typed numbers takes the place of the mouse.
-static void typeTransformation(VN_TSupraMode mode)
-{
-    const int32_t inputKind = std::exchange(VN_glbManip.inputKind, VN_INPUT_TYPED);
-    const int place = mode - VN_KEYMODE_SCALE;
-    const int target = VN_glbManip.target;
-    if (target == VN_MANIP_TAG) {
-        static constexpr decltype(&VN_tagScal) commands[] = {VN_tagScal, VN_tagRot, VN_tagTrans};
-        commands[place](VN_mdlPers, 0, nullptr, 0);
-    } else if (target == VN_MANIP_OBJ || target == VN_MANIP_CTR) {
-        static constexpr decltype(&VN_doScal) commands[] = {VN_doScal, VN_doRot, VN_doTrans};
-        commands[place](VN_mdlPers, 0, target == VN_MANIP_CTR, nullptr, 0);
-    }
-    VN_glbManip.inputKind = inputKind;
-}
-
 static VN_Group *transformGroup(VN_TSupraMode mode)
 {
     const VN_Canvas *canvas = VN_activeCanvas;
@@ -112,7 +93,7 @@ static void supraTransform(VN_TSupraMode mode)
         if (left && middle) {
             chooseAxis(0);
             vn_dropTypedAhead();
-            typeTransformation(mode);
+            vn_typeTransformation(mode - VN_KEYMODE_SCALE + 1);
             waitWhile([] { return isDown(gl::LEFTMOUSE) || isDown(gl::MIDDLEMOUSE); });
         } else if (left || middle || isDown(gl::RIGHTMOUSE)) {
             chooseAxis(left ? 0 : middle ? 1 : 2);

@@ -3,6 +3,7 @@
 #include "core/database/chapters.h"
 #include "core/database/scenefile.h"
 #include "core/editors/anim_dialog.h"
+#include "core/editors/db_dialog.h"
 #include "core/editors/fcurve_editor.h"
 #include "core/editors/info_dialog.h"
 #include "core/editors/settings_dialog.h"
@@ -293,7 +294,9 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_commandNeeding<VN_dialogAutoSave>(160, 13, vn_callCommand<VN_menuPreference>),
     vn_command<VN_menuPreference>(160, VN_ENTRY_ANY),
     vn_command<VN_menuSetUp>(215, VN_ENTRY_ANY),
-    vn_commandNeeding<VN_userSetupFileLoadSave>(216, VN_ENTRY_ANY, keyFile),
+    vn_commandNeeding<VN_dbGetFiles>(216, 0, keyFile),
+    vn_commandNeeding<VN_dialogDatabases>(216, 1, keyFile),
+    {216, 2, keyFile, nullptr},
 
     // Lights
     vn_command<VN_createLightDialog>(600, 0),
