@@ -5,7 +5,10 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include <utility>
+
 #include "core/anim/updlist.h"
+#include "core/channel/channel.h"
 #include "core/database/elemdict.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
@@ -187,6 +190,7 @@ void qln_sceneFreeStorage(int dictIndex)
     free(control);
     control = nullptr;
     vn_cusStatPersistentListsFree(dictIndex);
+    vn_chnDispose(std::exchange(qln_sceneTable->channelSetups[dictIndex], nullptr));
 
     if (dictIndex < qln_sceneTable->nbCameras) {
         VN_Camera **camera = &qln_sceneTable->cameras[dictIndex];

@@ -233,6 +233,18 @@ bool vn_chnDescribe(_vn_ChnDrv *driver)
     return readFile(driver, path + ".drv");
 }
 
+void vn_chnReadErrors(_vn_ChnDrv *driver)
+{
+    const std::string path = vn_chnFolder() + "/" + driver->name + ".drv";
+    _vn_ChnDrv known;
+    if (!vn_chnIsFileName(driver->name) || access(path.c_str(), R_OK) != 0 || !readFile(&known, path))
+        return;
+    driver->errors = known.errors;
+    if (known.dofs.size() != driver->dofs.size())
+        vn_printMessage(VN_SEVERITY_WARNING, "Driver '%s' expects %d channels (%d in the scene)",
+                        driver->name.c_str(), int(known.dofs.size()), int(driver->dofs.size()));
+}
+
 // ---- Programs with a dialog. It belongs to the installed effect, and has the values of one driver at a time.
 
 static custom_effect_list_struct *effectOf(const _vn_ChnDrv &driver)

@@ -122,10 +122,21 @@ bool DriverRun::start(int place)
         data = {0, 0, 0, driver.dofs[i].type, driver.dofs[i].on};
     }
 
-    const char *arguments[] = {path.c_str(), "-VN_RUN", nullptr};
+    const std::string port = std::to_string(1125 + place);
+    const std::string folderThere =
+        (driver.remoteDirectory.empty() ? vn_chnFolder() : driver.remoteDirectory) + "/";
+    std::vector<const char *> arguments = {path.c_str(), "-VN_RUN"};
+    if (driver.remote == VN_CHN_OTHER_MACHINE)
+        arguments.insert(arguments.end(),
+                         {"-mode", "LOCAL_SERVER", driver.remoteHost.c_str(), port.c_str(),
+                          "DRIVER_NO_CUS_FILE", "tcp", folderThere.c_str(), driver.name.c_str()});
+    else if (driver.remote == VN_CHN_BROADCAST)
+        arguments.insert(arguments.end(), {"-mode", "LISTEN", driver.remoteHost.c_str(), port.c_str()});
+    arguments.push_back(nullptr);
     const int input = parametersOf(driver), output = open("/dev/null", O_WRONLY | O_CLOEXEC);
-    const bool started = program.process.start(arguments, {{input, STDIN_FILENO}, {output, STDOUT_FILENO}},
-                                               {"VN_CHNL_ARENA_NAME=" + folder->path() + "/arena"});
+    const bool started =
+        program.process.start(arguments.data(), {{input, STDIN_FILENO}, {output, STDOUT_FILENO}},
+                              {"VN_CHNL_ARENA_NAME=" + folder->path() + "/arena"});
     close(input);
     close(output);
     return started ? begins(program) : refuse("Cannot start '%s' driver.", driver.name);

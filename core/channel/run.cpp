@@ -73,7 +73,10 @@ class ChannelRun
         if (!connections.start())
             return false;
         VN_displayStatus("Please wait - starting drivers...");
-        if (!drivers.start(connections.drivers()))
+        const std::vector<int> needed = connections.drivers();
+        for (const int place : needed)
+            vn_chnReadErrors(&setup.drivers[size_t(place)]);
+        if (!drivers.start(needed))
             return false;
         drivers.post(kind == VN_CHN_RUN_LIVE     ? VN_CHN_OP_LIVE
                      : kind == VN_CHN_RUN_RECORD ? VN_CHN_OP_STOP

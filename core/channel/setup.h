@@ -34,6 +34,7 @@ bool vn_chnIsFileName(const std::string &name); // it can't lead out of the fold
 // From its description, or where it has a dialog from the program itself, which is run for that. Name and settings stay.
 // False: the user is told why
 bool vn_chnDescribe(_vn_ChnDrv *driver);
+void vn_chnReadErrors(_vn_ChnDrv *driver); // what its errors mean, if there is a file that says it
 void vn_chnReadDescription(_vn_ChnDrv *driver, FILE *file, bool quoted); // quoted: the texts of errors
 
 // ---- Connections

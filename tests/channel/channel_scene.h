@@ -29,7 +29,7 @@ class ChannelScene : public ItemScene
 
         std::string name = std::filesystem::temp_directory_path() / "channelsXXXXXX";
         folder = mkdtemp(name.data());
-        for (const char *file : {"recorded_motion", "recorded_motion.drv"})
+        for (const char *file : {"mouse", "mouse.drv", "recorded_motion", "recorded_motion.drv"})
             std::filesystem::create_symlink(
                 std::filesystem::absolute(built("3D/channels") / std::filesystem::path(file)), folder / file);
         former = vn_chnFolder();

@@ -100,3 +100,18 @@ TEST_F(ChannelRunTest, KeepsWhatADriverGaveBeforeItFailed)
         VN_fcurveRemoveAllKeys(turn);
     }
 }
+
+// Here there is no screen on which a mouse could be.
+TEST_F(ChannelRunTest, TellsWhyADeviceGivesUp)
+{
+    addInstalled("mouse");
+    ASSERT_TRUE(connect("ball.etrnx = CHN mouse.x"));
+    const char *display = getenv("DISPLAY");
+    const std::string former = display ? display : "";
+    unsetenv("DISPLAY");
+    EXPECT_LT(run(), 3);
+    if (display)
+        setenv("DISPLAY", former.c_str(), 1);
+    EXPECT_NE(std::string::npos, said().find("from mouse driver: It finds no screen")) << said();
+    EXPECT_EQ(nullptr, curve(VN_FCV_MODEL_TRANSLATION_X));
+}
