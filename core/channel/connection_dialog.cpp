@@ -111,19 +111,16 @@ class ConnectionDialog
         showChoices();
         showConnections({});
         VN_dialogDraw(dialog);
-        for (;;) {
-            const VN_Event event = *VN_dialogHandleEvent(dialog);
-            if (event.code == CANCEL)
-                return false;
-            if (event.code == ACCEPT) {
-                scale();
-                return true;
-            }
-            if (event.type == VN_EVENT_DIALOG_NONE || event.code <= 0)
+        int item;
+        while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+            if (item <= 0)
                 continue;
-            handle(event.code, event.type == VN_EVENT_DIALOG_DOUBLE);
+            handle(item, VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE);
             VN_dialDraw(dialog, 0);
         }
+        if (item == ACCEPT)
+            scale();
+        return item == ACCEPT;
     }
 
   private:

@@ -190,16 +190,15 @@ class DriverDialog
     {
         show();
         VN_dialogDraw(dialog);
-        for (;;) {
-            const VN_Event event = *VN_dialogHandleEvent(dialog);
-            if (event.code == ACCEPT || event.code == CANCEL)
-                return event.code == ACCEPT;
-            if (event.type == VN_EVENT_DIALOG_NONE || event.code <= 0)
+        int item;
+        while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+            if (item <= 0)
                 continue;
-            handle(event.code, event.type == VN_EVENT_DIALOG_DOUBLE);
+            handle(item, VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE);
             show();
             VN_dialDraw(dialog, 0);
         }
+        return item == ACCEPT;
     }
 
   private:
