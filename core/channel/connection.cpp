@@ -141,13 +141,6 @@ bool vn_chnUses(const channel_item_strct &connection, vn_ChnRef channel)
     return means(vn_chnTarget(connection), channel) || vn_chnReads(connection, channel);
 }
 
-bool vn_chnReadsParameter(const channel_item_strct &connection, vn_ChnLeaf *parameter)
-{
-    return vn_chnIsParameter(parameter) && anyLeaf(connection.formula.source(), [=](vn_ChnLeaf *leaf) {
-               return vn_chnSameTarget(leaf, parameter);
-           });
-}
-
 channel_item_strct *vn_chnFindTarget(_vn_Chns &setup, vn_ChnLeaf *target)
 {
     const auto found = std::ranges::find_if(

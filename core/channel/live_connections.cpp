@@ -115,13 +115,6 @@ bool LiveConnections::start()
     return true;
 }
 
-bool LiveConnections::readsChannels() const
-{
-    return std::ranges::any_of(connections, [](const Live &live) {
-        return vn_chnReads(*live.connection, {-1, -1});
-    });
-}
-
 bool LiveConnections::drivesObjects() const
 {
     return std::ranges::any_of(connections, [](const Live &live) { return live.parameter != nullptr; });

@@ -17,7 +17,6 @@ class LiveConnections
 
     // False: none can run, or they would make a circle; the user is told. Objects take part when they are selected
     bool start();
-    bool readsChannels() const;       // of a device
     bool drivesObjects() const;       // and so has something to record
     std::vector<int> drivers() const; // places of those that are needed
 

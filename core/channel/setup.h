@@ -51,7 +51,6 @@ vn_ChnLeaf *vn_chnTarget(const channel_item_strct &connection); // null before i
 bool vn_chnSameTarget(vn_ChnLeaf *a, vn_ChnLeaf *b);
 bool vn_chnReads(const channel_item_strct &connection, vn_ChnRef channel); // driver -1: any
 bool vn_chnUses(const channel_item_strct &connection, vn_ChnRef channel);  // reads or drives it
-bool vn_chnReadsParameter(const channel_item_strct &connection, vn_ChnLeaf *parameter);
 channel_item_strct *vn_chnFindTarget(_vn_Chns &setup, vn_ChnLeaf *target); // null: nothing drives it
 
 // Null: its text is wrong, and the user is told
