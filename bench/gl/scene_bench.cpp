@@ -108,6 +108,43 @@ BENCHMARK(drawScene)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 
+// The same as arrays; a million triangles, too
+void drawArrays(benchmark::State &state)
+{
+    openView();
+    texbind(0, static_cast<int>(state.range(1)));
+    const auto arrays = std::make_shared<Arrays>();
+    for (const auto &strip : makeStrips(static_cast<int>(state.range(0)), 20, 50))
+        for (const Corner &c : strip) {
+            const auto number = static_cast<uint32_t>(arrays->vertices.size());
+            arrays->vertices.push_back({{c.place[0], c.place[1], c.place[2]},
+                                        {c.normal[0], c.normal[1], c.normal[2]},
+                                        {c.texture[0], c.texture[1]},
+                                        0});
+            if (&c >= &strip[2])
+                arrays->corners.insert(arrays->corners.end(), {number - 2, number - 1, number});
+        }
+
+    for (auto _ : state) {
+        czclear(0xff302010, Z_FAR);
+        loadmatrix((const float[4][4]){{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, -3, 1}});
+        perspective(400, 1.25f, 1, 10);
+        drawarrays(arrays, ARRAY_LIT);
+        swapbuffers();
+        finish();
+    }
+    state.counters["triangles"] = static_cast<double>(arrays->corners.size() / 3);
+    gexit();
+}
+BENCHMARK(drawArrays)
+    ->Args({10, 1})
+    ->Args({10, 0})
+    ->Args({1, 1})
+    ->Args({23, 0})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
+
 void drawWire(benchmark::State &state)
 {
     openView();

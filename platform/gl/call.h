@@ -65,6 +65,10 @@ inline void append(std::string &call, const std::vector<float> &list)
     for (float value : list)
         append(call, value);
 }
+inline void append(std::string &call, const std::shared_ptr<const Arrays> &arrays)
+{
+    append(call, arrays->corners.size() / 3);
+}
 template <int N, class T>
 void append(std::string &call, const Values<N, T> &list)
 {

@@ -4,6 +4,7 @@
 #include <stdint.h>
 
 #include <exception>
+#include <memory>
 #include <vector>
 
 // Windows, drawing and input, in software: the same calls give the same pixels on every machine, with or
@@ -184,6 +185,27 @@ void v3f(const float *point);
 void v3d(const double *point);
 void n3f(const float *normal); // holds until the next
 void t2f(const float *coordinates);
+
+// ---- Vertex arrays: many triangles in one call ----
+
+struct Arrays {
+    struct Vertex {
+        float place[3], normal[3], texture[2];
+        uint32_t colour;
+    };
+    std::vector<Vertex> vertices;
+    std::vector<uint32_t> corners;     // three vertices for each triangle
+    float min[3] = {1}, max[3] = {-1}; // box round all: what lies beside the view costs nothing. Else unknown
+};
+
+// Each vertex is lit and placed once, by all processors. That happens when pixels are due, in the state of this call: so
+// nobody may change the arrays any more.
+enum : int {
+    ARRAY_LIT,
+    ARRAY_COLOURS,
+    ARRAY_PLAIN
+}; // the colours: of light, of the vertices, the present one
+void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring);
 
 // ---- Lines and filled shapes ----
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "platform/gl/call.h"
 #include "platform/gl/raster.h"
@@ -54,7 +55,8 @@ void lmdef(int kind, int number, int count, const float *properties)
 
     bool understood = false;
     if (kind == DEFMATERIAL) {
-        Material m;
+        auto made = std::make_shared<Material>();
+        Material &m = *made;
         understood = readProperties(properties, count,
                                     {{AMBIENT, 3, m.ambient},
                                      {DIFFUSE, 3, m.diffuse},
@@ -62,7 +64,7 @@ void lmdef(int kind, int number, int count, const float *properties)
                                      {SHININESS, 1, &m.shininess},
                                      {ALPHA, 1, &m.alpha}});
         makeGloss(m);
-        window->materials[number] = m;
+        window->materials[number] = std::move(made);
     } else if (kind == DEFLIGHT) {
         Light l;
         float ambient[3], spot[2] = {l.exponent, l.spread};
@@ -133,14 +135,16 @@ static float dot(const float a[3], const float b[3])
     return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
 }
 
-static void normalize(float v[3])
+static inline void normalize(float v[3])
 {
-    const float length = std::sqrt(dot(v, v));
-    for (int i = 0; length > 0 && i < 3; i++)
-        v[i] /= length;
+    const float length = std::sqrt(dot(v, v)), inverse = length > 0 ? 1 / length : 1;
+    for (int i = 0; i < 3; i++)
+        v[i] *= inverse;
 }
 
 Lighting::Lighting(const Window &window)
+    : fog(window.fog), sphere{window.sphere[0], window.sphere[1]}, fogStart(window.fogStart),
+      fogEnd(window.fogEnd)
 {
     if (!window.rgbDrawn() || !window.viewing)
         return;
@@ -162,8 +166,8 @@ Lighting::Lighting(const Window &window)
     on = model_ != window.models.end();
     if (!on)
         return;
-    static const Material plain;
-    material = material_ == window.materials.end() ? &plain : &material_->second;
+    static const auto plain = std::make_shared<const Material>();
+    material = material_ == window.materials.end() ? plain : material_->second;
     model = model_->second;
     for (int i = 0; i < 3; i++)
         ambient[i] = model.ambient[i] * material->ambient[i];
@@ -251,16 +255,16 @@ void Lighting::colour(const Point &eye, const float given[3], float out[4]) cons
     out[3] = std::clamp(material->alpha, 0.0f, 1.0f) * 255;
 }
 
-void Lighting::textureAndFog(const Window &window, const Point &eye, const float given[3], Vertex &v) const
+void Lighting::textureAndFog(const Point &eye, const float given[3], Vertex &v) const
 {
-    if (window.fog) {
-        const float range = window.fogEnd - window.fogStart;
-        const float left = window.fogEnd + eye.z; // the eye looks along -z
+    if (fog) {
+        const float range = fogEnd - fogStart;
+        const float left = fogEnd + eye.z; // the eye looks along -z
         v.fog = range ? std::clamp(left / range, 0.0f, 1.0f) : left > 0 ? 1.0f : 0.0f;
     }
 
     // A sphere map holds what a mirroring ball shows of its surroundings.
-    if (!window.sphere[0] && !window.sphere[1])
+    if (!sphere[0] && !sphere[1])
         return;
     float normal[3], ray[3] = {eye.x, eye.y, eye.z};
     turn(given, normal);
@@ -270,8 +274,46 @@ void Lighting::textureAndFog(const Window &window, const Point &eye, const float
                                ray[2] - twice * normal[2] + 1};
     const float length = 2 * std::sqrt(dot(mirrored, mirrored));
     for (int i = 0; i < 2; i++)
-        if (window.sphere[i])
+        if (sphere[i])
             v.texture[i] = length > 0 ? mirrored[i] / length + 0.5f : 0.5f;
+}
+
+// ---- All of a vertex ----
+
+VertexStage::VertexStage(const Window &window)
+    : view(window.stack.back()), clip(window.viewing ? view * window.projection : view),
+      textureMatrix(window.textureMatrix), lighting(window), rgb(window.rgbDrawn())
+{
+    const bool textured = rgb && window.texture;
+    movesTexture = textured && std::memcmp(&textureMatrix, &IDENTITY, sizeof IDENTITY) != 0;
+    needsEye = rgb && window.viewing && (window.fog || textured);
+}
+
+Vertex VertexStage::operator()(const GivenVertex &given) const
+{
+    const Point place = {given.x, given.y, given.z, 1};
+    Vertex v = {.at = place * clip,
+                .colour = {},
+                .index = given.state.colour,
+                .texture = {given.state.texture[0], given.state.texture[1]},
+                .fog = 1,
+                .place = {given.x, given.y, given.z}};
+    if (!rgb)
+        return v;
+
+    if (lighting.on && given.state.lit)
+        lighting.colour(place * view, given.state.normal, v.colour);
+    else
+        for (int c = 0; c < 4; c++)
+            v.colour[c] = static_cast<float>(given.state.colour >> c * 8 & 0xff);
+    if (needsEye)
+        lighting.textureAndFog(place * view, given.state.normal, v);
+    if (movesTexture) {
+        const Point at = Point{v.texture[0], v.texture[1], 0, 1} * textureMatrix;
+        v.texture[0] = at.x;
+        v.texture[1] = at.y;
+    }
+    return v;
 }
 
 } // namespace gl

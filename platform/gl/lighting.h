@@ -15,7 +15,7 @@ class Lighting
 
     bool on = false;
     void colour(const Point &eye, const float normal[3], float out[4]) const; // components to 255
-    void textureAndFog(const Window &window, const Point &eye, const float normal[3], Vertex &vertex) const;
+    void textureAndFog(const Point &eye, const float normal[3], Vertex &vertex) const;
 
   private:
     struct Ray {
@@ -29,10 +29,26 @@ class Lighting
 
     float normals[3][3]; // inverse transposed view
     float ambient[3];
-    const Material *material = nullptr;
+    std::shared_ptr<const Material> material;
     LightModel model;
     Ray rays[8];
     int count = 0;
+    bool fog, sphere[2];
+    float fogStart, fogEnd;
+};
+
+// The way of vertices from the caller's coordinates to clip space, as a window has it at one moment
+class VertexStage
+{
+  public:
+    explicit VertexStage(const Window &window);
+    Vertex operator()(const GivenVertex &given) const;
+    Point place(float x, float y, float z) const { return Point{x, y, z, 1} * clip; } // in clip space
+
+  private:
+    Matrix view, clip, textureMatrix;
+    Lighting lighting; // of no use unless the projection stands apart
+    bool rgb, movesTexture, needsEye;
 };
 
 } // namespace gl

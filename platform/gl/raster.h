@@ -4,6 +4,7 @@
 #include <emmintrin.h>
 #endif
 
+#include "platform/gl/lighting.h"
 #include "platform/gl/state.h"
 
 // The pixels of primitives: where they go and how they are written.
@@ -53,6 +54,12 @@ void span(const Target &target, int x, int y, int count, const uint32_t *colours
           int zStep);
 void fill(const Target &target, const Box &box, uint32_t colour, int z);
 
+// Where clip space lies on a window
+struct ClipFrame {
+    Box viewport;
+    int zNear, zFar;
+};
+
 // ---- Triangles that wait to be filled ----
 
 using Four = float __attribute__((vector_size(16)));
@@ -71,10 +78,71 @@ struct Triangle {
     int from, end; // rows of pixels
 };
 
-struct Waiting {
-    std::vector<Corner> corners;
+// Some of them, in the order in which they were drawn
+struct Run {
+    uint32_t nbShared = 0;       // corners with lower numbers are those of all vertex arrays
+    std::vector<Corner> corners; // numbered from there on
     std::vector<Triangle> triangles;
+
+    // Their numbers by the bands of the window that they reach into, band i from bands[i] to bands[i + 1]
+    std::vector<uint32_t> order, bands;
+
+    void clear()
+    {
+        nbShared = 0;
+        corners.clear();
+        triangles.clear();
+    }
+};
+
+// Vertex arrays on their way, with the state of the moment in which they were drawn
+struct ArrayDraw {
+    std::shared_ptr<const Arrays> arrays;
+    VertexStage stage;
+    ClipFrame frame;
+    int colouring;
+    uint32_t colour; // the present one
+    int target;
+};
+
+// Large arrays are filled anew for each picture: nobody needs them cleared first.
+template <class T>
+struct Uncleared : std::allocator<T> {
+    template <class U>
+    struct rebind {
+        using other = Uncleared<U>;
+    };
+    template <class U, class... Args>
+    void construct(U *at, Args &&...args)
+    {
+        if constexpr (sizeof...(Args) > 0)
+            new (at) U(std::forward<Args>(args)...);
+        else
+            new (at) U;
+    }
+};
+
+struct Waiting {
+    std::vector<Run> runs =
+        std::vector<Run>(1); // the first one of single calls; behind those in use wait empty ones
+    size_t nbRuns = 1;
+    std::vector<ArrayDraw> arrays; // behind the runs
+    size_t nbInArrays = 0;         // triangles
+    std::vector<Corner, Uncleared<Corner>> shared;
+    std::vector<uint8_t> codes; // of the shared corners: planes of the view beyond which each lies
     std::vector<Target> targets;
+
+    void addRuns(size_t count)
+    {
+        nbRuns += count;
+        if (runs.size() < nbRuns)
+            runs.resize(nbRuns);
+    }
+
+    const Corner &corner(const Run &run, uint32_t number) const
+    {
+        return number < run.nbShared ? shared[number] : run.corners[number - run.nbShared];
+    }
 };
 
 // ---- Places on the window ----
@@ -89,7 +157,11 @@ struct Spot {
 };
 
 // False: it can't be placed, as it lies behind the eye or far beyond the viewport.
-bool place(const Window &window, const Point &clip, Spot &spot);
+bool place(const ClipFrame &frame, const Point &clip, Spot &spot);
+inline bool place(const Window &window, const Point &clip, Spot &spot)
+{
+    return place({window.viewport, window.zNear, window.zFar}, clip, spot);
+}
 
 // The first row whose centre is not below a height.
 inline int firstRow(int32_t y)
@@ -137,6 +209,11 @@ void drawTriangles(Window &window, const std::vector<Vertex> &corners, const Tri
 void drawStrip(Window &window, const std::vector<Vertex> &corners);
 void drawFan(Window &window, const std::vector<Vertex> &corners); // round the first one
 void drawWaiting(Window &window);                                 // triangles
+void placeArrays(Window &window);                                 // into runs
+int presentTarget(Window &window);                                // number of the target of triangles
+
+// work(i) for all i below count, by all processors
+void shareOut(size_t count, const std::function<void(size_t)> &work);
 
 // Components to 255 into a word. Both ways round and limit alike.
 inline uint32_t pack(Four colour)

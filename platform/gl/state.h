@@ -158,7 +158,7 @@ struct Window {
     float zoomX = 1, zoomY = 1;
     float displace = 0;
 
-    std::map<int, Material> materials;
+    std::map<int, std::shared_ptr<const Material>> materials;
     std::map<int, Light> lights;
     std::map<int, LightModel> models;
     std::map<int, std::shared_ptr<const Texture>> textures;

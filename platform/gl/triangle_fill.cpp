@@ -4,6 +4,7 @@
 #include <cstring>
 #include <system_error>
 #include <thread>
+#include <utility>
 
 #include "platform/gl/raster.h"
 
@@ -77,9 +78,10 @@ struct Plane {
 class Filler
 {
   public:
-    Filler(const Waiting &waiting, const Triangle &triangle)
-        : to(waiting.targets[static_cast<size_t>(triangle.target)]), a(waiting.corners[triangle.corners[0]]),
-          b(waiting.corners[triangle.corners[1]]), c(waiting.corners[triangle.corners[2]])
+    Filler(const Waiting &waiting, const Run &run, const Triangle &triangle)
+        : to(waiting.targets[static_cast<size_t>(triangle.target)]),
+          a(waiting.corner(run, triangle.corners[0])), b(waiting.corner(run, triangle.corners[1])),
+          c(waiting.corner(run, triangle.corners[2]))
     {
         const double x1 = (b.x - a.x) / 256.0, y1 = (b.y - a.y) / 256.0;
         const double x2 = (c.x - a.x) / 256.0, y2 = (c.y - a.y) / 256.0;
@@ -94,22 +96,12 @@ class Filler
         if (to.displace != 0)
             depth.at += to.displace * (std::fabs(dzx) + std::fabs(dzy) + 2);
 
-        const Four xs = {float(y2 * over), float(y1 * over), float(x1 * over), float(x2 * over)};
-        const auto slope = [&xs](Four from, Four first, Four second) {
-            return Plane<Four>{from, (first - from) * xs[0] - (second - from) * xs[1],
-                               (second - from) * xs[2] - (first - from) * xs[3]};
-        };
-        even = !to.rgb || (std::memcmp(&a.colour, &b.colour, sizeof a.colour) == 0 &&
-                           std::memcmp(&a.colour, &c.colour, sizeof a.colour) == 0);
-        if (!even)
-            colours = slope(a.colour, b.colour, c.colour);
-        if (to.texture || to.fog)
-            inverses = slope(a.inverse, b.inverse, c.inverse);
-        flat = to.rgb ? pack(a.colour) : triangle.index;
+        shares = Four{float(y2 * over), float(y1 * over), float(x1 * over), float(x2 * over)};
+        index = triangle.index;
         simple = to.simple();
     }
 
-    void rows(int from, int end) const
+    void rows(int from, int end)
     {
         const int middle = std::clamp(firstRow(b.y), from, end);
         const bool longLeft = area > 0; // the middle corner lies to the right of the long edge
@@ -134,11 +126,26 @@ class Filler
   private:
     static constexpr int PART = 128;
 
-    void shade(int x, int y, int count) const
+    // Once a pixel is seen: half of a scene's triangles lie behind others.
+    void findColours()
+    {
+        const auto slope = [this](Four from, Four first, Four second) {
+            return Plane<Four>{from, (first - from) * shares[0] - (second - from) * shares[1],
+                               (second - from) * shares[2] - (first - from) * shares[3]};
+        };
+        even = !to.rgb || (std::memcmp(&a.colour, &b.colour, sizeof a.colour) == 0 &&
+                           std::memcmp(&a.colour, &c.colour, sizeof a.colour) == 0);
+        if (!even)
+            colours = slope(a.colour, b.colour, c.colour);
+        if (to.texture || to.fog)
+            inverses = slope(a.inverse, b.inverse, c.inverse);
+        flat = to.rgb ? pack(a.colour) : index;
+        hasColours = true;
+    }
+
+    void shade(int x, int y, int count)
     {
         const double dx = x + 0.5 - a.x / 256.0, dy = y + 0.5 - a.y / 256.0;
-
-        const Colours colour(*this, dx, dy);
         const double z0 = to.depth ? depth.value(dx, dy) : 0;
         const auto zAt = [&](int i) {
             return static_cast<int32_t>(std::clamp(z0 + depth.dx * i, 0.0, double(Z_FAR)));
@@ -147,7 +154,16 @@ class Filler
             const size_t at = static_cast<size_t>(y) * to.stride + x;
             int32_t *there = to.depth + at;
             uint32_t *pixels = to.pixels[0] + at;
-            for (int i = 0; i < count; i++) {
+            int first = 0;
+            while (first < count && zAt(first) > there[first])
+                first++;
+            if (first == count)
+                return;
+
+            if (!hasColours)
+                findColours();
+            const Colours colour(*this, dx, dy);
+            for (int i = first; i < count; i++) {
                 const int32_t z = zAt(i);
                 if (z <= there[i]) {
                     there[i] = z;
@@ -157,6 +173,9 @@ class Filler
             return;
         }
 
+        if (!hasColours)
+            findColours();
+        const Colours colour(*this, dx, dy);
         int32_t z[PART];
         uint32_t row[PART];
         for (int i = 0; i < count; i++) {
@@ -271,66 +290,103 @@ class Filler
     double area;
     Plane<double> depth;
     Plane<Four> colours, inverses;
-    bool even, simple;
-    uint32_t flat;
+    Four shares; // of the corners' differences in a step to the right and in one up
+    bool even, simple, hasColours = false;
+    uint32_t flat, index;
 };
 
 } // namespace
 
-static constexpr int BAND = 32;                   // rows
-using Bands = std::vector<std::vector<uint32_t>>; // the triangles of each, in their order
-
-static void fillBands(const Waiting &waiting, const Bands &bands, std::atomic<size_t> &next)
+void shareOut(size_t count, const std::function<void(size_t)> &work)
 {
-    for (size_t band = next++; band < bands.size(); band = next++) {
-        const int bottom = static_cast<int>(band) * BAND;
-        for (uint32_t number : bands[band]) {
-            const Triangle &triangle = waiting.triangles[number];
-            Filler(waiting, triangle)
-                .rows(std::max(triangle.from, bottom), std::min(triangle.end, bottom + BAND));
-        }
-    }
-}
-
-static void fillTogether(const Waiting &waiting, int height)
-{
-    Bands bands(static_cast<size_t>(height + BAND - 1) / BAND);
-    for (uint32_t i = 0; i < waiting.triangles.size(); i++) {
-        const Triangle &triangle = waiting.triangles[i];
-        for (int band = triangle.from / BAND; band <= (triangle.end - 1) / BAND; band++)
-            bands[static_cast<size_t>(band)].push_back(i);
-    }
-
     std::atomic<size_t> next = 0;
+    const auto take = [&] {
+        for (size_t i = next++; i < count; i = next++)
+            work(i);
+    };
     std::vector<std::jthread> helpers;
     try {
-        for (unsigned i = 1; i < std::min(std::thread::hardware_concurrency(), 16u); i++)
-            helpers.emplace_back([&] { fillBands(waiting, bands, next); });
+        for (size_t i = 1; i < std::min<size_t>({count, std::thread::hardware_concurrency(), 16}); i++)
+            helpers.emplace_back(take);
     } catch (const std::system_error &) {
         // No more threads to be had: those that run, and this one, do it all.
     }
-    fillBands(waiting, bands, next);
+    take();
+}
+
+static constexpr int BAND = 32; // rows
+
+// A counting sort: they keep their order in each band.
+static void sortIntoBands(Run &run, size_t count)
+{
+    run.bands.assign(count + 1, 0);
+    const auto eachBand = [&run](const auto &take) {
+        for (uint32_t i = 0; i < run.triangles.size(); i++)
+            for (int band = run.triangles[i].from / BAND; band <= (run.triangles[i].end - 1) / BAND; band++)
+                take(i, run.bands[static_cast<size_t>(band)]);
+    };
+    eachBand([](uint32_t, uint32_t &number) { number++; });
+    uint32_t total = 0;
+    for (uint32_t &band : run.bands)
+        total += std::exchange(band, total);
+    run.order.resize(total);
+    eachBand([&run](uint32_t i, uint32_t &next) { run.order[next++] = i; });
+
+    // Each start has moved on to the next one.
+    std::copy_backward(run.bands.begin(), run.bands.end() - 1, run.bands.end());
+    run.bands[0] = 0;
+}
+
+static void fillTogether(Waiting &waiting, int height)
+{
+    const size_t count = static_cast<size_t>(height + BAND - 1) / BAND;
+    shareOut(waiting.nbRuns, [&](size_t i) { sortIntoBands(waiting.runs[i], count); });
+    shareOut(count, [&](size_t band) {
+        const int bottom = static_cast<int>(band) * BAND;
+        for (size_t i = 0; i < waiting.nbRuns; i++) {
+            const Run &run = waiting.runs[i];
+            for (uint32_t k = run.bands[band]; k < run.bands[band + 1]; k++) {
+                const Triangle &triangle = run.triangles[run.order[k]];
+                Filler(waiting, run, triangle)
+                    .rows(std::max(triangle.from, bottom), std::min(triangle.end, bottom + BAND));
+            }
+        }
+    });
+}
+
+static bool isWorthSharing(const Waiting &waiting)
+{
+    // Little work is done sooner than a thread starts. What is only picked may lie outside the window.
+    constexpr int64_t ENOUGH = 1 << 14;
+    int64_t work = 0;
+    for (size_t i = 0; i < waiting.nbRuns; i++)
+        for (const Triangle &triangle : waiting.runs[i].triangles)
+            if ((work += triangle.end - triangle.from + 8) >= ENOUGH)
+                return !waiting.targets.front().hit;
+    return false;
 }
 
 void drawWaiting(Window &window)
 {
+    placeArrays(window);
     Waiting &waiting = *window.waiting;
-    if (waiting.triangles.empty())
+    if (waiting.targets.empty())
         return;
 
-    // Little work is done sooner than a thread starts. What is only picked may lie outside the window.
-    constexpr int64_t WORTH_SHARING = 1 << 14;
-    int64_t work = 0;
-    for (const Triangle &triangle : waiting.triangles)
-        work += triangle.end - triangle.from + 8;
-    if (work < WORTH_SHARING || waiting.targets.front().hit)
-        for (const Triangle &triangle : waiting.triangles)
-            Filler(waiting, triangle).rows(triangle.from, triangle.end);
-    else
+    if (isWorthSharing(waiting))
         fillTogether(waiting, window.height);
+    else
+        for (size_t i = 0; i < waiting.nbRuns; i++)
+            for (const Triangle &triangle : waiting.runs[i].triangles)
+                Filler(waiting, waiting.runs[i], triangle).rows(triangle.from, triangle.end);
 
-    waiting.corners.clear();
-    waiting.triangles.clear();
+    // The next picture likely needs as much room.
+    waiting.runs.resize(waiting.nbRuns);
+    for (Run &run : waiting.runs)
+        run.clear();
+    waiting.nbRuns = 1;
+    waiting.shared.clear();
+    waiting.codes.clear();
     waiting.targets.clear();
     window.stale = true;
     screen().changed = true;

@@ -1,12 +1,13 @@
 #include <algorithm>
 
+#include "platform/gl/call.h"
 #include "platform/gl/raster.h"
 
 // Triangles on their way from clip space to the queue: cut where they leave the view, placed on the window.
 namespace gl
 {
 
-static int presentTarget(Window &window)
+int presentTarget(Window &window)
 {
     std::vector<Target> &targets = window.waiting->targets;
     if (window.stale || targets.empty()) {
@@ -30,64 +31,60 @@ static int presentTarget(Window &window)
 namespace
 {
 
-// Puts the triangles between some vertices into the queue. Each vertex is placed once.
+uint8_t outcode(const Point &at)
+{
+    uint8_t outside = 0;
+    for (int plane = 0; plane < CUTS; plane++)
+        outside |= static_cast<uint8_t>(!(cutDistance(at, plane) >= 0) << plane);
+    return outside;
+}
+
+// Can't be placed, though it lies in the view
+constexpr uint8_t NOWHERE = 1 << CUTS;
+
+bool placeCorner(const ClipFrame &frame, const Vertex &v, Corner &corner)
+{
+    Spot spot;
+    if (!place(frame, v.at, spot))
+        return false;
+    const float inverse = 1 / v.at.w;
+    corner = {spot.x, spot.y, spot.z, Four{v.colour[0], v.colour[1], v.colour[2], v.colour[3]},
+              Four{v.texture[0] * inverse, v.texture[1] * inverse, inverse, v.fog * inverse}};
+    return true;
+}
+
+// Puts triangles into a run.
 class Collector
 {
   public:
-    Collector(Window &w, const std::vector<Vertex> &v)
-        : window(w), waiting(*w.waiting), vertices(v), target(presentTarget(w)), outside(v.size()),
-          placed(v.size())
+    Collector(const Waiting &all, Run &into, const ClipFrame &place, int number)
+        : waiting(all), run(into), frame(place), target(number),
+          box(all.targets[static_cast<size_t>(number)].box)
     {
-        for (size_t i = 0; i < v.size(); i++) {
-            for (int plane = 0; plane < CUTS; plane++)
-                outside[i] |= static_cast<uint8_t>(!(cutDistance(v[i].at, plane) >= 0) << plane);
-            if (!outside[i])
-                placed[i] = placeCorner(v[i]);
-        }
     }
 
-    void triangle(size_t i, size_t j, size_t k)
-    {
-        if (outside[i] & outside[j] & outside[k])
-            return;
-        if (outside[i] | outside[j] | outside[k])
-            cut(vertices[i], vertices[j], vertices[k]);
-        else
-            collect(placed[i], placed[j], placed[k], vertices[k].index);
-    }
-
-  private:
-    static constexpr uint32_t NOWHERE = ~0u;
-
-    uint32_t placeCorner(const Vertex &v)
-    {
-        Spot spot;
-        if (!place(window, v.at, spot))
-            return NOWHERE;
-        const float inverse = 1 / v.at.w;
-        waiting.corners.push_back(
-            {spot.x, spot.y, spot.z, Four{v.colour[0], v.colour[1], v.colour[2], v.colour[3]},
-             Four{v.texture[0] * inverse, v.texture[1] * inverse, inverse, v.fog * inverse}});
-        return static_cast<uint32_t>(waiting.corners.size() - 1);
-    }
+    uint32_t nextCorner() const { return run.nbShared + static_cast<uint32_t>(run.corners.size()); }
 
     void collect(uint32_t a, uint32_t b, uint32_t c, uint32_t index)
     {
-        if (a == NOWHERE || b == NOWHERE || c == NOWHERE)
-            return;
-        const auto height = [this](uint32_t corner) { return waiting.corners[corner].y; };
-        if (height(b) < height(a))
-            std::swap(a, b);
-        if (height(c) < height(b))
-            std::swap(b, c);
-        if (height(b) < height(a))
-            std::swap(a, b);
+        const Corner *low = &waiting.corner(run, a), *middle = &waiting.corner(run, b),
+                     *high = &waiting.corner(run, c);
+        const auto sort = [](uint32_t &i, uint32_t &k, const Corner *&first, const Corner *&second) {
+            if (second->y >= first->y)
+                return;
+            std::swap(i, k);
+            std::swap(first, second);
+        };
+        sort(a, b, low, middle);
+        sort(b, c, middle, high);
+        sort(a, b, low, middle);
 
-        const Box &box = waiting.targets.back().box;
-        const int from = std::max(firstRow(height(a)), box.bottom),
-                  end = std::min(firstRow(height(c)), box.top + 1);
-        if (from < end && !box.empty())
-            waiting.triangles.push_back({{a, b, c}, index, target, from, end});
+        // What lies between the centres of pixels has none.
+        const int from = std::max(firstRow(low->y), box.bottom),
+                  end = std::min(firstRow(high->y), box.top + 1);
+        const auto [left, right] = std::minmax({low->x, middle->x, high->x});
+        if (from < end && !box.empty() && firstRow(left) < firstRow(right))
+            run.triangles.push_back({{a, b, c}, index, target, from, end});
     }
 
     // Each cut runs from the inner to the outer corner, so that two triangles that share an edge cut it at the
@@ -116,22 +113,66 @@ class Collector
                 return;
         }
 
+        const uint32_t first = nextCorner();
         uint32_t places[3 + CUTS];
-        for (int i = 0; i < count; i++)
-            places[i] = placeCorner(corners[now][i]);
+        for (int i = 0; i < count; i++) {
+            places[i] = nextCorner();
+            if (Corner corner; placeCorner(frame, corners[now][i], corner))
+                run.corners.push_back(corner);
+            else
+                places[i] = ~0u;
+        }
         for (int i = 2; i < count; i++)
-            collect(places[0], places[i - 1], places[i], c.index);
+            if (places[0] == first && places[i - 1] != ~0u && places[i] != ~0u)
+                collect(first, places[i - 1], places[i], c.index);
     }
 
-    Window &window;
-    Waiting &waiting;
-    const std::vector<Vertex> &vertices;
+  private:
+    const Waiting &waiting;
+    Run &run;
+    const ClipFrame frame;
     const int target;
-    std::vector<uint8_t> outside;
-    std::vector<uint32_t> placed;
+    const Box box;
 };
 
 } // namespace
+
+// ---- From single calls
+
+static void queue(Window &window, const std::vector<Vertex> &vertices, const Triples &triples)
+{
+    placeArrays(window);
+    Waiting &waiting = *window.waiting;
+    if (waiting.runs[waiting.nbRuns - 1].nbShared)
+        waiting.addRuns(1);
+    Run &run = waiting.runs[waiting.nbRuns - 1];
+    const ClipFrame frame = {window.viewport, window.zNear, window.zFar};
+    const int target = presentTarget(window);
+    Collector collector(waiting, run, frame, target);
+
+    std::vector<uint8_t> codes(vertices.size());
+    std::vector<uint32_t> places(vertices.size());
+    for (size_t i = 0; i < vertices.size(); i++) {
+        codes[i] = outcode(vertices[i].at);
+        places[i] = collector.nextCorner();
+        if (codes[i])
+            continue;
+        if (Corner corner; placeCorner(frame, vertices[i], corner))
+            run.corners.push_back(corner);
+        else
+            codes[i] = NOWHERE;
+    }
+
+    for (const auto &[i, j, k] : triples) {
+        const int some = codes[i] | codes[j] | codes[k];
+        if (codes[i] & codes[j] & codes[k] || some & NOWHERE)
+            continue;
+        if (some)
+            collector.cut(vertices[i], vertices[j], vertices[k]);
+        else
+            collector.collect(places[i], places[j], places[k], vertices[k].index);
+    }
+}
 
 void drawTriangles(Window &window, const std::vector<Vertex> &corners, const Triples &triples)
 {
@@ -145,11 +186,9 @@ void drawTriangles(Window &window, const std::vector<Vertex> &corners, const Tri
             return;
     }
 
-    Collector collector(window, corners);
-    for (const auto &[i, j, k] : triples)
-        collector.triangle(i, j, k);
+    queue(window, corners, triples);
     constexpr size_t ENOUGH = 1 << 18;
-    if (picking.buffer || window.waiting->triangles.size() >= ENOUGH)
+    if (picking.buffer || window.waiting->runs[window.waiting->nbRuns - 1].triangles.size() >= ENOUGH)
         drawWaiting(window);
 }
 
@@ -167,6 +206,156 @@ void drawFan(Window &window, const std::vector<Vertex> &corners)
     for (size_t i = 2; i < corners.size(); i++)
         triples.push_back({0, i - 1, i});
     drawTriangles(window, corners, triples);
+}
+
+// ---- From vertex arrays
+
+static GivenVertex given(const Arrays::Vertex &vertex, int colouring, uint32_t colour)
+{
+    GivenVertex out = {vertex.place[0], vertex.place[1], vertex.place[2], {}};
+    std::copy_n(vertex.normal, 3, out.state.normal);
+    std::copy_n(vertex.texture, 2, out.state.texture);
+    out.state.colour = colouring == ARRAY_COLOURS ? vertex.colour : colour;
+    out.state.lit = colouring == ARRAY_LIT;
+    return out;
+}
+
+// A part of an array, as much as one processor takes at a time
+namespace
+{
+struct Part {
+    const ArrayDraw *draw;
+    size_t first, from, end; // first: number of the array's first corner among the shared ones
+};
+} // namespace
+
+static std::vector<Part> partsOf(const std::vector<ArrayDraw> &draws, size_t first, bool triangles)
+{
+    constexpr size_t SIZE = 1 << 12;
+    std::vector<Part> parts;
+    for (const ArrayDraw &draw : draws) {
+        const Arrays &arrays = *draw.arrays;
+        const size_t count = triangles ? arrays.corners.size() / 3 : arrays.vertices.size();
+        for (size_t from = 0; from < count; from += SIZE)
+            parts.push_back({&draw, first, from, std::min(from + SIZE, count)});
+        first += arrays.vertices.size();
+    }
+    return parts;
+}
+
+static void placeVertices(const Part &part, Waiting &waiting)
+{
+    const ArrayDraw &draw = *part.draw;
+    for (size_t i = part.from; i < part.end; i++) {
+        const Vertex vertex = draw.stage(given(draw.arrays->vertices[i], draw.colouring, draw.colour));
+        uint8_t &code = waiting.codes[part.first + i];
+        code = outcode(vertex.at);
+        if (!code && !placeCorner(draw.frame, vertex, waiting.shared[part.first + i]))
+            code = NOWHERE;
+    }
+}
+
+static void collectTriangles(const Part &part, const Waiting &waiting, Run &run)
+{
+    const ArrayDraw &draw = *part.draw;
+    Collector collector(waiting, run, draw.frame, draw.target);
+    const uint8_t *own = waiting.codes.data() + part.first;
+    const auto base = static_cast<uint32_t>(part.first);
+    for (size_t i = part.from; i < part.end; i++) {
+        const uint32_t *corners = &draw.arrays->corners[3 * i];
+        const int a = own[corners[0]], b = own[corners[1]], c = own[corners[2]], some = a | b | c;
+        if (a & b & c || some & NOWHERE)
+            continue;
+        if (!some) {
+            collector.collect(base + corners[0], base + corners[1], base + corners[2], 0);
+            continue;
+        }
+        const auto vertex = [&](uint32_t number) {
+            return draw.stage(given(draw.arrays->vertices[number], draw.colouring, draw.colour));
+        };
+        collector.cut(vertex(corners[0]), vertex(corners[1]), vertex(corners[2]));
+    }
+}
+
+void placeArrays(Window &window)
+{
+    Waiting &waiting = *window.waiting;
+    if (waiting.arrays.empty())
+        return;
+
+    const size_t first = waiting.shared.size();
+    size_t end = first;
+    for (const ArrayDraw &draw : waiting.arrays)
+        end += draw.arrays->vertices.size();
+    waiting.shared.resize(end);
+    waiting.codes.resize(end);
+    const std::vector<Part> vertices = partsOf(waiting.arrays, first, false),
+                            triangles = partsOf(waiting.arrays, first, true);
+    shareOut(vertices.size(), [&](size_t i) { placeVertices(vertices[i], waiting); });
+
+    const size_t firstRun = waiting.nbRuns;
+    waiting.addRuns(triangles.size());
+    shareOut(triangles.size(), [&](size_t i) {
+        Run &run = waiting.runs[firstRun + i];
+        run.nbShared = static_cast<uint32_t>(end);
+        collectTriangles(triangles[i], waiting, run);
+    });
+    waiting.arrays.clear();
+    waiting.nbInArrays = 0;
+}
+
+// All corners of the box lie beyond one side of the viewport.
+static bool isOutside(const Arrays &arrays, const VertexStage &stage)
+{
+    if (arrays.min[0] > arrays.max[0])
+        return false;
+    int all = ~0;
+    for (int i = 0; i < 8; i++) {
+        const Point p =
+            stage.place((i & 1 ? arrays.max : arrays.min)[0], (i & 2 ? arrays.max : arrays.min)[1],
+                        (i & 4 ? arrays.max : arrays.min)[2]);
+        all &= (p.x < -p.w) | (p.x > p.w) << 1 | (p.y < -p.w) << 2 | (p.y > p.w) << 3 | (p.z < -p.w) << 4 |
+               (p.z > p.w) << 5;
+    }
+    return all;
+}
+
+void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
+{
+    if (!arrays || recorded<drawarrays>(__func__, arrays, colouring))
+        return;
+    const Held window;
+    if (!window || arrays->corners.size() < 3)
+        return;
+
+    const VertexStage stage(*window);
+    const Box &clip = window->clip, &viewport = window->viewport;
+    const bool isClipped = viewport.holds(clip.left, clip.bottom) && viewport.holds(clip.right, clip.top);
+    if (isClipped && isOutside(*arrays, stage))
+        return;
+
+    const uint32_t colour = window->colour();
+    if (thread().picking.buffer || !window->rgbDrawn()) {
+        std::vector<Vertex> vertices;
+        Triples triples;
+        for (const Arrays::Vertex &vertex : arrays->vertices)
+            vertices.push_back(stage(given(vertex, window->rgbDrawn() ? colouring : +ARRAY_PLAIN, colour)));
+        for (size_t i = 2; i < arrays->corners.size(); i += 3)
+            triples.push_back({arrays->corners[i - 2], arrays->corners[i - 1], arrays->corners[i]});
+        return drawTriangles(*window, vertices, triples);
+    }
+
+    Waiting &waiting = *window->waiting;
+    waiting.arrays.push_back({arrays,
+                              stage,
+                              {window->viewport, window->zNear, window->zFar},
+                              colouring,
+                              colour,
+                              presentTarget(*window)});
+    waiting.nbInArrays += arrays->corners.size() / 3;
+    constexpr size_t ENOUGH = 1 << 20;
+    if (waiting.nbInArrays >= ENOUGH)
+        drawWaiting(*window);
 }
 
 } // namespace gl

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cstring>
 
 #include "platform/gl/call.h"
 #include "platform/gl/lighting.h"
@@ -11,49 +10,11 @@ namespace gl
 
 // ---- From the caller's coordinates to clip space ----
 
-static void settle(Window &window, const GivenVertex *from, size_t count, std::vector<Vertex> &to)
-{
-    const Matrix &view = window.stack.back();
-    const Matrix clip = window.viewing ? view * window.projection : view;
-    const bool rgb = window.rgbDrawn();
-    const Lighting lighting(window); // of no use unless the projection stands apart
-    const bool textured = rgb && window.texture;
-    const bool moved = textured && std::memcmp(&window.textureMatrix, &IDENTITY, sizeof IDENTITY) != 0;
-    const bool needsEye = rgb && window.viewing && (window.fog || textured);
-
-    for (size_t i = 0; i < count; i++) {
-        const GivenVertex &given = from[i];
-        const Point place = {given.x, given.y, given.z, 1};
-        Vertex &v = to.emplace_back();
-        v.at = place * clip;
-        v.index = given.state.colour;
-        v.texture[0] = given.state.texture[0];
-        v.texture[1] = given.state.texture[1];
-        v.fog = 1;
-        v.place[0] = given.x;
-        v.place[1] = given.y;
-        v.place[2] = given.z;
-        if (!rgb)
-            continue;
-
-        if (lighting.on && given.state.lit)
-            lighting.colour(place * view, given.state.normal, v.colour);
-        else
-            for (int c = 0; c < 4; c++)
-                v.colour[c] = static_cast<float>(given.state.colour >> c * 8 & 0xff);
-        if (needsEye)
-            lighting.textureAndFog(window, place * view, given.state.normal, v);
-        if (moved) {
-            const Point at = Point{v.texture[0], v.texture[1], 0, 1} * window.textureMatrix;
-            v.texture[0] = at.x;
-            v.texture[1] = at.y;
-        }
-    }
-}
-
 void settleShape(Window &window, Shape &shape)
 {
-    settle(window, shape.given.data(), shape.given.size(), shape.vertices);
+    const VertexStage stage(window);
+    for (const GivenVertex &given : shape.given)
+        shape.vertices.push_back(stage(given));
     shape.given.clear();
 }
 
@@ -61,9 +22,7 @@ Vertex settleVertex(Window &window, float x, float y, float z)
 {
     GivenVertex given = {x, y, z, window.next};
     given.state.colour = window.colour();
-    std::vector<Vertex> one;
-    settle(window, &given, 1, one);
-    return one[0];
+    return VertexStage(window)(given);
 }
 
 // ---- Begin and end ----

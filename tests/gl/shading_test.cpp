@@ -272,3 +272,55 @@ TEST_F(Shading, ManyTrianglesGiveThePictureOfFew)
     };
     EXPECT_TRUE(draw(0) == draw(10));
 }
+
+// Triangles of all sizes, many through the near plane or over the border, between single calls
+TEST_F(Shading, VertexArraysGiveThePictureOfSingleCalls)
+{
+    uint32_t seed = 1;
+    const auto random = [&seed] {
+        seed = seed * 1664525 + 1013904223;
+        return float(seed >> 8) / float(1 << 23) - 1;
+    };
+    const auto arrays = std::make_shared<Arrays>();
+    for (uint32_t i = 0; i < 9000; i++) {
+        const float size = i % 50 ? 0.1f : 3;
+        const float x = i % 3 ? arrays->vertices[i - i % 3].place[0] : 2 * random(),
+                    y = i % 3 ? arrays->vertices[i - i % 3].place[1] : 2 * random();
+        arrays->vertices.push_back({{x + size * random(), y + size * random(), -1.5f + random()},
+                                    {random(), random(), random()},
+                                    {random(), random()},
+                                    0xff000000 | seed >> 8});
+        arrays->corners.push_back(i);
+    }
+
+    const auto picture = [&](int colouring, bool single) {
+        SetUp();
+        perspective(900, 1, 1, 10);
+        zbuffer(1);
+        czclear(BLACK, Z_FAR);
+        normal(0, 0, 1);
+        square();
+        cpack(GREEN);
+        if (!single)
+            drawarrays(arrays, colouring);
+        for (size_t i = 0; single && i < arrays->corners.size(); i += 3) {
+            bgntmesh();
+            for (size_t k = i; k < i + 3; k++) {
+                const Arrays::Vertex &vertex = arrays->vertices[arrays->corners[k]];
+                if (colouring == ARRAY_COLOURS)
+                    cpack(vertex.colour);
+                if (colouring == ARRAY_LIT)
+                    n3f(vertex.normal);
+                v3f(vertex.place);
+            }
+            endtmesh();
+        }
+        const float other[] = {DIFFUSE, 0, 0, 1, LMNULL}; // too late for what was drawn
+        lmdef(DEFMATERIAL, 1, 5, other);
+        normal(0, 0, 1);
+        square();
+        return values();
+    };
+    for (const int colouring : {+ARRAY_LIT, +ARRAY_COLOURS, +ARRAY_PLAIN})
+        EXPECT_EQ(picture(colouring, true), picture(colouring, false)) << colouring;
+}
