@@ -7,6 +7,8 @@
 #include "core/anim/updlist.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/face.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/trim/composite.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
@@ -155,7 +157,7 @@ void vn_Digest::addSpline(const VN_Spline &spline)
     add(spline.step);
     add(spline.nbKey);
     for (int i = 0; i < spline.nbKey; ++i)
-        add(&spline.keys[i].inHandle, 3 * sizeof(VN_Vector));
+        add(&spline.keys[i].inHandle, offsetof(VN_SplineKey, flags)); // with the kind of its segment
 }
 
 void vn_Digest::addDirection(const VN_NurbsDir &dir)
@@ -183,6 +185,50 @@ void vn_Digest::addSurface(const VN_NurbsSrf &srf)
     addDirection(srf.vDir);
     for (int i = 0; i < srf.noPoints; ++i)
         add(&srf.points[i].x, 4 * sizeof(double));
+}
+
+void vn_Digest::addTrimmed(const VN_NurbsSrf &srf)
+{
+    addSurface(srf);
+    for (const int setting : {srf.uStartCap, srf.uEndCap, srf.vStartCap, srf.vEndCap, srf.approxMethod,
+                              srf.approxMinSubdiv, srf.approxMaxSubdiv, srf.approxUseSubdiv})
+        add(setting);
+    for (const float setting :
+         {srf.approxSpatialLength, srf.approxCurvatureDistance, srf.approxCurvatureAngle})
+        add(setting);
+    for (int i = 0; i < srf.noTrims; ++i) {
+        add(int(srf.trims[i]->boundary));
+        for (int k = 0; k < srf.trims[i]->count; ++k)
+            addNurbs(*srf.trims[i]->curves[k]);
+    }
+}
+
+void vn_Digest::addPatch(const VN_Patch &patch)
+{
+    for (const int setting :
+         {int(patch.uType), int(patch.vType), patch.uNbPoints, patch.vNbPoints, int(patch.uClosed),
+          int(patch.vClosed), patch.uStep, patch.vStep, int(patch.capUStart), int(patch.capUEnd),
+          int(patch.capVStart), int(patch.capVEnd), int(patch.approxMin), int(patch.approxMax),
+          int(patch.approxMinMax), int(patch.approxMethod)})
+        add(setting);
+    for (const float setting :
+         {patch.uTension, patch.vTension, patch.approxLength, patch.approxDistance, patch.approxAngle})
+        add(setting);
+    add(patch.uBasis, sizeof patch.uBasis);
+    add(patch.vBasisT, sizeof patch.vBasisT);
+    add(patch.points, size_t(patch.uNbPoints) * size_t(patch.vNbPoints) * sizeof(VN_Hvector));
+}
+
+void vn_Digest::addFace(const VN_Face &face)
+{
+    add(int(face.isSpline));
+    add(face.nbHoles);
+    addSpline(face.contour);
+    for (int i = 0; i < face.nbHoles; ++i)
+        if (face.isSpline)
+            addSpline(face.holes[i]);
+        else
+            addNurbs(face.nurbsCurves[i]);
 }
 
 void vn_Digest::addCurve(const __VN_Model *curve)

@@ -8,6 +8,7 @@
 #include "core/geometry/spline.h"
 
 enum VN_ModelType : int32_t;
+struct VN_Patch;
 struct VN_UpdNode;
 struct __VN_Model;
 
@@ -63,6 +64,9 @@ class vn_Digest
     void addCurve(const __VN_Model *curve); // its shape, holes included, and its place in the world
     void addNurbs(const __VN_NurbsCrv &curve);
     void addSurface(const VN_NurbsSrf &srf); // without what is drawn on it
+    void addTrimmed(const VN_NurbsSrf &srf); // with its trims and its precision
+    void addPatch(const VN_Patch &patch);
+    void addFace(const VN_Face &face);
     template <class Number>
     void add(Number number)
     {

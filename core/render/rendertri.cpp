@@ -8,7 +8,9 @@
 #include <unordered_map>
 #include <utility>
 
+#include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/geometry/triangles.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
@@ -88,60 +90,73 @@ void vn_freeRenderArrays(__VN_Model *model)
     model->renSource = 0;
 }
 
-// ---- Meshes that stay what they are
+// ---- Models that stay what they are
 
-namespace
+static void addTextures(vn_Digest *digest, const __VN_LclMap *texture, int count)
 {
-// All that render arrays are made from, in one number
-class Source
+    digest->add(count);
+    for (; texture; texture = texture->next) {
+        digest->add(texture);
+        digest->add(int(texture->method));
+        for (const VN_Vector *part : {&texture->rot, &texture->trans, &texture->scal})
+            digest->add(part, sizeof *part);
+    }
+}
+
+// Metaballs tell their system when they change, which drops what was made of it.
+static void addShape(vn_Digest *digest, void *shape, VN_ModelType type)
 {
-  public:
-    template <class... Values>
-    void add(const Values &...values)
-    {
-        (mix(values), ...);
+    switch (type) {
+    case VN_MODELTYPE_MESH:
+        digest->add(vn_meshState(static_cast<VN_Mesh *>(shape)));
+        return digest->add(static_cast<VN_Mesh *>(shape)->flags);
+    case VN_MODELTYPE_PATCH:
+        return digest->addPatch(*static_cast<VN_Patch *>(shape));
+    case VN_MODELTYPE_FACE:
+        return digest->addFace(*static_cast<VN_Face *>(shape));
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return digest->addTrimmed(*static_cast<VN_NurbsSrf *>(shape));
+    case VN_MODELTYPE_META_SYSTEM:
+        return digest->add(static_cast<VN_MetaSystem *>(shape)->fineStep);
+    default:
+        return;
     }
+}
 
-    void addTextures(const __VN_LclMap *texture, int count)
-    {
-        add(count);
-        for (; texture; texture = texture->next)
-            add(texture, texture->method, texture->rot.x, texture->rot.y, texture->rot.z, texture->trans.x,
-                texture->trans.y, texture->trans.z, texture->scal.x, texture->scal.y, texture->scal.z);
-    }
-
-    uint64_t number() const { return sum | 1; }
-
-  private:
-    template <class Value>
-    void mix(const Value &value)
-    {
-        uint64_t bits = 0;
-        memcpy(&bits, &value, sizeof value);
-        sum = (sum ^ bits) * 0x9E3779B97F4A7C15;
-        sum ^= sum >> 32;
-    }
-
-    uint64_t sum = 0;
-};
-} // namespace
-
-// 0: of another kind of geometry nobody knows whether it changed
-static uint64_t sourceOf(const __VN_Model *model)
+uint64_t vn_shapeState(const __VN_Model *model)
 {
-    if (model->type != VN_MODELTYPE_MESH || !model->definition || model->bboxDisp)
+    if (!model->definition)
         return 0;
 
-    auto *mesh = static_cast<VN_Mesh *>(model->definition);
-    Source source;
-    source.add(vn_meshState(mesh), vn_meshState(static_cast<VN_Mesh *>(restGeometry(model))), mesh->flags,
-               model->elem, VN_rightHand, model->nbMtrl);
-    for (int i = 0; model->mtrl && i < model->nbMtrl; ++i) {
-        source.add(model->mtrl[i]);
-        source.addTextures(model->mtrl[i]->texture2D, model->mtrl[i]->nbTexture2D);
+    vn_Digest digest;
+    digest.add(int(model->bboxDisp));
+    if (model->bboxDisp) {
+        digest.add(&model->bmin, sizeof model->bmin);
+        digest.add(&model->bmax, sizeof model->bmax);
     }
-    source.addTextures(model->txt, model->nbTxt);
-    return source.number();
+    addShape(&digest, model->definition, model->type);
+    if (void *rest = restGeometry(model); rest != model->definition)
+        addShape(&digest, rest, model->type);
+    digest.add(int(VN_rightHand));
+    return digest.value();
+}
+
+uint64_t vn_renderSource(const __VN_Model *model)
+{
+    const uint64_t shape = vn_shapeState(model);
+    if (!shape)
+        return 0;
+
+    vn_Digest digest;
+    digest.add(shape);
+    digest.add(model->elem);
+    digest.add(int(model->nbMtrl));
+    for (int i = 0; model->mtrl && i < model->nbMtrl; ++i) {
+        digest.add(model->mtrl[i]);
+        addTextures(&digest, model->mtrl[i]->texture2D, model->mtrl[i]->nbTexture2D);
+    }
+    addTextures(&digest, model->txt, model->nbTxt);
+    return digest.value();
 }
 
 // ---- Expansions of instances live as long as a render, their arrays longer
@@ -221,7 +236,7 @@ void vn_dropSavedArrays()
 
 // ---- One model
 
-// Somebody may have changed a mesh and not told so.
+// Somebody may have changed its shape and not told so.
 static bool isAsMadeAnew(const __VN_Model *model)
 {
     __VN_Model anew = *model;
@@ -246,7 +261,7 @@ void VN_collect(__VN_Model *model)
         return;
 
     const bool isSeen = model->matteMode != 1 && model->shown;
-    const uint64_t source = isSeen ? sourceOf(model) : 0;
+    const uint64_t source = isSeen ? vn_renderSource(model) : 0;
     if (source && source != model->renSource)
         savedArrays.give(source, model);
     if (source && source == model->renSource) {

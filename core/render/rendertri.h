@@ -48,8 +48,8 @@ struct tn {
     int8_t firstMoment, nbMoments;
 };
 
-// Render vertices, triangles and texture pairs; none for hidden or matte models. A mesh that is in the same state
-// (mesh.h) as when they were made, with the same materials and textures, keeps them from frame to frame
+// Render vertices, triangles and texture pairs; none for hidden or matte models. A model with the same shape, materials
+// and textures as when they were made keeps them from frame to frame
 void VN_collect(__VN_Model *model);
 
 // Its first step: only vertices and triangles. detail -1: the surface's own
@@ -59,6 +59,10 @@ void VN_makeVertices(__VN_Model *model, int detail);
 void VN_textureVerts(__VN_Model *model);
 
 void vn_freeRenderArrays(__VN_Model *model); // all three arrays of VN_collect
+
+// Numbers that change with its shape, and with all that render arrays are made from; 0: it has no shape
+uint64_t vn_shapeState(const __VN_Model *model);
+uint64_t vn_renderSource(const __VN_Model *model);
 
 // Those of a hierarchy and its brothers that later frames could keep go to VN_collect: the next model that is made from the
 // same gets them
