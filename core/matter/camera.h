@@ -153,6 +153,14 @@ void VN_camOrbit(VN_ElemDict *dict, __VN_Elem *camera, float azimuth, float elev
 void VN_camPan(VN_ElemDict *dict, __VN_Elem *camera, float dx, float dy); // view widths, view heights
 void VN_camZoom(VN_ElemDict *dict, __VN_Elem *camera, int in);            // one step
 
+// Turns the camera where it stands: its interest goes round it, in radians
+void VN_camIntOrbit(VN_ElemDict *dict, __VN_Elem *camera, float azimuth, float elevation);
+
+// A visitor's moves, in scene units: on level ground the way he looks, up, and his look to the horizon
+void VN_camWalk(VN_ElemDict *dict, __VN_Elem *camera, float distance);
+void VN_camElevator(VN_ElemDict *dict, __VN_Elem *camera, float height);
+void VN_camResetTilt(VN_ElemDict *dict, __VN_Elem *camera);
+
 // scene units, positive = away from the interest
 void VN_camDolly(VN_ElemDict *dict, __VN_Elem *camera, float distance);
 

@@ -42,6 +42,38 @@ TEST_F(CameraMoves, OrbitsUpToThePoles)
     expectAt(0, 0, 10);
 }
 
+// Each from 10 before the interest and 10 above it
+TEST_F(CameraMoves, VisitsASceneOnFoot)
+{
+    const float far = std::hypot(10.0f, 10.0f);
+    const struct {
+        const char *what;
+        std::function<void()> move;
+        VN_Vector position, interest;
+    } cases[] = {
+        {"on level ground", [&] { VN_camWalk(dict, nullptr, 3); }, {0, 10, 7}, {0, 0, -3}},
+        {"up", [&] { VN_camElevator(dict, nullptr, 2); }, {0, 12, 10}, {0, 2, 0}},
+        {"to the horizon", [&] { VN_camResetTilt(dict, nullptr); }, {0, 10, 10}, {0, 10, 10 - far}},
+        {"to the side", [&] { VN_camIntOrbit(dict, nullptr, float(M_PI / 2), 0); }, {0, 10, 10}, {10, 0, 10}},
+        {"upwards",
+         [&] { VN_camIntOrbit(dict, nullptr, 0, float(M_PI / 4)); },
+         {0, 10, 10},
+         {0, 10, 10 - far}},
+    };
+    for (const auto &[what, move, position, interest] : cases) {
+        camera.position = {0, 10, 10};
+        camera.interest = {0, 0, 0};
+        move();
+        EXPECT_NEAR(0, VN_vectorDistance(&position, &camera.position), 1e-4f) << what;
+        EXPECT_NEAR(0, VN_vectorDistance(&interest, &camera.interest), 1e-4f) << what;
+    }
+
+    camera.interest = {0, 0, 10}; // straight down there is no way ahead
+    VN_camWalk(dict, nullptr, 3);
+    VN_camResetTilt(dict, nullptr);
+    expectAt(0, 10, 10);
+}
+
 TEST_F(CameraMoves, PansWithTheSceneUnderTheMouse)
 {
     camera.fov = float(M_PI / 2);

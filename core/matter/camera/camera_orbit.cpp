@@ -20,25 +20,68 @@ static VN_Camera *movable(VN_ElemDict *dict, const __VN_Elem *elem)
     return camera && camera->mode != VN_CAMERA_ORTHOGRAPHIC ? camera : nullptr;
 }
 
-void VN_camOrbit(VN_ElemDict *dict, __VN_Elem *elem, float azimuth, float elevation)
+// An arm that turns about its foot, with angles down from the pole
+static VN_Vector turned(const VN_Vector &arm, float azimuth, float down)
 {
     static constexpr float POLE = 0.01f; // as near as it gets: beyond the pole the picture would turn over
 
-    VN_Camera *camera = movable(dict, elem);
-    if (!camera || (azimuth == 0 && elevation == 0))
-        return;
-    const VN_Vector d = camera->position - camera->interest;
-    const float distance = length(d);
-    if (distance < NEAR_ENOUGH)
-        return;
+    const float reach = length(arm);
+    if (reach < NEAR_ENOUGH)
+        return arm;
+    const float around = std::atan2(arm.x, arm.z) - azimuth;
+    float from = std::acos(std::clamp(arm.y / reach, -1.0f, 1.0f));
+    if (down != 0)
+        from = std::clamp(from + down, POLE, float(M_PI) - POLE);
+    return {reach * std::sin(from) * std::sin(around), reach * std::cos(from),
+            reach * std::sin(from) * std::cos(around)};
+}
 
-    const float around = std::atan2(d.x, d.z) - azimuth;
-    float down = std::acos(std::clamp(d.y / distance, -1.0f, 1.0f));
-    if (elevation != 0)
-        down = std::clamp(down + elevation, POLE, float(M_PI) - POLE);
-    const VN_Vector direction = {std::sin(down) * std::sin(around), std::cos(down),
-                                 std::sin(down) * std::cos(around)};
-    camera->position = camera->interest + distance * direction;
+void VN_camOrbit(VN_ElemDict *dict, __VN_Elem *elem, float azimuth, float elevation)
+{
+    VN_Camera *camera = movable(dict, elem);
+    if (camera && (azimuth != 0 || elevation != 0))
+        camera->position = camera->interest + turned(camera->position - camera->interest, azimuth, elevation);
+}
+
+void VN_camIntOrbit(VN_ElemDict *dict, __VN_Elem *elem, float azimuth, float elevation)
+{
+    VN_Camera *camera = movable(dict, elem);
+    if (camera && (azimuth != 0 || elevation != 0))
+        camera->interest =
+            camera->position + turned(camera->interest - camera->position, azimuth, -elevation);
+}
+
+void VN_camWalk(VN_ElemDict *dict, __VN_Elem *elem, float distance)
+{
+    VN_Camera *camera = movable(dict, elem);
+    if (!camera)
+        return;
+    const VN_Vector sight = camera->interest - camera->position;
+    const float across = std::hypot(sight.x, sight.z);
+    if (across < NEAR_ENOUGH)
+        return;
+    const VN_Vector step = (distance / across) * VN_Vector{sight.x, 0, sight.z};
+    camera->position += step;
+    camera->interest += step;
+}
+
+void VN_camElevator(VN_ElemDict *dict, __VN_Elem *elem, float height)
+{
+    if (VN_Camera *camera = movable(dict, elem)) {
+        camera->position.y += height;
+        camera->interest.y += height;
+    }
+}
+
+void VN_camResetTilt(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    VN_Camera *camera = movable(dict, elem);
+    if (!camera)
+        return;
+    const VN_Vector sight = camera->interest - camera->position;
+    const float across = std::hypot(sight.x, sight.z);
+    if (across >= NEAR_ENOUGH)
+        camera->interest = camera->position + (length(sight) / across) * VN_Vector{sight.x, 0, sight.z};
 }
 
 void VN_camPan(VN_ElemDict *dict, __VN_Elem *elem, float dx, float dy)
