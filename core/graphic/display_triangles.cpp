@@ -16,10 +16,34 @@ void VN_removeTriangle(__VN_Model *model, int recurse)
         VN_removeTriangle(son, 1);
 }
 
-void VN_cleanUpTriangle(int onlySelected)
+template <class Free>
+static void eachModel(bool onlySelected, const Free &free)
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
         if (node->selected || !onlySelected)
-            VN_removeTriangle(vn_grafnodeModel(node), 0);
+            free(vn_grafnodeModel(node));
+}
+
+void VN_cleanUpTriangle(int onlySelected)
+{
+    eachModel(onlySelected, [](__VN_Model *model) { VN_removeTriangle(model, 0); });
+}
+
+void VN_cleanUpGlist(int onlySelected)
+{
+    eachModel(onlySelected, VN_mdlRemoveTmesh);
+}
+
+int VN_makeTriangles(__VN_Model *model, VN_GeomType geom, int shape, int precision)
+{
+    if (!model)
+        return 9;
+
+    VN_removeTriangle(model, 0);
+    void *shown = model->definition;
+    model->definition = VN_modelGetData(model, geom, shape);
+    VN_makeVertices(model, precision > 0 ? precision : -1);
+    model->definition = shown;
+    return 0;
 }

@@ -24,41 +24,28 @@ extern int32_t VN_pickingMode;   // write
 
 extern int32_t VN_elementIsSelected; // of a shaded scene; VN_sceneDraw writes it
 
-// display record of a model, owned by it (VN_modelGlist makes, VN_mdlRemoveTmesh frees)
-struct VN_Tmesh {
-    int32_t streamLength;
-    float *stream;                       // owned, end mark counted
-    int32_t curMatNumber, curMatTexture; // of the model's current material, -1 none
-    int32_t matNumber, txtNumber;        // what it was built for
-    int32_t glbTextures, lclTextures, lclOverGlobal, lclCurrentOnly; // settings at build time
-    int32_t textureActive;
-    int32_t glObject;           // = -1
-    int32_t compile;            // = 1
-    int32_t endMatId, endTxtId; // the compiled GL object and what it leaves bound
-};
-
-// Stream: -3, -7 or -4 (one colour, colours, normals) and the GL material; -5 and the GL texture if
-// textured; for each strip its count of floats, then vertices: index of the display vertex (a
-// uint32_t copied bit by bit),  if textured,  unless -3, x, y, z; -6 ends. GL numbers: default
-// material 1, material i and texture t are i + 2, t + 2, video texture 1.
-
 // VN_modelGlist for all shown models; 0 when shading is off
 int VN_preprocessALL(VN_ElemDict *dict, VN_GraphicProps *props);
 
-// builds missing triangles and strips; 0, 23 null model, 97 stopped
+// Brings what is shown of a surface up to date (display_record.h); 0, 23 null model, 97 stopped
 int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props);
 
-// 0, 9 null model; precision: patch_lod
+// Render triangles of one of its shapes. precision above 0 replaces that of patches and NURBS surfaces. 0, 9 null model
 int VN_makeTriangles(__VN_Model *model, VN_GeomType geom, int shape, int precision);
-void VN_mdlRemoveTmesh(__VN_Model *model); // frees the VN_Tmesh and its GL object
+void VN_mdlRemoveTmesh(__VN_Model *model); // frees the display record
 void VN_cleanUpTriangle(int onlySelected); // frees triangles of the current scene's models
-void VN_cleanUpGlist(int onlySelected);    // frees only their VN_Tmesh
+void VN_cleanUpGlist(int onlySelected);    // frees only their display records
 int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props); // answers as in gprops.h
 
 // camera null: the active one; 99 none
 int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps *props);
 int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, int recurse,
                 VN_GraphicProps *props);
+
+// The element of a chapter that is seen nearest in a rectangle of the current window, corners included, as its camera (null:
+// the active one) sees the scene; null: none
+__VN_Elem *VN_elemPick(VN_ElemDict *dict, __VN_Elem *camera, int chapter, VN_GraphicProps *props, int left,
+                       int right, int bottom, int top);
 void VN_performanceDraw(const char *label);         // drawing speed over the scene; label may be null
 void VN_lightDrawWire(light *source, int interest); // interest 1: a spot light's interest instead
 void VN_setWirePass(int on);                        // scenes are shown without surfaces while on

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "core/graphic/display_record.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gl_definitions.h"
 #include "core/graphic/gprops.h"

@@ -14,8 +14,10 @@
 #include "core/graphic/scene_parts.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
+#include "core/render/render_scene.h"
 #include "core/system/matrix.h"
 #include "core/system/settings.h"
 #include "core/system/thread.h"
@@ -48,6 +50,45 @@ static void drawShown(__VN_Model *model, const std::function<void(__VN_Model *)>
         drawShown(son, draw);
 }
 
+namespace
+{
+// The master in what its instance wears, as the renderer shows it
+class Dressed
+{
+  public:
+    Dressed(__VN_Model *which, const __VN_Model *instance)
+        : master(which), materials(which->mtrl), nbMaterials(which->nbMtrl), current(which->curMtrl),
+          texture(which->txt), nbTextures(which->nbTxt)
+    {
+        if (instance->nbMtrl > 0 && instance->mtrl) {
+            master->mtrl = instance->mtrl;
+            master->nbMtrl = instance->nbMtrl;
+            master->curMtrl = instance->curMtrl;
+        }
+        if (instance->txt) {
+            master->txt = instance->txt;
+            master->nbTxt = instance->nbTxt;
+        }
+    }
+    ~Dressed()
+    {
+        master->mtrl = materials;
+        master->nbMtrl = nbMaterials;
+        master->curMtrl = current;
+        master->txt = texture;
+        master->nbTxt = nbTextures;
+    }
+    Dressed(const Dressed &) = delete;
+
+  private:
+    __VN_Model *const master;
+    __VN_Material **const materials;
+    const int nbMaterials, current;
+    __VN_LclMap *const texture;
+    const int nbTextures;
+};
+} // namespace
+
 static void drawInstance(const __VN_Model *instance, __VN_Model *master,
                          const std::function<void(__VN_Model *)> &draw)
 {
@@ -56,6 +97,7 @@ static void drawInstance(const __VN_Model *instance, __VN_Model *master,
         return;
 
     mastersOnTheWay.push_back(master);
+    const Dressed dressed(master, instance);
     VN_matrixMultiply(fromMaster, instance->gmat, move);
     gl::pushmatrix();
     gl::multmatrix(move);
@@ -106,26 +148,22 @@ int vn_modelHasSurface(const __VN_Model *model)
     }
 }
 
-static bool isControl(const __VN_Model *model)
-{
-    return model->role >= VN_ALGO_OLD_BOX && model->role < VN_ALGO_RESTORING;
-}
-
 int vn_modelShowsLines(const __VN_Model *model)
 {
-    if (isControl(model))
+    if (vn_isControl(model))
         return VN_shwCtl;
     if (vn_modelIsSkeletonPart(model))
         return VN_shwSke;
     if (model->type != VN_MODELTYPE_NULL)
         return 1;
     const bool isPlain = model->role == VN_ALGO_NONE || model->role == VN_ALGO_INSTANCE; // without a master
-    return isPlain && currentList().nullDisplay;
+    const VN_GrafList *list = vn_currentGrafList();
+    return isPlain && (!list || list->nullDisplay);
 }
 
 static void drawNull(__VN_Model *model)
 {
-    const __VN_Model *bone = isControl(model) ? model->father : nullptr;
+    const __VN_Model *bone = vn_isControl(model) ? model->father : nullptr;
     if (bone && bone->envInfo && vn_isEnvelopeSkeleton(bone))
         VN_envJntAssBoundDraw(model);
     else

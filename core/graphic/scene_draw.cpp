@@ -1,6 +1,12 @@
+#include <stdio.h>
+
 #include <algorithm>
+#include <string>
 
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/scenefile.h"
+#include "core/deform/lattice.h"
 #include "core/graphic/colour.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gl_definitions.h"
@@ -13,12 +19,14 @@
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/render/render_scene.h"
 #include "core/render/shading/shadow_map.h"
 #include "core/system/settings.h"
 #include "core/system/thread.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
 
 // A scene in the current window: held-out objects first, then surfaces and lines, then what is selected once more, and
 // at last the lines of lights, waves and cameras.
@@ -31,9 +39,16 @@ static constexpr float white[4] = {1, 1, 1, 1}, grey[4] = {0.5f, 0.5f, 0.5f, 1},
                        lightColour[4] = {0.7f, 0.2f, 0, 1}, waveColour[4] = {0, 0.3f, 0, 1},
                        instanceColour[4] = {0.1f, 0, 0.5f, 1};
 
+static bool onlyLines = false;
+
+void VN_setWirePass(int on)
+{
+    onlyLines = on;
+}
+
 static int typeFromSettings(const VN_GraphicProps &props)
 {
-    if (!props.material.shade)
+    if (!props.material.shade || onlyLines)
         return WIRE;
     const int type = props.material.matte   ? SHADED | MATTE
                      : props.texture.active ? SHADED | TEXTURED
@@ -109,8 +124,7 @@ enum Parts { SURFACES = 1, LINES = 2, ALL = SURFACES | LINES };
 static int drawModel(VN_ElemDict *dict, __VN_Model *model, const __VN_GrafNode &node, VN_GraphicProps *props,
                      Parts parts = ALL)
 {
-    const bool isControl = model->role >= VN_ALGO_OLD_BOX && model->role < VN_ALGO_RESTORING;
-    if (isControl && !VN_shwCtl)
+    if (vn_isIcon(model))
         return VN_DRAW_DONE;
     if (vn_drawStopped(props))
         return VN_DRAW_STOPPED;
@@ -152,7 +166,8 @@ static int drawModels(VN_ElemDict *dict, VN_GraphicProps *props)
     const bool hasSurfaces = props->dispType != WIRE;
     int answer = VN_DRAW_DONE;
     for (const Parts parts : {SURFACES, LINES}) {
-        gl::displacepolygon(parts == SURFACES); // behind the lines that are drawn on them
+        // Behind the lines that are drawn on them; else what lies just behind an edge would show
+        gl::displacepolygon(parts == SURFACES && props->dispType & WIRE);
         if (answer == VN_DRAW_DONE)
             answer =
                 eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
@@ -307,6 +322,20 @@ int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props)
     return answer;
 }
 
+// A lattice stands where the model does that it deforms.
+static void drawLattice(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    const __VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_BRANCH_LATTICE);
+    if (!model)
+        model = vn_elemdictOwnerModel(dict, elem, VN_REL_NODE_LATTICE);
+    if (!model || !VN_shwLat)
+        return;
+    gl::pushmatrix();
+    gl::multmatrix(model->gmat);
+    VN_latticeDraw(static_cast<VN_Lattice *>(elem->data));
+    gl::popmatrix();
+}
+
 static int drawBranch(VN_ElemDict *dict, const __VN_Elem &elem, int recurse, VN_GraphicProps *props)
 {
     auto *model = static_cast<__VN_Model *>(elem.data);
@@ -327,7 +356,9 @@ int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, 
         vn_cameraProject(static_cast<VN_Camera *>(camera->data), props);
 
     props->dispType = typeFromSettings(*props);
-    if (!elem || !isDrawn(elem))
+    const bool isLattice = chapter == VN_cid.id[VN_CHAP_LATTICES]; // which has no node of its own
+    const bool exists = elem && elem->deleteState == VN_ELEM_LIVE && elem->data;
+    if (!exists || (!isLattice && !isDrawn(elem)))
         return VN_DRAW_DONE;
     if (chapter == VN_cid.id[VN_CHAP_MODELS])
         return drawBranch(dict, *elem, recurse, props);
@@ -340,6 +371,37 @@ int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, 
         VN_lightDrawWire(static_cast<light *>(elem->data), 0);
     else if (chapter == VN_cid.id[VN_CHAP_WAVES])
         vn_drawWave(static_cast<wave_list_struct *>(elem->data));
+    else if (isLattice)
+        drawLattice(dict, elem);
     VN_glLighting(1);
     return VN_DRAW_DONE;
+}
+
+// ---- The speed
+
+void VN_performanceDraw(const char *label)
+{
+    static constexpr int FRAMES = 7; // in one measurement
+    static char rate[40] = "";
+    static int count = 0;
+    static double since = -1;
+
+    const double now = irix::now();
+    if (since < 0) {
+        since = now;
+        return;
+    }
+    if (++count == FRAMES) {
+        const double perSecond = FRAMES / std::max(now - since, 1e-3);
+        if (perSecond >= 1)
+            snprintf(rate, sizeof rate, "%4.2g frames/second", perSecond);
+        else
+            snprintf(rate, sizeof rate, "%4.2g seconds/frame", 1 / perSecond);
+        count = 0;
+        since = now;
+    }
+
+    static constexpr float yellow[] = {1, 1, 0};
+    const std::string text = label ? std::string(label) + " " + rate : rate;
+    VN_glPrintString(text.c_str(), yellow, 20, 100);
 }

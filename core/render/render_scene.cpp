@@ -18,10 +18,14 @@ int vn_isShown(const __VN_GrafNode *node)
     return node->display != VN_SHOW_HIDDEN;
 }
 
+int vn_isControl(const __VN_Model *model)
+{
+    return model->role >= VN_ALGO_OLD_BOX && model->role <= VN_ALGO_MESHBOX_FORCING;
+}
+
 int vn_isIcon(const __VN_Model *model)
 {
-    const bool isControl = model->role >= VN_ALGO_OLD_BOX && model->role <= VN_ALGO_MESHBOX_FORCING;
-    return isControl && !VN_shwCtl;
+    return vn_isControl(model) && !VN_shwCtl;
 }
 
 vn_RenderScene::vn_RenderScene(int (*shows)(const __VN_GrafNode *node))

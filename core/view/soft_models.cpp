@@ -7,10 +7,8 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/graphic/graflist.h"
-#include "core/kinematics/algo_type.h"
-#include "core/model/current_scene.h"
+#include "core/graphic/scene_parts.h"
 #include "core/model/model.h"
-#include "core/system/settings.h"
 #include "core/view/shown_parts.h"
 #include "core/view/soft_pipeline.h"
 
@@ -149,38 +147,21 @@ static void drawNurbsSurface(VN_NurbsSrf *surface)
 
 // ---- Models ----
 
-static bool isChainPart(const __VN_Model *model)
-{
-    return model->role >= VN_ALGO_CHAIN && model->role <= VN_ALGO_DYN_EFFECTOR;
-}
-
-static bool isControl(const __VN_Model *model)
-{
-    return model->role >= VN_ALGO_MESHBOX_EXCLUDING && model->role <= VN_ALGO_MESHBOX_FORCING;
-}
-
 static void drawGeometry(__VN_Model *model)
 {
     void *geometry = model->definition;
-    const VN_GrafList *list = vn_currentGrafList();
-    if (model->type == VN_MODELTYPE_NULL) {
-        if (isChainPart(model) ? VN_shwSke : !list || list->nullDisplay)
-            drawNull();
+    if (!vn_modelShowsLines(model))
         return;
-    }
-    if (model->type == VN_MODELTYPE_JOINT) {
-        if (VN_shwSke)
-            drawJoint(model);
-        return;
-    }
+    if (model->type == VN_MODELTYPE_NULL)
+        return drawNull();
+    if (model->type == VN_MODELTYPE_JOINT)
+        return drawJoint(model);
     if (!geometry)
         return;
 
     switch (model->type) {
     case VN_MODELTYPE_MESH:
-        if (VN_shwCtl || !isControl(model))
-            drawMesh(static_cast<VN_Mesh *>(geometry));
-        break;
+        return drawMesh(static_cast<VN_Mesh *>(geometry));
     case VN_MODELTYPE_PATCH:
         return drawPatch(static_cast<VN_Patch *>(geometry));
     case VN_MODELTYPE_FACE:

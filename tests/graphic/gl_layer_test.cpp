@@ -1,3 +1,4 @@
+#include "core/graphic/display_record.h"
 #include "core/graphic/gl_layer.h"
 
 #include <gtest/gtest.h>

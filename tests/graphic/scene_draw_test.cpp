@@ -1,6 +1,11 @@
 #include "core/database/sceneelem.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
 #include "core/graphic/colour.h"
+#include "core/graphic/display_record.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gl_definitions.h"
 #include "core/graphic/gl_layer.h"
@@ -150,6 +155,13 @@ TEST_F(SceneDraw, InstancesShowTheirMasterWhereTheyStand)
     EXPECT_EQ(RED, at(-1, 0));
     EXPECT_EQ(RED, at(1, 0));
     EXPECT_EQ(RED, at(1.8f, 0.8f));
+
+    // In a material of its own, as it renders
+    instance->mtrl = greens;
+    instance->nbMtrl = 1;
+    draw();
+    EXPECT_EQ(RED, at(-1, 0));
+    EXPECT_EQ(GREEN, at(1, 0));
 }
 
 TEST_F(SceneDraw, TheSceneStaysWhereMatteObjectsAre)
@@ -268,4 +280,56 @@ TEST_F(SceneDraw, MarksWhatIsBeingEdited)
     EXPECT_GT(model->nbRenTri, 0);
     VN_cleanUpTriangle(1);
     EXPECT_EQ(model->nbRenTri, 0);
+}
+
+// What is shown of a surface is made once, and anew when the surface is another, whoever changed it.
+TEST_F(SceneDraw, SurfacesStayBetweenPicturesAndFollowTheirShape)
+{
+    VN_NurbsSrf *nurbs = VN_nurbsSphere(1, 8, 12, 4, 4);
+    VN_Patch *patch = VN_patchSphere(1, 8, 12, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL);
+    __VN_Model *models[] = {place(VN_modelGetNode(nurbs, VN_MODELTYPE_NURBS_SURFACE, "nurbs"), reds, -1),
+                            place(VN_modelGetNode(patch, VN_MODELTYPE_PATCH, "patch"), greens, 1)};
+    const auto shown = [&](int i) { return models[i]->tmesh->looks[0].parts[0].arrays; };
+    draw();
+    const auto first = {shown(0), shown(1)};
+    EXPECT_EQ(RED, at(-0.7f, 0));
+    EXPECT_EQ(GREEN, at(0.7f, 0));
+    draw();
+    EXPECT_TRUE(std::ranges::equal(first, std::array{shown(0), shown(1)}));
+
+    for (int i = 0; i < nurbs->noPoints; ++i)
+        nurbs->points[i].x += 2 * nurbs->points[i].w;
+    for (int i = 0; i < patch->uNbPoints * patch->vNbPoints; ++i)
+        patch->points[i].x -= 2;
+    patch->subdivDone = 0; // as all do who change a patch
+    draw();
+    EXPECT_EQ(GREEN, at(-0.7f, 0));
+    EXPECT_EQ(RED, at(0.7f, 0));
+
+    // Coarser for the display alone
+    const size_t fine = shown(0)->corners.size();
+    shared.patch_lod = 1;
+    draw();
+    EXPECT_LT(shown(0)->corners.size(), fine);
+}
+
+TEST_F(SceneDraw, PicksWhatIsSeenInARectangle)
+{
+    __VN_Model *front = square("front", reds, 0, 1);
+    const __VN_Model *back = square("back", greens, 1);
+    __VN_Elem eye = {};
+    eye.data = &camera;
+    const int chapter = VN_cid.id[VN_CHAP_MODELS];
+    const auto pick = [&](float x) {
+        const int column = int(20 + 10 * x);
+        const __VN_Elem *found = VN_elemPick(dict, &eye, chapter, &props, column, column + 1, 20, 20);
+        return found ? static_cast<const __VN_Model *>(found->data) : nullptr;
+    };
+    draw();
+    EXPECT_EQ(front, pick(0.5f));
+    EXPECT_EQ(back, pick(1.5f));
+    EXPECT_EQ(nullptr, pick(-1.5f));
+    EXPECT_EQ(RED, at(0.5f, 0)) << "the window keeps its picture";
+    nodeOf(front)->display = VN_SHOW_HIDDEN;
+    EXPECT_EQ(back, pick(0.5f));
 }

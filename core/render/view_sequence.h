@@ -1,0 +1,19 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <functional>
+
+enum VN_DisplayType : int32_t;
+struct VN_GraphicProps;
+
+// Frames that aren't rendered but drawn as the views draw them: the sequence of VN_defaultControl, with its pictures' names
+// and scripts.
+
+// Calls draw(name of the frame's picture) for each frame until it answers false or the user presses all mouse buttons. The
+// scene is at the frame then, and afterwards where it was
+void vn_eachDrawnFrame(const std::function<bool(const char *name)> &draw);
+
+// As the highlighted view shows the scene in this display type, else the perspective one, in the size of a rendered picture.
+// Shaded frames look as props say. The view is as before afterwards
+void VN_renderSgi(VN_DisplayType display, VN_GraphicProps *props);

@@ -1,0 +1,80 @@
+#include "core/geometry/primitive.h"
+#include "core/graphic/gprops.h"
+#include "core/model/model.h"
+#include "core/picture/picture.h"
+#include "core/render/rencontrol.h"
+#include "core/render/view_sequence.h"
+#include "core/view/view.h"
+#include "tests/database/current_scene.h"
+#include "tests/view/screen_layout.h"
+
+namespace
+{
+struct ViewSequence : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        views.emplace();
+        for (int i = 0; i < 4; ++i)
+            VN_template.views[i].grafList = VN_procData->grafIndex;
+        VN_mdlPers = &VN_template.views[3];
+
+        __VN_Model *box = VN_modelAllocate("box");
+        VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
+        VN_graflistAddData(list, box, VN_GRAF_MODEL, 0);
+
+        control = VN_defaultControl;
+        VN_defaultControl.rleprefx = name.data();
+        VN_defaultControl.xres = 64;
+        VN_defaultControl.yres = 48;
+        VN_defaultControl.rstrtfrm = 2;
+        VN_defaultControl.rendfrm = 3;
+        VN_defaultControl.rfrminc = 1;
+        VN_defaultControl.outtofil = 1;
+        VN_GpropsInit(&props);
+        props.headLight = 1;
+    }
+    void TearDown() override
+    {
+        VN_defaultControl = control;
+        VN_mdlPers = nullptr;
+        views.reset();
+        CurrentScene::TearDown();
+    }
+
+    VN_PictureRGBA read(int frame) const
+    {
+        VN_PictureRGBA picture = {};
+        VN_pictureReadRGBA((name + "." + std::to_string(frame)).c_str(), &picture);
+        return picture;
+    }
+
+    std::string name = testing::TempDir() + "drawn";
+    std::optional<FourViews> views;
+    VN_RenControl control;
+    VN_GraphicProps props = {};
+};
+} // namespace
+
+TEST_F(ViewSequence, WritesFramesAsTheViewShowsThem)
+{
+    __VN_Grafport &view = VN_template.views[3];
+    const VN_Irect area = view.viewport;
+    view.camera->position = {2, 3, 8};
+    for (const VN_DisplayType display : {VN_DISPLAY_SHADE, VN_DISPLAY_GHOST}) {
+        VN_renderSgi(display, &props);
+        for (const int frame : {2, 3}) {
+            const VN_PictureRGBA picture = read(frame);
+            ASSERT_TRUE(picture.pixels) << display;
+            EXPECT_EQ(64, picture.width);
+            EXPECT_EQ(48, picture.height);
+            const uint32_t ground = picture.pixels[0];
+            const auto drawn = 64 * 48 - std::count(picture.pixels, picture.pixels + 64 * 48, ground);
+            EXPECT_GT(drawn, 20) << display;
+            EXPECT_LT(drawn, 2000) << display;
+            free(picture.pixels);
+        }
+        EXPECT_EQ(VN_DISPLAY_WIRE, view.displayType);
+        EXPECT_EQ(area.xmax, view.viewport.xmax);
+    }
+}
