@@ -3,9 +3,9 @@
 #include <cmath>
 #include <stdlib.h>
 
+#include "core/graphic/draw_state.h"
 #include "core/graphic/fastplay.h"
 #include "core/model/model.h"
-#include "core/render/rendertri.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
 
@@ -123,7 +123,6 @@ void VN_metaballTouch(VN_Metaball *ball, VN_MetaSystem *system)
         return;
 
     vn_metaSystemDropSurface(system);
-    if (system->owner)
-        vn_freeRenderArrays(system->owner);
+    VN_removeTriangle(system->owner, 0);
     VN_fastSetDirty(nullptr, -1, 1);
 }

@@ -1,4 +1,5 @@
 #include "core/database/sceneelem.h"
+#include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -311,6 +312,24 @@ TEST_F(SceneDraw, SurfacesStayBetweenPicturesAndFollowTheirShape)
     shared.patch_lod = 1;
     draw();
     EXPECT_LT(shown(0)->corners.size(), fine);
+}
+
+TEST_F(SceneDraw, MetaballsAreSeenWhereTheyMove)
+{
+    __VN_Model *system = VN_modelAllocate("system"), *ball = VN_modelAllocate("ball");
+    VN_MetaSystem *surface = VN_metaSystemAllocate();
+    surface->owner = system;
+    VN_modelAddDefinition(system, VN_MODELTYPE_META_SYSTEM, surface);
+    VN_modelAddDefinition(ball, VN_MODELTYPE_METABALL, VN_metaballAllocate(ball));
+    VN_modelCreateParentship(system, ball);
+    place(system, reds, 0);
+    for (const float x : {-1.0f, 1.0f}) {
+        ball->trans = {x, 0, 0};
+        VN_modelUpdateSonState(system, ball, 0);
+        draw();
+        EXPECT_EQ(RED, at(x, 0));
+        EXPECT_EQ(NOTHING, at(-x, 0));
+    }
 }
 
 TEST_F(SceneDraw, PicksWhatIsSeenInARectangle)
