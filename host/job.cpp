@@ -9,6 +9,7 @@ const char helpText[] =
 
     lumahost [options] DATABASE SCENE
     lumahost [options] --project FILE
+    lumahost --panel [DATABASE SCENE]
     lumahost --convert PICTURE PICTURE
     lumahost --convert MODEL DATABASE
     lumahost --convert DATABASE SCENE MODEL
@@ -26,6 +27,7 @@ const char helpText[] =
   --set NAME=VALUE    changes another setting, by its name in a project file
   --save FILE         keeps scene, frames, inputs and settings as a project; --frames none renders nothing
   --project FILE      takes them from there
+  --panel             opens a window with all settings and one with the picture, which follows them
   --convert FROM TO   makes a picture file into one of another format, which its ending names: png, pic, tif, tga, sgi,
                       rla, rlb, pict, yuv, als, art, ima, sim or vertigo; or a model (obj, pol, mov) into a scene; or the
                       models of a scene, as they stand at the first of the --frames, into an obj
@@ -139,6 +141,7 @@ const std::map<std::string, bool Job::*> switches = {
     {"--help", &Job::help},
     {"-h", &Job::help},
     {"--pic", &Job::alsoPic},
+    {"--panel", &Job::opensPanel},
     {"--convert", &Job::converts},
 };
 
@@ -187,9 +190,10 @@ Job readArguments(int count, char **arguments)
             job.convertScene = names[1];
         return job;
     }
-    if (names.size() != (job.project.empty() ? 2 : 0))
+    const bool asksForScene = job.opensPanel && names.empty();
+    if (names.size() != (job.project.empty() ? 2 : 0) && !asksForScene)
         refuse("Name a database and a scene, or a project.");
-    if (job.project.empty()) {
+    if (names.size() == 2) {
         job.database = names[0];
         job.scene = names[1];
     }

@@ -4,11 +4,13 @@
 
 #include <filesystem>
 #include <memory>
+#include <optional>
 
 #include "host/job.h"
 #include "host/memory.h"
 #include "host/messages.h"
 #include "host/models.h"
+#include "host/panel.h"
 #include "host/pictures.h"
 #include "host/places.h"
 #include "host/project.h"
@@ -53,12 +55,15 @@ std::string openScene(DK_Tool &tool, Job &job)
         return sceneName(findScene(chosen.database, chosen.scene));
     }
 
+    tool.set("_renderMethod", "4");
+    if (job.database.empty())
+        return ""; // the panel asks for it
+
     const std::string file = findScene(job.database, job.scene);
     tool.set("_dbPath", std::filesystem::canonical(job.database).c_str());
     tool.set("_fullScnName", file.c_str());
     if (!tool.open())
         throw Failure("The scene " + job.scene + " can't be loaded.");
-    tool.set("_renderMethod", "4");
 
     return sceneName(file);
 }
@@ -122,7 +127,7 @@ void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
 // Answers the status of the process.
 int run(Job job)
 {
-    Watch watch;
+    std::optional<Watch> watch(std::in_place);
     Messages messages;
     DevKit kit;
     std::unique_ptr<DK_Tool> tool;
@@ -131,10 +136,14 @@ int run(Job job)
         const std::string scene = openScene(*tool, job);
         changeSettings(*tool, job.settings);
         connectInputs(*tool, job.inputs);
+        if (job.opensPanel) {
+            watch.reset(); // nothing goes on in the terminal
+            openPanel(*tool, kit, job.inputs);
+        }
         if (!job.saveAs.empty())
             saveProject(*tool, job.inputs, job.saveAs);
-        if (job.rendersFrames)
-            renderFrames(*tool, {prepareOutput(job.output, scene), job.alsoPic}, watch);
+        if (job.rendersFrames && !job.opensPanel)
+            renderFrames(*tool, {prepareOutput(job.output, scene), job.alsoPic}, *watch);
     } catch (...) {
         messages.printReasons();
         throw;

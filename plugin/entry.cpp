@@ -1,4 +1,11 @@
+#include <dlfcn.h>
+
+#include <string>
+
+#include "platform/hostkit/message.h"
 #include "plugin/lumacast.h"
+
+class DK_ToolGUI;
 
 // What a host looks up by name.
 
@@ -10,4 +17,21 @@ extern "C" DK_Tool *createTOOLInstance(DevKit &kit)
 extern "C" const char *getClassID()
 {
     return "Lumacast";
+}
+
+// The panel has a library of its own beside this one, so that a host without a display needs no widgets. Null when it
+// can't be loaded.
+extern "C" DK_ToolGUI *createGUIInstance(Lumacast *tool)
+{
+    Dl_info own;
+    dladdr(reinterpret_cast<void *>(getClassID), &own);
+    const std::string path = own.dli_fname;
+    const std::string panel = path.substr(0, path.rfind('/') + 1) + "lumacast_panel.so";
+
+    void *library = dlopen(panel.c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!library) {
+        DK_ErrorMsg("The panel can't be loaded", dlerror()).show();
+        return nullptr;
+    }
+    return reinterpret_cast<DK_ToolGUI *(*)(Lumacast *)>(dlsym(library, "createPanel"))(tool);
 }

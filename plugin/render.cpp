@@ -8,6 +8,7 @@
 #include "core/picture/picture.h"
 #include "core/render/driver.h"
 #include "core/render/linefile.h"
+#include "core/render/messages.h"
 #include "core/system/process.h"
 #include "platform/hostkit/message.h"
 #include "plugin/lumacast.h"
@@ -24,7 +25,11 @@ struct ShownProgress {
     {
         DK_Tool::pushProgress("Lumacast");
         DK_Tool::updateProgress(0.1f);
-        VN_pictureProgress = [](float part) { DK_Tool::updateProgress(0.1f + 0.9f * part); };
+        VN_pictureProgress = [](float part) {
+            DK_Tool::updateProgress(0.1f + 0.9f * part);
+            if (DK_Tool::isUnwanted && DK_Tool::isUnwanted())
+                throw vn_RenderStopped();
+        };
     }
     ~ShownProgress()
     {

@@ -28,6 +28,15 @@ DK_Canvas::~DK_Canvas()
     gl::winclose(window);
 }
 
+void DK_Canvas::resize(const DK_IVector2 &size)
+{
+    const int former = gl::winget();
+    gl::winset(window);
+    gl::winposition(0, size.x - 1, 0, size.y - 1);
+    gl::reshapeviewport();
+    gl::winset(former);
+}
+
 void DK_Canvas::draw(float time)
 {
     const int former = gl::winget();
@@ -39,9 +48,16 @@ void DK_Canvas::draw(float time)
     gl::winset(former);
 }
 
+void (*DK_TimeSplineCanvas::changed)(const DK_TimeSplineCanvas *canvas);
+
 DK_TimeSplineCanvas::DK_TimeSplineCanvas(DK_ToolGUI *panel, const char *, Widget, ArgList, Cardinal)
-    : DK_Canvas({720, 576}), panel(panel)
+    : DK_Canvas(panel->getCanvasSize()), panel(panel)
 {
+}
+
+DK_TimeSplineCanvas::~DK_TimeSplineCanvas()
+{
+    hide();
 }
 
 void DK_TimeSplineCanvas::show()
@@ -52,11 +68,17 @@ void DK_TimeSplineCanvas::show()
 
 void DK_TimeSplineCanvas::hide()
 {
+    if (shown && changed)
+        changed(nullptr);
     shown = false;
 }
 
 void DK_TimeSplineCanvas::redraw()
 {
-    if (shown)
-        draw(panel->getFrameNumber());
+    if (!shown)
+        return;
+    resize(panel->getCanvasSize());
+    draw(panel->getFrameNumber());
+    if (changed)
+        changed(this);
 }

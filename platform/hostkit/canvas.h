@@ -65,6 +65,7 @@ class DK_Canvas
     gl::Image picture() const { return gl::image(window); } // as it was drawn last
 
   protected:
+    void resize(const DK_IVector2 &size);
     void draw(float time);
 
   private:
@@ -81,9 +82,14 @@ class DK_TimeSplineCanvas : public DK_Canvas
     DK_TimeSplineCanvas(DK_ToolGUI *panel, const char *name, Widget parent, ArgList arguments,
                         Cardinal count);
 
+    ~DK_TimeSplineCanvas() override;
+
     virtual void show(); // and draws
     virtual void hide();
     virtual void redraw(); // nothing while hidden
+
+    // The host's: hears of the canvas that now shows something new, or of null when it was hidden
+    static void (*changed)(const DK_TimeSplineCanvas *canvas);
 
   private:
     DK_ToolGUI *panel;

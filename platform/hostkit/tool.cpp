@@ -84,6 +84,7 @@ DK_Image DK_Tool::getChildImage(float time, unsigned leg) const
 
 static std::vector<DK_Tool::Progress> work;
 void (*DK_Tool::progressShown)(float done);
+bool (*DK_Tool::isUnwanted)();
 
 void DK_Tool::pushProgress(const char *text)
 {

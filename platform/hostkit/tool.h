@@ -72,6 +72,12 @@ class DK_Tool
     void discardCachedResults() { discards++; } // images that the host kept are out of date
     void updateDuration() { durations++; }      // ask for the frame range again
 
+    // The part of the frame that the user wants to see, in fractions of its size, from the lower left. A host that
+    // shows one picture asks for no more
+    struct Part {
+        float left = 0, right = 1, bottom = 0, top = 1;
+    } wantedPart;
+
     int discards = 0, durations = 0; // a host that keeps images or ranges compares these counts
 
     // Work under way, the innermost last; `done` from 0 to 1.
@@ -85,6 +91,7 @@ class DK_Tool
     static void popProgress();
     static const std::vector<Progress> &progress();
     static void (*progressShown)(float done); // the host's, for each update; null: it doesn't care
+    static bool (*isUnwanted)(); // the host's: true gives up the frame under way; null: all are wanted
 
   private:
     struct Leg {

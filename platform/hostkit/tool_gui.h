@@ -32,10 +32,13 @@ class DK_ToolGUI
 
     float getFrameNumber() const { return frame; } // the host's current frame
     void setFrameNumber(float number) { frame = number; }
+    DK_IVector2 getCanvasSize() const { return canvasSize; }
+    void setCanvasSize(const DK_IVector2 &size) { canvasSize = size; } // from the next drawing on
 
   protected:
     DK_Tool *tool;
 
   private:
     float frame = 1;
+    DK_IVector2 canvasSize{720, 576};
 };

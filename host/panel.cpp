@@ -1,0 +1,30 @@
+// The windows have a library of their own: who only renders needs none of what they are made of.
+
+#include "host/panel.h"
+
+#include <dlfcn.h>
+
+#include <filesystem>
+
+#include "host/places.h"
+
+template <class Function>
+static Function lookUp(const std::string &path, const char *name)
+{
+    void *library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!library)
+        throw Failure(std::string("The panel can't be opened: ") + dlerror() + ".");
+    const auto function = reinterpret_cast<Function>(dlsym(library, name));
+    if (!function)
+        throw Failure(path + " has no panel.");
+
+    return function;
+}
+
+void openPanel(DK_Tool &tool, DevKit &kit, Job::Pairs &inputs)
+{
+    const std::string toolPath = findTool();
+    const auto createPanel = lookUp<DK_ToolGUI *(*)(DK_Tool *)>(toolPath, "createGUIInstance");
+    const std::filesystem::path windows = std::filesystem::path(toolPath).replace_filename("lumahost_windows.so");
+    lookUp<decltype(&showWindows)>(windows, "showWindows")(tool, kit, createPanel, inputs);
+}

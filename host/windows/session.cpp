@@ -1,0 +1,361 @@
+#include "host/windows/session.h"
+
+#include <Xm/Protocols.h>
+#include <Xm/Scale.h>
+#include <Xm/ScrolledW.h>
+#include <Xm/TabStack.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "host/pictures.h"
+#include "host/project.h"
+#include "platform/hostkit/canvas.h"
+#include "platform/hostkit/message.h"
+#include "platform/hostkit/tool.h"
+#include "platform/viewkit/widgets.h"
+
+using Clock = std::chrono::steady_clock;
+
+static Session *session; // for the host kit, which calls plain functions
+
+static double secondsSince(Clock::time_point start)
+{
+    return std::chrono::duration<double>(Clock::now() - start).count();
+}
+
+// ---- The user goes on while a frame is rendered
+
+static Bool isAction(Display *, XEvent *event, XPointer found)
+{
+    const bool drags = event->type == MotionNotify && event->xmotion.state & (Button1Mask | Button2Mask | Button3Mask);
+    if (drags || event->type == ButtonPress || event->type == KeyPress || event->type == ClientMessage)
+        *reinterpret_cast<bool *>(found) = true;
+    return False; // it stays in the queue
+}
+
+static bool userGoesOn()
+{
+    bool found = false;
+    XEvent event;
+    XCheckIfEvent(theApplication->display, &event, isAction, reinterpret_cast<XPointer>(&found));
+    return found;
+}
+
+// ---- Windows
+
+Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, Job::Pairs &inputs)
+    : app(app), tool(tool), kit(kit), panel(panel), inputs(inputs)
+{
+    session = this;
+    DK_MessageBase::recorder = &messages;
+    DK_TimeSplineCanvas::changed = [](const DK_TimeSplineCanvas *canvas) { session->showCanvas(canvas); };
+    DK_Tool::isUnwanted = userGoesOn;
+    DK_Tool::progressShown = [](float done) {
+        if (secondsSince(session->start) < 0.3)
+            return;
+        session->say("Rendering frame " + std::to_string(session->frame) + ": " +
+                     std::to_string(static_cast<int>(100 * done)) + " %");
+        XmUpdateDisplay(session->status);
+    };
+
+    createPictureWindow();
+    createPanelWindow();
+    readFrameRange();
+    showFrame(first);
+    XtPopup(panelWindow, XtGrabNone);
+    Dimension width;
+    XtVaGetValues(panelWindow, XmNwidth, &width, nullptr);
+    XtVaSetValues(pictureWindow, XmNx, width + 10, XmNy, 0, nullptr); // beside it
+    XtPopup(pictureWindow, XtGrabNone);
+}
+
+Session::~Session()
+{
+    if (work)
+        XtRemoveWorkProc(work);
+    if (timer)
+        XtRemoveTimeOut(timer);
+    DK_Tool::progressShown = nullptr;
+    DK_Tool::isUnwanted = nullptr;
+    DK_TimeSplineCanvas::changed = nullptr;
+    DK_MessageBase::recorder = nullptr;
+    session = nullptr;
+}
+
+Widget Session::createWindow(const char *name, const char *title)
+{
+    const Widget window = XtVaCreatePopupShell(name, topLevelShellWidgetClass, app.shell, XmNtitle, title, XmNdeleteResponse,
+                                               XmDO_NOTHING, nullptr);
+    XmAddWMProtocolCallback(
+        window, XInternAtom(app.display, "WM_DELETE_WINDOW", False),
+        [](Widget, XtPointer application, XtPointer) { static_cast<VkApp *>(application)->quit(); }, &app);
+    return window;
+}
+
+struct Size {
+    Dimension width, height;
+
+    explicit Size(Widget widget) { XtVaGetValues(widget, XmNwidth, &width, XmNheight, &height, nullptr); }
+};
+
+// The content of a page is as wide as its window, and gets a scroll bar when it is higher.
+static void followWidth(Widget page, Widget content)
+{
+    Widget clip;
+    XtVaGetValues(page, XmNclipWindow, &clip, nullptr);
+    XtAddEventHandler(
+        clip, StructureNotifyMask, False,
+        [](Widget clip, XtPointer content, XEvent *event, Boolean *) {
+            if (event->type == ConfigureNotify)
+                XtVaSetValues(static_cast<Widget>(content), XmNwidth, Size(clip).width, nullptr);
+        },
+        content);
+}
+
+// So that the content of a page is seen whole, if the screen has room. What a widget wants is only known once it is
+// realized.
+static void fitWindow(Widget window, Widget page, Widget content)
+{
+    constexpr int border = 10, scrollBar = 30;
+    const Size wanted(content), around(window), now(page);
+    const int room = HeightOfScreen(XtScreen(window)) * 85 / 100;
+    const int height = wanted.height + border + around.height - now.height;
+    const int width = wanted.width + (height > room ? scrollBar : border) + around.width - now.width;
+    XtVaSetValues(window, XmNwidth, width, XmNheight, std::min(height, room), nullptr);
+}
+
+void Session::createPanelWindow()
+{
+    panelWindow = createWindow("panelWindow", "Lumacast");
+    const Widget tabs = XtVaCreateManagedWidget("tabs", xmTabStackWidgetClass, panelWindow, nullptr);
+    const auto createTab = [&](const char *name, const char *title) {
+        return XtVaCreateManagedWidget(name, xmScrolledWindowWidgetClass, tabs, XmNscrollingPolicy, XmAUTOMATIC,
+                                       XmNtabLabelString, static_cast<XmString>(vk::Text(title)), nullptr);
+    };
+
+    const Widget settings = createTab("settings", "Settings"), textures = createTab("textures", "Textures");
+    const Widget main = panel.create(settings, nullptr), extra = panel.createExtraTabs(1, tabs, textures);
+    if (!extra)
+        XtUnmanageChild(textures);
+    XtRealizeWidget(panelWindow);
+    fitWindow(panelWindow, settings, main);
+    followWidth(settings, main);
+    if (extra)
+        followWidth(textures, extra);
+}
+
+void Session::createPictureWindow()
+{
+    pictureWindow = createWindow("pictureWindow", "Picture");
+    const Widget page = vk::form(pictureWindow, "page");
+    view = std::make_unique<PictureView>(page);
+    const Widget controls = vk::form(page, "controls");
+    createControls(controls);
+    status = vk::label(page, "status", "Loading");
+    XtVaSetValues(status, XmNrecomputeSize, False, nullptr);
+    vk::stack({view->area, controls, status}, 0);
+    vk::manage(page);
+}
+
+void Session::createControls(Widget parent)
+{
+    playToggle = vk::toggle(parent, "play", "Play", "Shows one frame after the other", [] {});
+    frameSlider = XtVaCreateManagedWidget("frameSlider", xmScaleWidgetClass, parent, XmNorientation, XmHORIZONTAL,
+                                          XmNminimum, -100000, XmNmaximum, 100000, nullptr);
+    frameField = vk::textField(parent, "frame", 5, "The frame that is shown", [this] {
+        const int typed = atoi(vk::text(frameField).c_str());
+        const bool exists = typed >= first && typed <= last;
+        if (exists)
+            showFrame(typed);
+        return exists;
+    });
+    const auto slide = [this] {
+        int chosen;
+        XmScaleGetValue(frameSlider, &chosen);
+        showFrame(chosen);
+    };
+    vk::on(frameSlider, XmNdragCallback, slide);
+    vk::on(frameSlider, XmNvalueChangedCallback, slide);
+
+    const Widget size = vk::optionMenu(parent, "size",
+                                       {{"full", "Full Size", [this] { setScale(1); }},
+                                        {"half", "Half Size", [this] { setScale(0.5f); }},
+                                        {"quarter", "Quarter Size", [this] { setScale(0.25f); }}});
+    const Widget picture =
+        vk::button(parent, "savePicture", "Save Picture...", "Writes the picture as a PNG file", [this] { savePicture(); });
+    const Widget project = vk::button(parent, "saveProject", "Save Project...",
+                                      "Keeps all settings, for `lumahost --project`", [this] { saveProject(); });
+    vk::layOutRow({playToggle, frameSlider, frameField, size, picture, project}, 1);
+}
+
+void Session::say(const std::string &text)
+{
+    vk::setLabel(status, text.c_str());
+}
+
+void Session::run()
+{
+    lookForChanges();
+    while (app.isRunning())
+        app.handleEvent();
+}
+
+// ---- The picture
+
+// The tool only counts what changes.
+void Session::lookForChanges()
+{
+    constexpr int pause = 40; // milliseconds
+    timer = XtAppAddTimeOut(
+        app.context, pause,
+        [](XtPointer own, XtIntervalId *) { static_cast<Session *>(own)->lookForChanges(); }, this);
+
+    if (tool.durations != durations)
+        readFrameRange();
+    if (tool.discards != discards)
+        outdated = true;
+    discards = tool.discards;
+    durations = tool.durations;
+
+    if (!messages.empty())
+        say(messages.back());
+    messages.clear();
+
+    if (vk::isOn(playToggle) && !outdated)
+        showFrame(frame < last ? frame + 1 : first);
+    if (outdated && !work)
+        work = XtAppAddWorkProc(
+            app.context, [](XtPointer own) -> Boolean { return static_cast<Session *>(own)->renderInIdleTime(); }, this);
+}
+
+void Session::readFrameRange()
+{
+    tool.getFrameRange(first, last);
+    last = std::max(first, last);
+    const int shown = std::clamp(frame, first, last);
+    XtVaSetValues(frameSlider, XmNminimum, first, XmNmaximum, std::max(last, first + 1), XmNvalue, shown, nullptr);
+    XtSetSensitive(frameSlider, last > first);
+    if (frame != shown)
+        showFrame(shown);
+}
+
+void Session::showFrame(int chosen)
+{
+    frame = chosen;
+    XmScaleSetValue(frameSlider, frame);
+    vk::setText(frameField, std::to_string(frame));
+    panel.setFrameNumber(static_cast<float>(frame));
+    panel.update();
+    outdated = true;
+}
+
+void Session::setScale(float scale)
+{
+    kit.globalScale = scale;
+    tool.defaultRect(static_cast<float>(frame)); // takes it over
+    panel.update();
+    outdated = true;
+}
+
+bool Session::renderInIdleTime()
+{
+    try {
+        if (!showsCanvas)
+            renderFrame();
+        outdated = outdated && !showsCanvas && userGoesOn();
+    } catch (const std::exception &failure) {
+        say(failure.what());
+        outdated = false;
+    }
+    if (!outdated)
+        work = 0;
+    return !outdated;
+}
+
+static DK_IRect2 partOf(const DK_IRect2 &whole, const DK_Tool::Part &part)
+{
+    const auto place = [](float fraction, int size) {
+        return static_cast<int>(std::lround(std::clamp(fraction, 0.0f, 1.0f) * static_cast<float>(size)));
+    };
+    const DK_IRect2 wanted({place(part.left, whole.max.x), place(part.bottom, whole.max.y)},
+                           {place(part.right, whole.max.x), place(part.top, whole.max.y)});
+    return wanted.width() && wanted.height() ? wanted : whole;
+}
+
+void Session::renderFrame()
+{
+    start = Clock::now();
+    const float time = static_cast<float>(frame);
+    const DK_IRect2 whole = tool.defaultRect(time);
+    checkSize(whole.width(), whole.height());
+    panel.setCanvasSize(whole.max);
+
+    DK_IRect2 part = partOf(whole, tool.wantedPart);
+    DK_Image image(part);
+    const bool done = tool.render(time, image, part) != 0 && image.isFilled();
+    if (userGoesOn())
+        return;
+    if (!done) {
+        if (messages.empty())
+            say("Frame " + std::to_string(frame) + " could not be rendered");
+        return;
+    }
+
+    rendered = DK_Image(whole);
+    rendered.copyRect(image.getRect().min, image, image.getRect());
+    const uint32_t *pixels = rendered.getDataPtr();
+    view->show(whole.width(), whole.height(), {pixels, pixels + size_t(whole.width()) * whole.height()});
+
+    char text[120];
+    snprintf(text, sizeof text, "Frame %d of %d to %d, %d x %d pixels, in %.2f s", frame, first, last, whole.width(),
+             whole.height(), secondsSince(start));
+    say(text);
+}
+
+void Session::showCanvas(const DK_TimeSplineCanvas *canvas)
+{
+    showsCanvas = canvas != nullptr;
+    outdated = !showsCanvas;
+    if (!canvas)
+        return;
+
+    gl::Image image = canvas->picture();
+    view->show(image.width, image.height, std::move(image.pixels));
+    say("Preview of frame " + std::to_string(frame));
+}
+
+// ---- What the user saves
+
+void Session::saveProject()
+{
+    projectDialog.setTitle("Save Project");
+    if (!projectDialog.postAndWait(pictureWindow))
+        return;
+    try {
+        ::saveProject(tool, inputs, projectDialog.path());
+        say("Saved: " + projectDialog.path());
+    } catch (const Failure &failure) {
+        say(failure.what());
+    }
+}
+
+void Session::savePicture()
+{
+    pictureDialog.setTitle("Save Picture");
+    if (!rendered.getDataPtr() || !pictureDialog.postAndWait(pictureWindow))
+        return;
+    std::string path = pictureDialog.path();
+    if (path.ends_with(".png"))
+        path.resize(path.size() - 4);
+    try {
+        PictureFiles files(path, false);
+        DK_Image copy(rendered.getRect());
+        copy.copyRect({0, 0}, rendered, rendered.getRect());
+        files.write(frame, std::move(copy));
+        files.finish();
+        say("Saved: " + files.nameOf(frame) + ".png");
+    } catch (const Failure &failure) {
+        say(failure.what());
+    }
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <chrono>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "host/job.h"
+#include "host/windows/picture_view.h"
+#include "platform/hostkit/image.h"
+#include "platform/hostkit/tool_gui.h"
+#include "platform/viewkit/application.h"
+#include "platform/viewkit/dialog.h"
+
+class DK_TimeSplineCanvas;
+class DK_Tool;
+struct DevKit;
+
+// A tool's panel and its picture, which follows every change. A frame is rendered when the user rests, and given up
+// when he goes on meanwhile: no click waits for a picture that is out of date.
+class Session
+{
+  public:
+    Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, Job::Pairs &inputs);
+    Session(const Session &) = delete;
+    Session &operator=(const Session &) = delete;
+    ~Session();
+
+    void run(); // until a window is closed
+
+  private:
+    // ---- Windows
+
+    void createPanelWindow();
+    void createPictureWindow();
+    Widget createWindow(const char *name, const char *title);
+    void createControls(Widget parent);
+    void say(const std::string &text);
+
+    // ---- The picture
+
+    void lookForChanges();
+    void readFrameRange();
+    void showFrame(int frame);
+    void setScale(float scale);
+    bool renderInIdleTime(); // true: done
+    void renderFrame();
+    void showCanvas(const DK_TimeSplineCanvas *canvas); // null: rendered frames again
+
+    // ---- What the user saves and connects
+
+    void saveProject();
+    void savePicture();
+    void connectPicture();
+
+    VkApp &app;
+    DK_Tool &tool;
+    DevKit &kit;
+    DK_ToolGUI &panel;
+    Job::Pairs &inputs;
+
+    Widget panelWindow, pictureWindow, frameSlider, frameField, playToggle, status;
+    FileDialog projectDialog{"project"}, pictureDialog{"picture"};
+    std::unique_ptr<PictureView> view;
+    DK_Image rendered;
+    std::vector<std::string> messages; // of the tool, not shown yet
+
+    int frame = 1, first = 1, last = 1;
+    int discards = -1, durations = -1; // of the tool, when it was looked at last
+    bool outdated = false, showsCanvas = false;
+    std::chrono::steady_clock::time_point start;
+    XtIntervalId timer = 0;
+    XtWorkProcId work = 0;
+};

@@ -1,0 +1,42 @@
+#include <memory>
+
+#include "host/panel.h"
+#include "host/windows/session.h"
+
+// How it looks unless the user's own resources say something else
+static const char *const defaults[] = {
+    "*renderTable: plain",
+    "*plain.fontType: FONT_IS_XFT",
+    "*plain.fontName: Sans",
+    "*plain.fontSize: 10",
+    "*background: #e4e4e0",
+    "*foreground: #202020",
+    "*XmTextField.background: white",
+    "*XmList.background: white",
+    "*picture.background: #303030",
+    "*enableButtonTab: True",
+    "*enableThinThickness: True",
+    "*highlightThickness: 1",
+    "*toolTipEnable: True",
+    "*toolTipPostDelay: 500",
+    "*toolTipPostDuration: 12000",
+    "*TipLabel.background: #ffffdc",
+    "*XmToggleButton.selectColor: #3a76b8",
+    "*XmPushButton.marginWidth: 8",
+    "*XmPushButton.marginHeight: 3",
+    "*picture.width: 720",
+    "*picture.height: 576",
+    nullptr,
+};
+
+extern "C" void showWindows(DK_Tool &tool, DevKit &kit, DK_ToolGUI *(*createPanel)(DK_Tool *), Job::Pairs &inputs)
+{
+    VkApp app("Lumahost", defaults);
+    if (!app.isRunning())
+        throw Failure("The panel needs a display: DISPLAY names none that can be opened.");
+
+    const std::unique_ptr<DK_ToolGUI> panel(createPanel(&tool));
+    if (!panel)
+        throw Failure("The tool has no panel.");
+    Session(app, tool, kit, *panel, inputs).run();
+}

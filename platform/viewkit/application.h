@@ -1,0 +1,29 @@
+#pragma once
+
+#include <X11/Intrinsic.h>
+
+// The connection to the display, and the loop that hands out its events. One at a time; components and dialogs find
+// it as theApplication.
+class VkApp
+{
+  public:
+    // `defaults` are resource lines, ended by null, that a user's own go before. Without a display there is none:
+    // ask isRunning
+    VkApp(const char *className, const char *const *defaults);
+    VkApp(const VkApp &) = delete;
+    VkApp &operator=(const VkApp &) = delete;
+    ~VkApp();
+
+    bool isRunning() const { return display && !ending; }
+    void quit() { ending = true; } // all loops end, and dialogs that wait are cancelled
+    void handleEvent();            // the next one, a timer or work in idle time; waits for it
+
+    XtAppContext context;
+    Display *display;
+    Widget shell = nullptr; // never shown: the parent of windows
+
+  private:
+    bool ending = false;
+};
+
+extern VkApp *theApplication;

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <X11/Intrinsic.h>
+
+#include <string>
+
+// A part of a user interface: widgets below one base widget, which a derived class creates. They go with the
+// component, or before it with their parent; baseWidget is null then.
+class VkComponent
+{
+  public:
+    explicit VkComponent(const char *name) : componentName(name) {}
+    VkComponent(const VkComponent &) = delete;
+    VkComponent &operator=(const VkComponent &) = delete;
+    virtual ~VkComponent();
+
+    const char *name() const { return componentName.c_str(); }
+    Widget baseWidget() const { return base; }
+    void show(); // a new component is hidden
+    void hide();
+
+  protected:
+    void setBaseWidget(Widget widget);
+
+  private:
+    static void forget(Widget, XtPointer component, XtPointer);
+
+    const std::string componentName;
+    Widget base = nullptr;
+};

@@ -1,0 +1,98 @@
+#include "platform/viewkit/dialog.h"
+
+#include <Xm/FileSB.h>
+#include <Xm/MessageB.h>
+#include <Xm/Protocols.h>
+
+#include "platform/viewkit/application.h"
+#include "platform/viewkit/widgets.h"
+
+Widget VkGenericDialog::createDialog(Widget parent)
+{
+    const vk::Text ok("Ok"), cancel("Cancel");
+    Arg arguments[] = {{const_cast<char *>(XmNdialogStyle), XmDIALOG_FULL_APPLICATION_MODAL},
+                       {const_cast<char *>(XmNautoUnmanage), False},
+                       {const_cast<char *>(XmNdefaultButtonType), XmDIALOG_NONE}, // Return is for text fields
+                       {const_cast<char *>(XmNdeleteResponse), XmDO_NOTHING},
+                       {const_cast<char *>(XmNokLabelString), reinterpret_cast<XtArgVal>(XmString(ok))},
+                       {const_cast<char *>(XmNcancelLabelString), reinterpret_cast<XtArgVal>(XmString(cancel))}};
+    return XmCreateTemplateDialog(parent, const_cast<char *>(name()), arguments, XtNumber(arguments));
+}
+
+int VkGenericDialog::postAndWait(Widget parent)
+{
+    if (waiting || !theApplication || !theApplication->isRunning())
+        return 0;
+
+    const auto end = [this](int given) {
+        answer = given;
+        waiting = false;
+    };
+    if (!baseWidget()) {
+        const Widget dialog = createDialog(parent);
+        setBaseWidget(dialog);
+        vk::on(dialog, XmNokCallback, [end] { end(1); });
+        vk::on(dialog, XmNcancelCallback, [end] { end(0); });
+        const Atom closes = XInternAtom(XtDisplay(dialog), "WM_DELETE_WINDOW", False);
+        XmAddWMProtocolCallback(
+            XtParent(dialog), closes,
+            [](Widget, XtPointer box, XtPointer) { XtCallCallbacks(Widget(box), XmNcancelCallback, nullptr); },
+            dialog);
+    }
+    XtVaSetValues(XtParent(baseWidget()), XmNtitle, title.c_str(), nullptr);
+
+    XtManageChild(baseWidget());
+    waiting = true;
+    answer = 0;
+    while (waiting && baseWidget() && theApplication->isRunning())
+        theApplication->handleEvent();
+    waiting = false;
+    hide();
+
+    return answer;
+}
+
+Widget FileDialog::createDialog(Widget parent)
+{
+    Arg arguments[] = {{const_cast<char *>(XmNdialogStyle), XmDIALOG_FULL_APPLICATION_MODAL},
+                       {const_cast<char *>(XmNautoUnmanage), False},
+                       {const_cast<char *>(XmNdeleteResponse), XmDO_NOTHING}};
+    const Widget dialog =
+        XmCreateFileSelectionDialog(parent, const_cast<char *>(name()), arguments, XtNumber(arguments));
+    XtUnmanageChild(XtNameToWidget(dialog, "Help"));
+    return dialog;
+}
+
+std::string FileDialog::path() const
+{
+    return vk::text(XtNameToWidget(baseWidget(), "Text"));
+}
+
+namespace
+{
+
+class ErrorDialog : public VkGenericDialog
+{
+  public:
+    ErrorDialog(const char *sentence) : VkGenericDialog("error"), sentence(sentence) { setTitle("Error"); }
+
+  protected:
+    Widget createDialog(Widget parent) override
+    {
+        const Widget dialog = VkGenericDialog::createDialog(parent);
+        XtVaSetValues(dialog, XmNdialogType, XmDIALOG_ERROR, XmNmessageString,
+                      static_cast<XmString>(vk::Text(sentence)), nullptr);
+        XtUnmanageChild(XmMessageBoxGetChild(dialog, XmDIALOG_CANCEL_BUTTON));
+        return dialog;
+    }
+
+  private:
+    const char *sentence;
+};
+
+} // namespace
+
+void showError(const char *sentence, Widget parent)
+{
+    ErrorDialog(sentence).postAndWait(parent);
+}

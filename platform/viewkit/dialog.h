@@ -1,0 +1,61 @@
+#pragma once
+
+#include "platform/viewkit/component.h"
+
+// A window with Ok and Cancel that the program waits for. Its widgets are made when it is first posted.
+class VkGenericDialog : public VkComponent
+{
+  public:
+    using VkComponent::VkComponent;
+
+    void setTitle(const char *text) { title = text; }
+
+    // 1: Ok. 0: Cancel, Esc, closed from outside, or the program ends. Meanwhile other windows get no input, but all
+    // are drawn, and timers and work in idle time go on. `parent` is what the dialog belongs to
+    int postAndWait(Widget parent);
+
+  protected:
+    virtual Widget createDialog(Widget parent); // the box with the two buttons; derived classes fill it
+
+  private:
+    std::string title;
+    int answer = 0;
+    bool waiting = false;
+};
+
+// A dialog that shows a component, which it owns. A component is made with a name and without widgets; its `create`
+// makes them in the dialog.
+template <class Component>
+class DialogT : public VkGenericDialog
+{
+  public:
+    using VkGenericDialog::VkGenericDialog;
+
+    Component *getComponent() { return &component; }
+
+  protected:
+    Widget createDialog(Widget parent) override
+    {
+        const Widget dialog = VkGenericDialog::createDialog(parent);
+        component.create(dialog);
+        component.show();
+        return dialog;
+    }
+
+  private:
+    Component component{name()};
+};
+
+// Asks for a file, which needn't be there
+class FileDialog : public VkGenericDialog
+{
+  public:
+    using VkGenericDialog::VkGenericDialog;
+    std::string path() const;
+
+  protected:
+    Widget createDialog(Widget parent) override;
+};
+
+// One sentence, and Ok
+void showError(const char *sentence, Widget parent);

@@ -1,0 +1,316 @@
+#include "platform/viewkit/widgets.h"
+
+#include <Xm/Form.h>
+#include <Xm/Frame.h>
+#include <Xm/Label.h>
+#include <Xm/List.h>
+#include <Xm/PushB.h>
+#include <Xm/RowColumn.h>
+#include <Xm/TextF.h>
+#include <Xm/ToggleB.h>
+
+#include <algorithm>
+#include <cstring>
+
+namespace vk
+{
+
+Text::Text(const std::string &text) : string(XmStringCreateLocalized(const_cast<char *>(text.c_str()))) {}
+
+// ---- Callbacks
+
+static void call(Widget, XtPointer action, XtPointer)
+{
+    (*static_cast<Action *>(action))();
+}
+
+static void release(Widget, XtPointer action, XtPointer)
+{
+    delete static_cast<Action *>(action);
+}
+
+void on(Widget widget, const char *callback, Action action)
+{
+    Action *kept = new Action(std::move(action));
+    XtAddCallback(widget, callback, call, kept);
+    XtAddCallback(widget, XmNdestroyCallback, release, kept);
+}
+
+// ---- What holds others
+
+static bool isContainer(Widget widget)
+{
+    unsigned char kind = XmWORK_AREA;
+    if (XmIsRowColumn(widget))
+        XtVaGetValues(widget, XmNrowColumnType, &kind, nullptr);
+    return kind == XmWORK_AREA && (XmIsRowColumn(widget) || XmIsForm(widget) || XmIsFrame(widget));
+}
+
+// From the inside out, and all children of one at once: a form takes the size that these want when it gets them.
+static void manageChildren(Widget parent)
+{
+    if (!isContainer(parent))
+        return;
+    WidgetList children;
+    Cardinal count;
+    XtVaGetValues(parent, XmNchildren, &children, XmNnumChildren, &count, nullptr);
+    std::vector<Widget> own;
+    for (Cardinal i = 0; i < count; i++)
+        if (!XtIsShell(children[i]))
+            own.push_back(children[i]);
+    for (const Widget child : own)
+        manageChildren(child);
+    XtManageChildren(own.data(), own.size());
+}
+
+void manage(Widget widget)
+{
+    manageChildren(widget);
+    XtManageChild(widget);
+}
+
+Widget column(Widget parent, const char *name)
+{
+    return XtVaCreateWidget(name, xmRowColumnWidgetClass, parent, XmNorientation, XmVERTICAL, nullptr);
+}
+
+Widget row(Widget parent, const char *name)
+{
+    return XtVaCreateWidget(name, xmRowColumnWidgetClass, parent, XmNorientation, XmHORIZONTAL,
+                                   nullptr);
+}
+
+Widget grid(Widget parent, const char *name, int columns)
+{
+    return XtVaCreateWidget(name, xmRowColumnWidgetClass, parent, XmNorientation, XmVERTICAL,
+                                   XmNpacking, XmPACK_COLUMN, XmNnumColumns, columns, nullptr);
+}
+
+Widget form(Widget parent, const char *name)
+{
+    return XtVaCreateWidget(name, xmFormWidgetClass, parent, nullptr);
+}
+
+Widget frame(Widget parent, const char *name, const char *title)
+{
+    const Widget frame = XtVaCreateWidget(name, xmFrameWidgetClass, parent, nullptr);
+    if (title)
+        XtVaSetValues(label(frame, "title", title), XmNframeChildType, XmFRAME_TITLE_CHILD, nullptr);
+    return frame;
+}
+
+// ---- Labels and buttons
+
+static Widget labelled(Widget parent, const char *name, WidgetClass kind, const char *text, const char *help)
+{
+    const Text shown(text);
+    const Widget widget =
+        XtVaCreateWidget(name, kind, parent, XmNlabelString, static_cast<XmString>(shown), nullptr);
+    if (help)
+        XtVaSetValues(widget, XmNtoolTipString, static_cast<XmString>(Text(help)), nullptr);
+    return widget;
+}
+
+Widget label(Widget parent, const char *name, const char *text)
+{
+    const Widget label = labelled(parent, name, xmLabelWidgetClass, text, nullptr);
+    XtVaSetValues(label, XmNalignment, XmALIGNMENT_BEGINNING, nullptr);
+    return label;
+}
+
+void setLabel(Widget widget, const char *text)
+{
+    XtVaSetValues(widget, XmNlabelString, static_cast<XmString>(Text(text)), nullptr);
+}
+
+Widget button(Widget parent, const char *name, const char *text, const char *help, Action pressed)
+{
+    const Widget button = labelled(parent, name, xmPushButtonWidgetClass, text, help);
+    on(button, XmNactivateCallback, std::move(pressed));
+    return button;
+}
+
+Widget toggle(Widget parent, const char *name, const char *text, const char *help, Action changed)
+{
+    const Widget toggle = labelled(parent, name, xmToggleButtonWidgetClass, text, help);
+    XtVaSetValues(toggle, XmNalignment, XmALIGNMENT_BEGINNING, nullptr);
+    on(toggle, XmNvalueChangedCallback, std::move(changed));
+    return toggle;
+}
+
+Widget choice(Widget parent, const char *name, const char *text, const char *help, Action chosen)
+{
+    const Widget choice = toggle(parent, name, text, help, std::move(chosen));
+    XtVaSetValues(choice, XmNindicatorType, XmONE_OF_MANY_ROUND, nullptr);
+    return choice;
+}
+
+bool isOn(Widget toggle)
+{
+    return XmToggleButtonGetState(toggle);
+}
+
+void setOn(Widget toggle, bool on)
+{
+    XmToggleButtonSetState(toggle, on, False);
+}
+
+Widget list(Widget parent, const char *name, int lines, const char *help)
+{
+    Arg arguments[] = {{const_cast<char *>(XmNvisibleItemCount), lines},
+                       {const_cast<char *>(XmNlistSizePolicy), XmCONSTANT}};
+    const Widget list = XmCreateScrolledList(parent, const_cast<char *>(name), arguments, XtNumber(arguments));
+    XtVaSetValues(list, XmNtoolTipString, static_cast<XmString>(Text(help)), nullptr);
+    XtManageChild(list);
+    return list;
+}
+
+void setLines(Widget list, const std::vector<std::string> &lines, size_t selected)
+{
+    XmListDeleteAllItems(list);
+    for (const std::string &line : lines)
+        XmListAddItemUnselected(list, Text(line), 0);
+    if (selected >= lines.size())
+        return;
+    const int position = static_cast<int>(selected) + 1;
+    XmListSelectPos(list, position, False);
+    XmListSetBottomPos(list, std::min<int>(position + 3, lines.size()));
+}
+
+size_t selected(Widget list)
+{
+    int position = 0;
+    XtVaGetValues(list, XmNselectedPosition, &position, nullptr);
+    return static_cast<size_t>(position) - 1;
+}
+
+// ---- Text fields
+
+static void mark(Widget field, bool holds)
+{
+    const char *colour = holds ? "white" : "#ffe9a8";
+    XtVaSetValues(field, XtVaTypedArg, XmNbackground, XmRString, colour, strlen(colour) + 1, nullptr);
+}
+
+Widget textField(Widget parent, const char *name, int columns, const char *help, std::function<bool()> taken)
+{
+    const Widget field = XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns, XmNtoolTipString,
+                                          static_cast<XmString>(Text(help)), XmNcursorPositionVisible, False, nullptr);
+    const auto showCursor = [field](bool shown) {
+        return [field, shown] { XtVaSetValues(field, XmNcursorPositionVisible, shown, nullptr); };
+    };
+    on(field, XmNfocusCallback, showCursor(true));
+    on(field, XmNlosingFocusCallback, showCursor(false));
+    mark(field, true);
+    on(field, XmNvalueChangedCallback, [field] { mark(field, false); });
+    on(field, XmNactivateCallback, [field, taken = std::move(taken)] { mark(field, taken()); });
+    return field;
+}
+
+Widget shownText(Widget parent, const char *name, int columns, const char *help)
+{
+    return XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns, XmNeditable,
+                                   False, XmNcursorPositionVisible, False, XmNtoolTipString,
+                                   static_cast<XmString>(Text(help)), nullptr);
+}
+
+std::string text(Widget field)
+{
+    char *typed = XmTextFieldGetString(field);
+    const std::string text = typed ? typed : "";
+    XtFree(typed);
+    return text;
+}
+
+void setText(Widget field, const std::string &shown)
+{
+    if (text(field) != shown)
+        XmTextFieldSetString(field, const_cast<char *>(shown.c_str()));
+    if (XmTextFieldGetEditable(field))
+        mark(field, true);
+}
+
+// ---- Option menus
+
+Widget optionMenu(Widget parent, const char *name, std::vector<Entry> entries)
+{
+    const Widget pulldown = XmCreatePulldownMenu(parent, const_cast<char *>("entries"), nullptr, 0);
+    for (Entry &entry : entries)
+        XtManageChild(button(pulldown, entry.name, entry.text, nullptr, std::move(entry.chosen)));
+
+    const Widget menu =
+        XtVaCreateWidget(name, xmRowColumnWidgetClass, parent, XmNrowColumnType, XmMENU_OPTION,
+                                XmNsubMenuId, pulldown, nullptr);
+    XtVaSetValues(XmOptionButtonGadget(menu), XmNalignment, XmALIGNMENT_BEGINNING, nullptr);
+    XtUnmanageChild(XmOptionLabelGadget(menu));
+    return menu;
+}
+
+void setChosen(Widget optionMenu, const char *entry)
+{
+    Widget pulldown = nullptr;
+    XtVaGetValues(optionMenu, XmNsubMenuId, &pulldown, nullptr);
+    if (const Widget chosen = XtNameToWidget(pulldown, entry))
+        XtVaSetValues(optionMenu, XmNmenuHistory, chosen, nullptr);
+}
+
+// ---- Arrangement
+
+// Resources of a form's children for one direction, and for the one across it
+struct Direction {
+    const char *begin, *beginWidget, *beginOffset, *end, *endWidget, *endOffset, *side1, *side2;
+};
+
+static void layOut(std::initializer_list<Widget> widgets, int grows, const Direction &along)
+{
+    constexpr int gap = 6;
+    const Widget *all = widgets.begin();
+    const int last = static_cast<int>(widgets.size()) - 1;
+    for (int i = 0; i <= last; i++)
+        XtVaSetValues(all[i], along.side1, XmATTACH_FORM, along.side2, XmATTACH_FORM, nullptr);
+
+    XtVaSetValues(all[0], along.begin, XmATTACH_FORM, nullptr);
+    for (int i = 1; i <= grows; i++)
+        XtVaSetValues(all[i], along.begin, XmATTACH_WIDGET, along.beginWidget, all[i - 1], along.beginOffset, gap,
+                      nullptr);
+    XtVaSetValues(all[last], along.end, XmATTACH_FORM, nullptr);
+    for (int i = last - 1; i >= grows; i--)
+        XtVaSetValues(all[i], along.end, XmATTACH_WIDGET, along.endWidget, all[i + 1], along.endOffset, gap, nullptr);
+}
+
+void layOutRow(std::initializer_list<Widget> widgets, int grows)
+{
+    layOut(widgets, grows,
+           {XmNleftAttachment, XmNleftWidget, XmNleftOffset, XmNrightAttachment, XmNrightWidget, XmNrightOffset,
+            XmNtopAttachment, XmNbottomAttachment});
+}
+
+void stack(std::initializer_list<Widget> widgets, int grows)
+{
+    layOut(widgets, grows,
+           {XmNtopAttachment, XmNtopWidget, XmNtopOffset, XmNbottomAttachment, XmNbottomWidget, XmNbottomOffset,
+            XmNleftAttachment, XmNrightAttachment});
+}
+
+void layOutHalves(Widget left, Widget right)
+{
+    XtVaSetValues(left, XmNtopAttachment, XmATTACH_FORM, XmNbottomAttachment, XmATTACH_FORM, XmNleftAttachment,
+                  XmATTACH_FORM, XmNrightAttachment, XmATTACH_POSITION, XmNrightPosition, 50, XmNrightOffset, 3,
+                  nullptr);
+    XtVaSetValues(right, XmNtopAttachment, XmATTACH_FORM, XmNbottomAttachment, XmATTACH_FORM, XmNrightAttachment,
+                  XmATTACH_FORM, XmNleftAttachment, XmATTACH_POSITION, XmNleftPosition, 50, XmNleftOffset, 3, nullptr);
+}
+
+void alignWidths(std::initializer_list<Widget> widgets)
+{
+    Dimension widest = 0;
+    for (const Widget widget : widgets) {
+        Dimension width = 0;
+        XtVaGetValues(widget, XmNwidth, &width, nullptr);
+        widest = std::max(widest, width);
+    }
+    for (const Widget widget : widgets)
+        XtVaSetValues(widget, XmNrecomputeSize, False, XmNwidth, widest, nullptr);
+}
+
+} // namespace vk

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <Xm/Xm.h>
+
+#include <functional>
+#include <initializer_list>
+#include <string>
+#include <vector>
+
+// The widgets of panels and dialogs, each made by one call, and all shown at the end by `manage`. They get their sizes from their texts, so any
+// font fits, and follow the size of what holds them. `help` says what a control does; it shows when the pointer rests
+// there.
+namespace vk
+{
+
+using Action = std::function<void()>;
+
+void manage(Widget widget); // with all that it holds
+
+Widget column(Widget parent, const char *name); // children one below the other, as wide as the column
+Widget row(Widget parent, const char *name);    // side by side
+Widget grid(Widget parent, const char *name, int columns); // of equal cells, filled column by column
+Widget form(Widget parent, const char *name);
+Widget frame(Widget parent, const char *name, const char *title); // for one child; null: no title
+
+Widget label(Widget parent, const char *name, const char *text);
+Widget button(Widget parent, const char *name, const char *text, const char *help, Action pressed);
+Widget toggle(Widget parent, const char *name, const char *text, const char *help, Action changed);
+Widget list(Widget parent, const char *name, int lines, const char *help); // with scroll bars
+void setLines(Widget list, const std::vector<std::string> &lines, size_t selected); // counts from 0; beyond: none
+size_t selected(Widget list);                                                       // the last line that was
+void setLabel(Widget widget, const char *text);
+
+// Calls `changed` for the user's changes, and not when the program sets the toggle.
+bool isOn(Widget toggle);
+void setOn(Widget toggle, bool on);
+
+// One of several of which one is on. `chosen` sets all of them by what is chosen now.
+Widget choice(Widget parent, const char *name, const char *text, const char *help, Action chosen);
+
+// Return takes what is typed. Until then, and when it was refused, the text stands on another colour than one that
+// holds. `taken` answers whether it took the text.
+Widget textField(Widget parent, const char *name, int columns, const char *help, std::function<bool()> taken);
+Widget shownText(Widget parent, const char *name, int columns, const char *help); // can be copied only
+std::string text(Widget field);
+void setText(Widget field, const std::string &text); // holds
+
+struct Entry {
+    const char *name, *text;
+    Action chosen;
+};
+Widget optionMenu(Widget parent, const char *name, std::vector<Entry> entries);
+void setChosen(Widget optionMenu, const char *entry); // by its name
+
+// What the controls in a form are attached to. The first stands at the left edge and the last at the right one, the
+// one at place `grows` takes the room that is left.
+void layOutRow(std::initializer_list<Widget> widgets, int grows);
+void stack(std::initializer_list<Widget> widgets, int grows); // the same from top to bottom
+void layOutHalves(Widget left, Widget right); // alone in their form
+void alignWidths(std::initializer_list<Widget> widgets); // all as wide as the widest
+
+void on(Widget widget, const char *callback, Action action); // of any widget
+
+// A text of the toolkit's own kind
+class Text
+{
+  public:
+    explicit Text(const std::string &text);
+    Text(const Text &) = delete;
+    Text &operator=(const Text &) = delete;
+    ~Text() { XmStringFree(string); }
+    operator XmString() const { return string; }
+
+  private:
+    XmString string;
+};
+
+} // namespace vk

@@ -1,0 +1,366 @@
+#include "plugin/panel/panel.h"
+
+#include <stdint.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/hostkit/message.h"
+#include "platform/viewkit/widgets.h"
+
+extern "C" DK_ToolGUI *createPanel(Lumacast *tool)
+{
+    return new LumacastGUI(tool);
+}
+
+LumacastGUI::LumacastGUI(Lumacast *tool) : DK_ToolGUI(tool), VkComponent("Lumacast"), tool(*tool) {}
+
+LumacastGUI::~LumacastGUI() = default;
+
+Widget LumacastGUI::create(Widget parent, Widget)
+{
+    const auto isNone = [](const std::string &text) { return text.empty() || text == "no-info"; };
+    if (isNone(tool._dbPath) || isNone(tool._fullScnName))
+        loadSceneBrowser(parent);
+    prepareScene();
+
+    setBaseWidget(vk::column(parent, name()));
+    createSceneInfo();
+    createImageSize();
+    createAnimation();
+    createDrawMethods();
+    createGlobalSwitches();
+    createSettings();
+    createButtons();
+    displaySceneInfo();
+    show();
+
+    return baseWidget();
+}
+
+Widget LumacastGUI::createExtraTabs(int, Widget, Widget parent)
+{
+    texturePage = std::make_unique<TextureGUI>("Texture_Controls", tool);
+    texturePage->create(parent);
+    return texturePage->baseWidget();
+}
+
+void LumacastGUI::update()
+{
+    displaySceneInfo();
+    tool._textures.SetupTextures(getFrameNumber());
+    tool.updateDuration();
+}
+
+// ---- The scene
+
+static void showMessage(const char *text)
+{
+    DK_ErrorMsg(text, nullptr).show();
+}
+
+void LumacastGUI::prepareScene()
+{
+    if (!getenv("VN_DBDIR"))
+        showMessage("Error: Warning: VN_DBDIR not set. Have you sourced your .vantor?");
+    else if (!Lumacast::_quillonInitialized)
+        showMessage("Error: Quillon could not be initialized");
+    if (!Lumacast::_quillonInitialized)
+        return;
+
+    if (!tool._sceneLoaded && tool.SceneInit())
+        tool._textures.init(&tool);
+    if (!tool._sceneLoaded)
+        showMessage("Scene could not be loaded");
+    else if (!tool._renderOptionsInitialized && !tool.InitializeRenderOptions())
+        showMessage("Render options could not be initialized");
+}
+
+bool LumacastGUI::loadSceneBrowser(Widget parent)
+{
+    SceneBrowser &browser = *sceneBrowser.getComponent();
+    browser.start(tool._dbPath, tool._fullScnName);
+    sceneBrowser.setTitle("Select Vantor3D Scene");
+    if (!sceneBrowser.postAndWait(parent))
+        return false;
+
+    const char *missing = browser.databaseDir().empty() ? "No database chosen!"
+                          : browser.scene().empty()     ? "No scene chosen!"
+                                                        : nullptr;
+    if (missing) {
+        showError(missing, parent);
+        return false;
+    }
+    tool._dbPath = browser.databaseDir();
+    tool._fullScnName = browser.scene();
+
+    return true;
+}
+
+void LumacastGUI::chooseScene()
+{
+    if (loadSceneBrowser(baseWidget()))
+        refreshScene();
+}
+
+// The scene comes back as it is on disk, so nothing is stretched.
+void LumacastGUI::refreshScene()
+{
+    hidePreview();
+    tool.ResetAnimation();
+    tool._animStretchActive = 0;
+    if (!tool.open())
+        showMessage("Scene could not be loaded");
+    tool.setDirtyFlag();
+    update();
+}
+
+// ---- Showing the settings
+
+void LumacastGUI::displaySceneInfo()
+{
+    if (!baseWidget())
+        return;
+
+    vk::setText(sceneName, tool._scnName);
+    vk::setText(databasePath, tool._dbPath);
+    for (int type = 0; type < 3; type++)
+        vk::setOn(cameraToggles[type], type == std::clamp(tool._cameraType, 0, 2));
+    vk::setText(xRes, shown(tool.getXres()));
+    vk::setText(yRes, shown(tool.getYres()));
+    const bool isTyped = tool._cameraType != 0 && tool._cameraType != 1;
+    XtSetSensitive(XtParent(xRes), isTyped);
+    XtSetSensitive(XtParent(yRes), isTyped);
+    vk::setText(pixelRatio, shown(tool._pixelRatio));
+
+    vk::setOn(toggleAnimStretch, tool._animStretchActive);
+    vk::setText(scale, shown(tool._animStretchScale));
+    vk::setOn(toggleLastFrame, tool._repeatLastFrame);
+    vk::setOn(toggleBlackFrame, !tool._repeatLastFrame);
+
+    static const struct {
+        int method;
+        const char *entry;
+    } entries[] = {{RENDER_BUILT_IN, "pBVantor"},
+                   {RENDER_RAY_TRACER, "pBMentalRay"},
+                   {RENDER_WIREFRAME, "pBWireFrame"},
+                   {RENDER_HIDDEN_FACETED, "pBHiddenLineFct"},
+                   {RENDER_HIDDEN_SMOOTH, "pBHiddenLineSmt"}};
+    for (const auto &each : entries)
+        if (each.method == tool._renderMethod)
+            vk::setChosen(optionMenuRender, each.entry);
+    vk::setOn(toggleRender, !tool._previewMode);
+    vk::setOn(togglePreview, tool._previewMode);
+    if (tool._previewMode)
+        showPreview();
+    else
+        hidePreview();
+
+    for (const Switch &each : switches)
+        vk::setOn(each.toggle, tool.*(isTraced() ? each.tracers : each.setting));
+    const bool hasSurfaces = tool._renderMethod == RENDER_BUILT_IN || isTraced();
+    XtSetSensitive(globalSwitches, hasSurfaces);
+    XtSetSensitive(settingsForm, hasSurfaces);
+
+    if (texturePage)
+        texturePage->display();
+}
+
+// ---- Image size
+
+void LumacastGUI::useCamera(int type)
+{
+    void (Lumacast::*const cameras[])() = {&Lumacast::setPellorCamera, &Lumacast::setVantCamera,
+                                           &Lumacast::setCustomCamera};
+    if (type != tool._cameraType) {
+        (tool.*cameras[type])();
+        tool.setDirtyFlag();
+    }
+    update();
+}
+
+// Fields show sizes after the host's scale.
+bool LumacastGUI::takeSize(Widget field, void (Lumacast::*set)(int), int LumacastSettings::*custom)
+{
+    const double size = std::round(wholeNumber(vk::text(field)) / double(tool._lastGlobalScale));
+    if (!(size >= 1 && size <= INT16_MAX))
+        return false;
+
+    tool.*custom = static_cast<int>(size);
+    (tool.*set)(tool.*custom);
+    tool.setDirtyFlag();
+
+    return true;
+}
+
+bool LumacastGUI::takePixelRatio()
+{
+    const float ratio = fraction(vk::text(pixelRatio));
+    if (ratio <= 0)
+        return false;
+    tool._pixelRatio = ratio;
+    tool.setDirtyFlag();
+
+    return true;
+}
+
+void LumacastGUI::setSubRegion()
+{
+    SubRegion &page = *subRegion.getComponent();
+    const auto former = page.percent;
+    page.setResolution(tool.getXres(), tool.getYres());
+    subRegion.setTitle("Define Subregion");
+    if (!subRegion.postAndWait(baseWidget()))
+        page.percent = former;
+    else if (vk::isOn(toggleSubRegion))
+        askForPart();
+}
+
+void LumacastGUI::askForPart()
+{
+    const auto &percent = subRegion.getComponent()->percent;
+    tool.wantedPart = {};
+    if (vk::isOn(toggleSubRegion))
+        tool.wantedPart = {percent[SubRegion::LEFT] / 100, percent[SubRegion::RIGHT] / 100,
+                           percent[SubRegion::BOTTOM] / 100, percent[SubRegion::TOP] / 100};
+    tool.setDirtyFlag();
+}
+
+// ---- Animation
+
+void LumacastGUI::stretch(int offset, float factor)
+{
+    tool.ResetAnimation();
+    tool._animStretchOffset = offset;
+    if (factor > 0)
+        tool._animStretchScale = factor;
+    tool.StretchAnimation();
+}
+
+void LumacastGUI::toggleStretch()
+{
+    tool._animStretchActive = vk::isOn(toggleAnimStretch);
+    if (tool._animStretchActive)
+        stretch(tool._animStretchOffset, fraction(vk::text(scale)));
+    else
+        tool.ResetAnimation();
+    update();
+    tool.setDirtyFlag();
+}
+
+bool LumacastGUI::takeStretchScale()
+{
+    if (!tool._animStretchActive)
+        return false;
+
+    stretch(tool._animStretchOffset, fraction(vk::text(scale)));
+    update();
+    tool.setDirtyFlag();
+
+    return true;
+}
+
+void LumacastGUI::setStretch()
+{
+    animStretch.setTitle("Animation Stretching Controls");
+    animStretch.getComponent()->edit(tool);
+    if (!animStretch.postAndWait(baseWidget()))
+        return;
+
+    LumacastSettings chosen;
+    animStretch.getComponent()->giveBack(chosen);
+    if (tool._animStretchActive) {
+        stretch(chosen._animStretchOffset, chosen._animStretchScale);
+        tool.setDirtyFlag();
+    } else {
+        animStretch.getComponent()->giveBack(tool);
+    }
+    update();
+}
+
+void LumacastGUI::padWith(int nearestFrame)
+{
+    if (tool._repeatLastFrame != nearestFrame) {
+        tool._repeatLastFrame = nearestFrame;
+        tool.setDirtyFlag();
+    }
+    displaySceneInfo();
+}
+
+// ---- Switches and their dialogs
+
+void LumacastGUI::changeSwitch(const Switch &changed)
+{
+    tool.*(isTraced() ? changed.tracers : changed.setting) = vk::isOn(changed.toggle);
+    tool.setDirtyFlag();
+}
+
+template <class Page>
+void LumacastGUI::setIn(DialogT<Page> &dialog, const char *title, Widget toggle)
+{
+    dialog.setTitle(title);
+    dialog.getComponent()->edit(tool);
+    if (!dialog.postAndWait(baseWidget()))
+        return;
+
+    dialog.getComponent()->giveBack(tool);
+    if (vk::isOn(toggle))
+        tool.setDirtyFlag();
+}
+
+void LumacastGUI::setAntiAliasing()
+{
+    if (isTraced())
+        setIn(tracerAntiAliasing, "Mental Ray Antialiasing Controls", toggleAntiAliasing);
+    else
+        setIn(antiAliasing, "Anti-Aliasing Controls", toggleAntiAliasing);
+}
+
+void LumacastGUI::setDithering()
+{
+    setIn(dithering, "Dithering Controls", toggleDithering);
+}
+
+void LumacastGUI::setMotionBlur()
+{
+    if (isTraced())
+        setIn(tracerMotionBlur, "Mental Ray Motion Blur Controls", toggleMotionBlur);
+    else
+        setIn(motionBlur, "Motion Blur Controls", toggleMotionBlur);
+}
+
+// ---- Rendering or preview
+
+void LumacastGUI::render(int method)
+{
+    if (tool._renderMethod != method || tool._previewMode) {
+        tool._renderMethod = method;
+        tool._previewMode = 0;
+        tool.setDirtyFlag();
+    }
+    displaySceneInfo();
+}
+
+void LumacastGUI::preview(DK_GLSceneDrawGraphic::Display display)
+{
+    previewDisplay = display;
+    tool._previewMode = 1;
+    displaySceneInfo();
+}
+
+void LumacastGUI::showPreview()
+{
+    if (!previewCanvas) {
+        previewCanvas.emplace(this, "LumacastGUI_previewCanvas", nullptr, nullptr, 0);
+        previewGraphic.emplace(*previewCanvas, tool);
+    }
+    previewGraphic->display = previewDisplay;
+    previewCanvas->show();
+}
+
+void LumacastGUI::hidePreview()
+{
+    if (previewCanvas)
+        previewCanvas->hide();
+}

@@ -1,0 +1,106 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "platform/hostkit/tool_gui.h"
+#include "platform/viewkit/dialog.h"
+#include "plugin/lumacast.h"
+#include "plugin/panel/preview.h"
+#include "plugin/panel/scene_browser.h"
+#include "plugin/panel/setting_pages.h"
+#include "plugin/panel/sub_region.h"
+#include "plugin/panel/texture_page.h"
+
+// The tool's panel in the host. Each control changes the tool's settings at once, after which the host's images are
+// out of date; text fields do so with Return. Dialogs that "Set" opens do it with Ok.
+class LumacastGUI : public DK_ToolGUI, private VkComponent
+{
+  public:
+    explicit LumacastGUI(Lumacast *tool);
+    ~LumacastGUI() override;
+
+    Widget create(Widget parent, Widget) override; // asks for a scene first when none is chosen
+    Widget createExtraTabs(int, Widget, Widget parent) override;
+    void update() override;
+
+  private:
+    // A toggle that is one setting, which the external ray tracer may keep apart
+    struct Switch {
+        Widget toggle;
+        int16_t LumacastSettings::*setting, LumacastSettings::*tracers;
+    };
+
+    // ---- Layout
+
+    void createSceneInfo();
+    void createImageSize();
+    void createAnimation();
+    void createDrawMethods();
+    void createGlobalSwitches();
+    void createSettings();
+    void createButtons();
+    Widget createSwitch(Widget parent, const char *name, const char *text, const char *help,
+                        int16_t LumacastSettings::*setting, int16_t LumacastSettings::*tracers = nullptr);
+
+    // ---- The scene
+
+    void prepareScene();
+    bool loadSceneBrowser(Widget parent); // false: nothing chosen
+    void chooseScene();
+    void refreshScene();
+
+    // ---- What the controls do
+
+    void displaySceneInfo();
+    void useCamera(int type);
+    bool takeSize(Widget field, void (Lumacast::*set)(int), int LumacastSettings::*custom);
+    bool takePixelRatio();
+    void setSubRegion();
+    void askForPart(); // of the frame, as the toggle says
+    void toggleStretch();
+    bool takeStretchScale();
+    void stretch(int offset, float scale);
+    void padWith(int nearestFrame);
+    void changeSwitch(const Switch &changed);
+    template <class Page>
+    void setIn(DialogT<Page> &dialog, const char *title, Widget toggle);
+    void setAntiAliasing();
+    void setDithering();
+    void setMotionBlur();
+    void setStretch();
+
+    // ---- Preview in place of rendering
+
+    void render(int method); // one of RenderMethod
+    void preview(DK_GLSceneDrawGraphic::Display display);
+    void showPreview();
+    void hidePreview();
+
+    bool isTraced() const { return tool._renderMethod == RENDER_RAY_TRACER; }
+
+    Lumacast &tool;
+
+    Widget sceneName, databasePath;
+    Widget cameraToggles[3]; // by type
+    Widget xRes, yRes, pixelRatio, toggleSubRegion;
+    Widget toggleAnimStretch, scale, toggleLastFrame, toggleBlackFrame;
+    Widget toggleRender, togglePreview, optionMenuRender, optionMenuPreview;
+    Widget globalSwitches, settingsForm, toggleMotionBlur, toggleDithering, toggleAntiAliasing;
+    std::vector<Switch> switches;
+
+    DialogT<SceneBrowser> sceneBrowser{"Scene_Browser"};
+    DialogT<AntiAliasingCtrl> antiAliasing{"Antialiasing_Controls"};
+    DialogT<MRAntiAliasingCtrl> tracerAntiAliasing{"MentalRay_Antialiasing_Controls"};
+    DialogT<DitheringCtrl> dithering{"Dithering_Controls"};
+    DialogT<MotionBlurCtrl> motionBlur{"Motion_Blur_Controls"};
+    DialogT<MRMotionBlurCtrl> tracerMotionBlur{"Mental_Ray_Motion_Blur_Controls"};
+    DialogT<AnimStretch> animStretch{"Animation_Stretch_Controls"};
+    DialogT<SubRegion> subRegion{"Sub_Region_Controls"};
+
+    std::unique_ptr<TextureGUI> texturePage;
+    std::optional<DK_TimeSplineCanvas> previewCanvas;
+    std::optional<DK_GLSceneDrawGraphic> previewGraphic;
+    DK_GLSceneDrawGraphic::Display previewDisplay = DK_GLSceneDrawGraphic::WIREFRAME;
+};

@@ -1,0 +1,73 @@
+#include "plugin/panel/preview.h"
+
+#include "plugin/lumacast.h"
+#include "sceneapi/camera.h"
+#include "sceneapi/graphic.h"
+#include "sceneapi/scene.h"
+#include "sceneapi/updatelist.h"
+
+// The first camera, with the shape of the canvas while it is drawn through.
+namespace
+{
+
+class FittedCamera
+{
+  public:
+    explicit FittedCamera(const QLN_Scene &scene) : scene(scene)
+    {
+        int count = 0, width, height;
+        gl::getsize(&width, &height);
+        if (QLN_sceneGetNbCameras(&scene, &count) != 0 || count < 1)
+            return;
+
+        std::vector<QLN_Elem> cameras(count);
+        if (QLN_sceneGetCameras(&scene, count, cameras.data()) != 0)
+            return;
+        camera = cameras[0];
+        known = true;
+        changed = height > 0 && QLN_cameraGetAspectRatio(&scene, &camera, &own) == 0 &&
+                  QLN_cameraSetAspectRatio(&scene, &camera, float(width) / float(height)) == 0;
+    }
+    FittedCamera(const FittedCamera &) = delete;
+    FittedCamera &operator=(const FittedCamera &) = delete;
+    ~FittedCamera()
+    {
+        if (changed)
+            QLN_cameraSetAspectRatio(&scene, &camera, own);
+    }
+
+    const QLN_Elem *element() const { return known ? &camera : nullptr; }
+
+  private:
+    const QLN_Scene &scene;
+    QLN_Elem camera{};
+    float own = 1;
+    bool known = false, changed = false;
+};
+
+} // namespace
+
+void DK_GLSceneDrawGraphic::Draw(int, float time)
+{
+    float seconds;
+    const QLN_Scene &scene = tool._scene;
+    if (!tool._sceneLoaded || QLN_sceneSetCurrent(&scene) != 0 || QLN_updatelistClear(&scene) != 0 ||
+        QLN_updatelistGet(&scene) != 0 || QLN_frame2Seconds(&scene, static_cast<int>(time), &seconds) != 0 ||
+        QLN_updatelistEvalScene(&scene, seconds) != 0)
+        return;
+
+    VN_GraphicProps *props;
+    if (QLN_gpropsAlloc(&props) != 0)
+        return;
+
+    gl::pushviewport();
+    gl::pushmatrix();
+    QLN_gpropsSetDisplayMode(props, display);
+    const FittedCamera camera(scene);
+    QLN_grStateInit(&scene, props);
+    QLN_grClear(props);
+    QLN_sceneDraw(&scene, camera.element(), props);
+    gl::popmatrix();
+    gl::popviewport();
+    QLN_gpropsDispose(&props);
+}

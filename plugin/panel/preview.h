@@ -1,0 +1,24 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/hostkit/canvas.h"
+#include "sceneapi/element.h"
+
+class Lumacast;
+
+// The scene itself on a canvas of the host, through its first camera, in place of rendered frames.
+class DK_GLSceneDrawGraphic : public DK_UserGraphic
+{
+  public:
+    enum Display { WIREFRAME, SHADED, TEXTURED };
+
+    DK_GLSceneDrawGraphic(DK_Canvas &canvas, Lumacast &tool) : DK_UserGraphic(canvas), tool(tool) {}
+
+    void Draw(int, float time) override; // in frames
+
+    Display display = WIREFRAME;
+
+  private:
+    Lumacast &tool;
+};

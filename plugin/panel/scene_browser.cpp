@@ -1,0 +1,140 @@
+#include "plugin/panel/scene_browser.h"
+
+#include <Xm/List.h>
+#include <Xm/MessageB.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+
+#include "platform/viewkit/widgets.h"
+
+namespace fs = std::filesystem;
+
+static bool isDatabase(const fs::path &folder)
+{
+    std::error_code ignored;
+    return fs::is_directory(folder / "SCENES", ignored);
+}
+
+// The latest version of each scene, in the order of their names. shot.10-0.dsc follows shot.9-0.dsc.
+static std::map<std::string, std::string> scenesOf(const std::string &database)
+{
+    const auto isEarlier = [](const std::string &a, const std::string &b) {
+        return std::pair(a.size(), a) < std::pair(b.size(), b);
+    };
+
+    std::map<std::string, std::string> latest;
+    std::error_code ignored;
+    for (const fs::directory_entry &entry : fs::directory_iterator(database + "/SCENES", ignored)) {
+        const std::string file = entry.path().filename();
+        if (!file.ends_with(".dsc"))
+            continue;
+        const std::string name = file.substr(0, file.size() - 4);
+        const size_t version = name.find_last_not_of("0123456789-");
+        const bool versioned = version != std::string::npos && version + 1 < name.size() && name[version] == '.';
+        std::string &kept = latest[versioned ? name.substr(0, version) : name];
+        if (kept.empty() || isEarlier(kept, file))
+            kept = file;
+    }
+    return latest;
+}
+
+void SceneBrowser::create(Widget parent)
+{
+    setBaseWidget(vk::form(parent, name()));
+    const Widget path = vk::form(baseWidget(), "path");
+    const Widget label = vk::label(path, "label", "Folder");
+    folderName = vk::textField(path, "folderName", 50, "The folder whose contents are listed below", [this] {
+        std::error_code ignored;
+        const std::string typed = vk::text(folderName);
+        const bool exists = fs::is_directory(typed, ignored);
+        if (exists)
+            enter(fs::absolute(typed).lexically_normal());
+        return exists;
+    });
+    vk::layOutRow({label, folderName}, 1);
+
+    const Widget lists = vk::form(baseWidget(), "lists");
+    const Widget left = vk::frame(lists, "folders", "Databases and Folders");
+    const Widget right = vk::frame(lists, "scenes", "Scenes");
+    listFolders = vk::list(left, "listFolders", 14, "A click chooses a database, a double click opens a folder");
+    listScenes = vk::list(right, "listScenes", 14, "A double click takes the scene at once");
+    vk::layOutHalves(left, right);
+    vk::stack({path, lists}, 1);
+
+    XtVaSetValues(listFolders, XmNselectionPolicy, XmBROWSE_SELECT, nullptr);
+    XtVaSetValues(listScenes, XmNselectionPolicy, XmBROWSE_SELECT, nullptr);
+    vk::on(listFolders, XmNbrowseSelectionCallback, [this] { choose(folders.at(vk::selected(listFolders))); });
+    vk::on(listFolders, XmNdefaultActionCallback, [this] { enter(folders.at(vk::selected(listFolders))); });
+    vk::on(listScenes, XmNbrowseSelectionCallback, [this] { chosen = scenes.at(vk::selected(listScenes)); });
+    vk::on(listScenes, XmNdefaultActionCallback, [this] {
+        chosen = scenes.at(vk::selected(listScenes));
+        XtCallCallbacks(XtParent(baseWidget()), XmNokCallback, nullptr); // the dialog's
+    });
+    showFolders();
+    showScenes();
+}
+
+void SceneBrowser::start(const std::string &chosenDatabase, const std::string &chosenScene)
+{
+    std::error_code ignored;
+    const bool known = isDatabase(chosenDatabase);
+    const fs::path home = fs::current_path(ignored);
+    database = known ? chosenDatabase : "";
+    chosen = known ? chosenScene : "";
+    folder = known ? fs::path(chosenDatabase).parent_path() : home;
+    if (baseWidget()) {
+        showFolders();
+        showScenes();
+    }
+}
+
+// A database is chosen by that, too.
+void SceneBrowser::enter(const std::string &entered)
+{
+    folder = entered;
+    if (isDatabase(entered))
+        choose(entered);
+    showFolders();
+}
+
+void SceneBrowser::choose(const std::string &selected)
+{
+    database = isDatabase(selected) ? selected : "";
+    chosen.clear();
+    showScenes();
+}
+
+void SceneBrowser::showFolders()
+{
+    std::vector<fs::path> found;
+    std::error_code ignored;
+    for (const fs::directory_entry &entry : fs::directory_iterator(folder, ignored))
+        if (entry.is_directory(ignored) && !entry.path().filename().string().starts_with('.'))
+            found.push_back(entry.path());
+    std::sort(found.begin(), found.end(), [](const fs::path &a, const fs::path &b) {
+        return std::pair(!isDatabase(a), a) < std::pair(!isDatabase(b), b);
+    });
+
+    folders = {fs::path(folder).parent_path()};
+    std::vector<std::string> lines = {"Up to " + folders[0]};
+    for (const fs::path &path : found) {
+        folders.push_back(path);
+        lines.push_back(path.filename().string() + (isDatabase(path) ? "" : "/"));
+    }
+    vk::setText(folderName, folder);
+    vk::setLines(listFolders, lines, std::find(folders.begin(), folders.end(), database) - folders.begin());
+}
+
+void SceneBrowser::showScenes()
+{
+    scenes.clear();
+    std::vector<std::string> names;
+    if (!database.empty())
+        for (const auto &[name, file] : scenesOf(database)) {
+            names.push_back(name);
+            scenes.push_back(file);
+        }
+    vk::setLines(listScenes, names, std::find(scenes.begin(), scenes.end(), chosen) - scenes.begin());
+}

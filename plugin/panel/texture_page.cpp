@@ -1,0 +1,83 @@
+#include "plugin/panel/texture_page.h"
+
+#include <Xm/List.h>
+
+#include "platform/viewkit/widgets.h"
+#include "plugin/lumacast.h"
+
+void TextureGUI::create(Widget parent)
+{
+    setBaseWidget(vk::form(parent, name()));
+
+    const Widget files = vk::frame(baseWidget(), "files", "Path for Temporary Texture Files");
+    const Widget folder = vk::form(files, "formTexDirectory");
+    const Widget label = vk::label(folder, "labelTexDirectoryName", "Directory");
+    texDirectoryName = vk::textField(folder, "texDirectoryName", 20,
+                                     "Where pictures from the host lie while a frame is rendered",
+                                     [this] { return takeFolder(); });
+    vk::layOutRow({label, texDirectoryName}, 1);
+
+    const Widget scene = vk::frame(baseWidget(), "textures", "List of 2D Textures in Scene");
+    const Widget page = vk::form(scene, "form");
+    listTextures = vk::list(page, "listTextures", 10, "Those that have an input get its picture in place of their own");
+    XtVaSetValues(listTextures, XmNselectionPolicy, XmEXTENDED_SELECT, nullptr);
+    const Widget add = vk::button(page, "pBAddSelectedTextures", "Add Inputs for Selected",
+                                  "Lets the host give these textures a picture", [this] { addSelected(); });
+    const Widget remove = vk::button(page, "pBDeleteAllLegs", "Delete All Inputs",
+                                     "All textures get their own pictures back", [this] { deleteInputs(); });
+
+    vk::stack({files, scene}, 1);
+    vk::stack({XtParent(listTextures), add, remove}, 0);
+    display();
+    show();
+}
+
+void TextureGUI::display()
+{
+    if (!baseWidget())
+        return;
+    vk::setText(texDirectoryName, tool._textures._outputDir);
+
+    std::vector<std::string> now;
+    textures.clear();
+    for (int texture = 0; texture < tool._textures.count(); texture++) {
+        const auto name = tool._textures.GetTexName(texture), picture = tool._textures.GetTexPicName(texture);
+        if (name && picture) {
+            now.push_back("[" + *name + "]   " + *picture);
+            textures.push_back(texture);
+        }
+    }
+    if (now == lines)
+        return; // what is selected stays so
+
+    lines = now;
+    vk::setLines(listTextures, lines, lines.size());
+}
+
+bool TextureGUI::takeFolder()
+{
+    const std::string typed = vk::text(texDirectoryName);
+    if (typed.empty())
+        return false;
+    tool._textures._outputDir = typed;
+    tool.setDirtyFlag();
+
+    return true;
+}
+
+void TextureGUI::addSelected()
+{
+    int *positions = nullptr, count = 0;
+    if (!XmListGetSelectedPos(listTextures, &positions, &count))
+        return;
+    for (int i = 0; i < count; i++)
+        tool._textures.CreateLegForTexElemIndex(textures.at(positions[i] - 1));
+    XtFree(reinterpret_cast<char *>(positions));
+}
+
+void TextureGUI::deleteInputs()
+{
+    tool._textures.DeleteAllLegs();
+    tool.setDirtyFlag();
+    display();
+}
