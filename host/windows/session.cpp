@@ -44,6 +44,12 @@ static bool userGoesOn()
 
 // ---- Windows
 
+struct Size {
+    Dimension width, height;
+
+    explicit Size(Widget widget) { XtVaGetValues(widget, XmNwidth, &width, XmNheight, &height, nullptr); }
+};
+
 Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, Job::Pairs &inputs)
     : app(app), tool(tool), kit(kit), panel(panel), inputs(inputs)
 {
@@ -63,10 +69,7 @@ Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, Job:
     createPanelWindow();
     readFrameRange();
     showFrame(first);
-    XtPopup(panelWindow, XtGrabNone);
-    Dimension width;
-    XtVaGetValues(panelWindow, XmNwidth, &width, nullptr);
-    XtVaSetValues(pictureWindow, XmNx, width + 10, XmNy, 0, nullptr); // beside it
+    XtVaSetValues(pictureWindow, XmNx, Size(panelWindow).width + 10, XmNy, 0, nullptr); // beside it
     XtPopup(pictureWindow, XtGrabNone);
 }
 
@@ -93,24 +96,21 @@ Widget Session::createWindow(const char *name, const char *title)
     return window;
 }
 
-struct Size {
-    Dimension width, height;
-
-    explicit Size(Widget widget) { XtVaGetValues(widget, XmNwidth, &width, XmNheight, &height, nullptr); }
-};
-
-// The content of a page is as wide as its window, and gets a scroll bar when it is higher.
-static void followWidth(Widget page, Widget content)
+// The content of a page fills it, and gets a scroll bar when it is higher.
+void Session::fillPage(Widget page, Widget content)
 {
     Widget clip;
     XtVaGetValues(page, XmNclipWindow, &clip, nullptr);
+    pages.push_back({content, Size(content).height});
     XtAddEventHandler(
         clip, StructureNotifyMask, False,
-        [](Widget clip, XtPointer content, XEvent *event, Boolean *) {
+        [](Widget clip, XtPointer page, XEvent *event, Boolean *) {
+            const auto &[content, height] = *static_cast<Page *>(page);
+            const Size room(clip);
             if (event->type == ConfigureNotify)
-                XtVaSetValues(static_cast<Widget>(content), XmNwidth, Size(clip).width, nullptr);
+                XtVaSetValues(content, XmNwidth, room.width, XmNheight, std::max(room.height, height), nullptr);
         },
-        content);
+        &pages.back());
 }
 
 // So that the content of a page is seen whole, if the screen has room. What a widget wants is only known once it is
@@ -138,11 +138,12 @@ void Session::createPanelWindow()
     const Widget main = panel.create(settings, nullptr), extra = panel.createExtraTabs(1, tabs, textures);
     if (!extra)
         XtUnmanageChild(textures);
-    XtRealizeWidget(panelWindow);
+    XtPopup(panelWindow, XtGrabNone);
     fitWindow(panelWindow, settings, main);
-    followWidth(settings, main);
+
+    fillPage(settings, main);
     if (extra)
-        followWidth(textures, extra);
+        fillPage(textures, extra);
 }
 
 void Session::createPictureWindow()
@@ -150,7 +151,7 @@ void Session::createPictureWindow()
     pictureWindow = createWindow("pictureWindow", "Picture");
     const Widget page = vk::form(pictureWindow, "page");
     view = std::make_unique<PictureView>(page);
-    const Widget controls = vk::form(page, "controls");
+    const Widget controls = vk::page(page, "controls");
     createControls(controls);
     status = vk::label(page, "status", "Loading");
     XtVaSetValues(status, XmNrecomputeSize, False, nullptr);

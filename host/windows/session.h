@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <list>
 #include <memory>
 #include <string>
 #include <vector>
@@ -29,12 +30,18 @@ class Session
     void run(); // until a window is closed
 
   private:
+    struct Page {
+        Widget content;
+        Dimension height; // that it needs
+    };
+
     // ---- Windows
 
     void createPanelWindow();
     void createPictureWindow();
     Widget createWindow(const char *name, const char *title);
     void createControls(Widget parent);
+    void fillPage(Widget page, Widget content);
     void say(const std::string &text);
 
     // ---- The picture
@@ -61,6 +68,7 @@ class Session
 
     Widget panelWindow, pictureWindow, frameSlider, frameField, playToggle, status;
     FileDialog projectDialog{"project"}, pictureDialog{"picture"};
+    std::list<Page> pages;
     std::unique_ptr<PictureView> view;
     DK_Image rendered;
     std::vector<std::string> messages; // of the tool, not shown yet

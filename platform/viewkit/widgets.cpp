@@ -91,6 +91,12 @@ Widget form(Widget parent, const char *name)
     return XtVaCreateWidget(name, xmFormWidgetClass, parent, nullptr);
 }
 
+Widget page(Widget parent, const char *name)
+{
+    constexpr int margin = 5;
+    return XtVaCreateWidget(name, xmFormWidgetClass, parent, XmNmarginWidth, margin, XmNmarginHeight, margin, nullptr);
+}
+
 Widget frame(Widget parent, const char *name, const char *title)
 {
     const Widget frame = XtVaCreateWidget(name, xmFrameWidgetClass, parent, nullptr);
@@ -186,16 +192,23 @@ size_t selected(Widget list)
 
 // ---- Text fields
 
+// By the border: a text field that changes its background would spoil that of other widgets, with which the toolkit
+// lets it share what it draws with.
 static void mark(Widget field, bool holds)
 {
-    const char *colour = holds ? "white" : "#ffe9a8";
-    XtVaSetValues(field, XtVaTypedArg, XmNbackground, XmRString, colour, strlen(colour) + 1, nullptr);
+    Pixel background;
+    XtVaGetValues(XtParent(field), XmNbackground, &background, nullptr);
+    if (holds)
+        XtVaSetValues(field, XmNborderColor, background, nullptr);
+    else
+        XtVaSetValues(field, XtVaTypedArg, XmNborderColor, XmRString, "#f08c00", 8, nullptr);
 }
 
 Widget textField(Widget parent, const char *name, int columns, const char *help, std::function<bool()> taken)
 {
     const Widget field = XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns, XmNtoolTipString,
-                                          static_cast<XmString>(Text(help)), XmNcursorPositionVisible, False, nullptr);
+                                          static_cast<XmString>(Text(help)), XmNcursorPositionVisible, False, XmNborderWidth, 2,
+                                          nullptr);
     const auto showCursor = [field](bool shown) {
         return [field, shown] { XtVaSetValues(field, XmNcursorPositionVisible, shown, nullptr); };
     };
@@ -299,6 +312,16 @@ void layOutHalves(Widget left, Widget right)
                   nullptr);
     XtVaSetValues(right, XmNtopAttachment, XmATTACH_FORM, XmNbottomAttachment, XmATTACH_FORM, XmNrightAttachment,
                   XmATTACH_FORM, XmNleftAttachment, XmATTACH_POSITION, XmNleftPosition, 50, XmNleftOffset, 3, nullptr);
+}
+
+void indent(std::initializer_list<Widget> labels)
+{
+    constexpr int depth = 22;
+    for (const Widget label : labels) {
+        Dimension width;
+        XtVaGetValues(label, XmNwidth, &width, nullptr);
+        XtVaSetValues(label, XmNmarginLeft, depth, XmNwidth, width + depth, nullptr);
+    }
 }
 
 void alignWidths(std::initializer_list<Widget> widgets)

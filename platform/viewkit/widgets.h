@@ -20,7 +20,8 @@ void manage(Widget widget); // with all that it holds
 Widget column(Widget parent, const char *name); // children one below the other, as wide as the column
 Widget row(Widget parent, const char *name);    // side by side
 Widget grid(Widget parent, const char *name, int columns); // of equal cells, filled column by column
-Widget form(Widget parent, const char *name);
+Widget form(Widget parent, const char *name); // children as the functions at the end lay them out
+Widget page(Widget parent, const char *name); // the same with a margin
 Widget frame(Widget parent, const char *name, const char *title); // for one child; null: no title
 
 Widget label(Widget parent, const char *name, const char *text);
@@ -38,8 +39,8 @@ void setOn(Widget toggle, bool on);
 // One of several of which one is on. `chosen` sets all of them by what is chosen now.
 Widget choice(Widget parent, const char *name, const char *text, const char *help, Action chosen);
 
-// Return takes what is typed. Until then, and when it was refused, the text stands on another colour than one that
-// holds. `taken` answers whether it took the text.
+// Return takes what is typed. Until then, and when it was refused, the field has an orange border. `taken` answers
+// whether it took the text.
 Widget textField(Widget parent, const char *name, int columns, const char *help, std::function<bool()> taken);
 Widget shownText(Widget parent, const char *name, int columns, const char *help); // can be copied only
 std::string text(Widget field);
@@ -57,6 +58,7 @@ void setChosen(Widget optionMenu, const char *entry); // by its name
 void layOutRow(std::initializer_list<Widget> widgets, int grows);
 void stack(std::initializer_list<Widget> widgets, int grows); // the same from top to bottom
 void layOutHalves(Widget left, Widget right); // alone in their form
+void indent(std::initializer_list<Widget> labels); // what belongs to the toggle above
 void alignWidths(std::initializer_list<Widget> widgets); // all as wide as the widest
 
 void on(Widget widget, const char *callback, Action action); // of any widget

@@ -41,6 +41,7 @@ void AntiAliasingCtrl::create(Widget parent)
     XtSetSensitive(toggleHardware, False);
 
     vk::alignWidths({filter.label, threshold.label, maxFilter.label});
+    vk::indent({filter.label, threshold.label, maxFilter.label});
     showValues();
 }
 
@@ -194,7 +195,8 @@ void DitheringCtrl::create(Widget parent)
                                  values._noiseActive = vk::isOn(toggleNoise);
                                  showValues();
                              });
-    noiseAmount.create(baseWidget(), "textFNoiseAmount", "Noise Amount", "How far colours are scattered, of 255");
+    noiseAmount.create(baseWidget(), "textFNoiseAmount", "Noise Amount", "How strong the noise is");
+    vk::indent({noiseAmount.label});
     showValues();
 }
 

@@ -7,10 +7,10 @@
 
 void TextureGUI::create(Widget parent)
 {
-    setBaseWidget(vk::form(parent, name()));
+    setBaseWidget(vk::page(parent, name()));
 
     const Widget files = vk::frame(baseWidget(), "files", "Path for Temporary Texture Files");
-    const Widget folder = vk::form(files, "formTexDirectory");
+    const Widget folder = vk::page(files, "formTexDirectory");
     const Widget label = vk::label(folder, "labelTexDirectoryName", "Directory");
     texDirectoryName = vk::textField(folder, "texDirectoryName", 20,
                                      "Where pictures from the host lie while a frame is rendered",
@@ -18,7 +18,7 @@ void TextureGUI::create(Widget parent)
     vk::layOutRow({label, texDirectoryName}, 1);
 
     const Widget scene = vk::frame(baseWidget(), "textures", "List of 2D Textures in Scene");
-    const Widget page = vk::form(scene, "form");
+    const Widget page = vk::page(scene, "form");
     listTextures = vk::list(page, "listTextures", 10, "Those that have an input get its picture in place of their own");
     XtVaSetValues(listTextures, XmNselectionPolicy, XmEXTENDED_SELECT, nullptr);
     const Widget add = vk::button(page, "pBAddSelectedTextures", "Add Inputs for Selected",
