@@ -138,10 +138,8 @@ const std::map<std::string, void (*)(Job &, const std::string &)> options = {
 
 // The options without a value
 const std::map<std::string, bool Job::*> switches = {
-    {"--help", &Job::help},
-    {"-h", &Job::help},
-    {"--pic", &Job::alsoPic},
-    {"--panel", &Job::opensPanel},
+    {"--help", &Job::help},        {"-h", &Job::help},
+    {"--pic", &Job::alsoPic},      {"--panel", &Job::opensPanel},
     {"--convert", &Job::converts},
 };
 

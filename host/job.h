@@ -13,9 +13,9 @@ struct Job {
     std::string project;         // a file with settings that were saved before
     bool rendersFrames = true;
     bool opensPanel = false; // in place of that; without a scene the user is asked for one
-    Pairs settings;     // the tool's, by their names in a project file, in this order
-    Pairs inputs;       // texture and the whole path of a picture file
-    std::string output; // the pictures' names before their number
+    Pairs settings;          // the tool's, by their names in a project file, in this order
+    Pairs inputs;            // texture and the whole path of a picture file
+    std::string output;      // the pictures' names before their number
     bool alsoPic = false;
     std::string saveAs; // a project file
     bool help = false;

@@ -25,6 +25,7 @@ void openPanel(DK_Tool &tool, DevKit &kit, Job::Pairs &inputs)
 {
     const std::string toolPath = findTool();
     const auto createPanel = lookUp<DK_ToolGUI *(*)(DK_Tool *)>(toolPath, "createGUIInstance");
-    const std::filesystem::path windows = std::filesystem::path(toolPath).replace_filename("lumahost_windows.so");
+    const std::filesystem::path windows =
+        std::filesystem::path(toolPath).replace_filename("lumahost_windows.so");
     lookUp<decltype(&showWindows)>(windows, "showWindows")(tool, kit, createPanel, inputs);
 }

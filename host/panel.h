@@ -11,4 +11,5 @@ struct DevKit;
 void openPanel(DK_Tool &tool, DevKit &kit, Job::Pairs &inputs);
 
 // What that library has for it
-extern "C" void showWindows(DK_Tool &tool, DevKit &kit, DK_ToolGUI *(*createPanel)(DK_Tool *), Job::Pairs &inputs);
+extern "C" void showWindows(DK_Tool &tool, DevKit &kit, DK_ToolGUI *(*createPanel)(DK_Tool *),
+                            Job::Pairs &inputs);

@@ -8,8 +8,7 @@
 #include "platform/viewkit/widgets.h"
 
 PictureView::PictureView(Widget parent)
-    : area(XtVaCreateManagedWidget("picture", xmDrawingAreaWidgetClass, parent, XmNmarginWidth, 0, XmNmarginHeight, 0,
-                                   nullptr))
+    : area(XtVaCreateManagedWidget("picture", xmDrawingAreaWidgetClass, parent, XmNwidth, 720, XmNheight, 540, nullptr))
 {
     vk::on(area, XmNexposeCallback, [this] { draw(); });
     vk::on(area, XmNresizeCallback, [this] {
@@ -54,7 +53,8 @@ void PictureView::fit()
         return;
 
     const double scale = std::min(double(areaWidth) / width, double(areaHeight) / height);
-    const int wide = std::max(static_cast<int>(width * scale), 1), high = std::max(static_cast<int>(height * scale), 1);
+    const int wide = std::max(static_cast<int>(width * scale), 1),
+              high = std::max(static_cast<int>(height * scale), 1);
     Display *display = XtDisplay(area);
     XWindowAttributes window;
     XGetWindowAttributes(display, XtWindow(area), &window);
@@ -67,7 +67,8 @@ void PictureView::fit()
         const int bottom = int64_t(high - 1 - y) * height / high;
         const int top = std::max<int>(int64_t(high - y) * height / high, bottom + 1);
         for (int x = 0; x < wide; x++) {
-            const int left = int64_t(x) * width / wide, right = std::max<int>(int64_t(x + 1) * width / wide, left + 1);
+            const int left = int64_t(x) * width / wide,
+                      right = std::max<int>(int64_t(x + 1) * width / wide, left + 1);
             uint32_t red = 0, green = 0, blue = 0;
             const uint32_t count = (right - left) * (top - bottom);
             for (int row = bottom; row < top; row++)

@@ -28,7 +28,8 @@ static double secondsSince(Clock::time_point start)
 
 static Bool isAction(Display *, XEvent *event, XPointer found)
 {
-    const bool drags = event->type == MotionNotify && event->xmotion.state & (Button1Mask | Button2Mask | Button3Mask);
+    const bool drags =
+        event->type == MotionNotify && event->xmotion.state & (Button1Mask | Button2Mask | Button3Mask);
     if (drags || event->type == ButtonPress || event->type == KeyPress || event->type == ClientMessage)
         *reinterpret_cast<bool *>(found) = true;
     return False; // it stays in the queue
@@ -71,6 +72,7 @@ Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, Job:
     showFrame(first);
     XtVaSetValues(pictureWindow, XmNx, Size(panelWindow).width + 10, XmNy, 0, nullptr); // beside it
     XtPopup(pictureWindow, XtGrabNone);
+    lookForChanges();
 }
 
 Session::~Session()
@@ -88,8 +90,8 @@ Session::~Session()
 
 Widget Session::createWindow(const char *name, const char *title)
 {
-    const Widget window = XtVaCreatePopupShell(name, topLevelShellWidgetClass, app.shell, XmNtitle, title, XmNdeleteResponse,
-                                               XmDO_NOTHING, nullptr);
+    const Widget window = XtVaCreatePopupShell(name, topLevelShellWidgetClass, app.shell, XmNtitle, title,
+                                               XmNdeleteResponse, XmDO_NOTHING, nullptr);
     XmAddWMProtocolCallback(
         window, XInternAtom(app.display, "WM_DELETE_WINDOW", False),
         [](Widget, XtPointer application, XtPointer) { static_cast<VkApp *>(application)->quit(); }, &app);
@@ -108,7 +110,8 @@ void Session::fillPage(Widget page, Widget content)
             const auto &[content, height] = *static_cast<Page *>(page);
             const Size room(clip);
             if (event->type == ConfigureNotify)
-                XtVaSetValues(content, XmNwidth, room.width, XmNheight, std::max(room.height, height), nullptr);
+                XtVaSetValues(content, XmNwidth, room.width, XmNheight, std::max(room.height, height),
+                              nullptr);
         },
         &pages.back());
 }
@@ -130,8 +133,9 @@ void Session::createPanelWindow()
     panelWindow = createWindow("panelWindow", "Lumacast");
     const Widget tabs = XtVaCreateManagedWidget("tabs", xmTabStackWidgetClass, panelWindow, nullptr);
     const auto createTab = [&](const char *name, const char *title) {
-        return XtVaCreateManagedWidget(name, xmScrolledWindowWidgetClass, tabs, XmNscrollingPolicy, XmAUTOMATIC,
-                                       XmNtabLabelString, static_cast<XmString>(vk::Text(title)), nullptr);
+        return XtVaCreateManagedWidget(name, xmScrolledWindowWidgetClass, tabs, XmNscrollingPolicy,
+                                       XmAUTOMATIC, XmNtabLabelString, static_cast<XmString>(vk::Text(title)),
+                                       nullptr);
     };
 
     const Widget settings = createTab("settings", "Settings"), textures = createTab("textures", "Textures");
@@ -162,8 +166,8 @@ void Session::createPictureWindow()
 void Session::createControls(Widget parent)
 {
     playToggle = vk::toggle(parent, "play", "Play", "Shows one frame after the other", [] {});
-    frameSlider = XtVaCreateManagedWidget("frameSlider", xmScaleWidgetClass, parent, XmNorientation, XmHORIZONTAL,
-                                          XmNminimum, -100000, XmNmaximum, 100000, nullptr);
+    frameSlider = XtVaCreateManagedWidget("frameSlider", xmScaleWidgetClass, parent, XmNorientation,
+                                          XmHORIZONTAL, XmNminimum, -100000, XmNmaximum, 100000, nullptr);
     frameField = vk::textField(parent, "frame", 5, "The frame that is shown", [this] {
         const int typed = atoi(vk::text(frameField).c_str());
         const bool exists = typed >= first && typed <= last;
@@ -183,10 +187,11 @@ void Session::createControls(Widget parent)
                                        {{"full", "Full Size", [this] { setScale(1); }},
                                         {"half", "Half Size", [this] { setScale(0.5f); }},
                                         {"quarter", "Quarter Size", [this] { setScale(0.25f); }}});
-    const Widget picture =
-        vk::button(parent, "savePicture", "Save Picture...", "Writes the picture as a PNG file", [this] { savePicture(); });
-    const Widget project = vk::button(parent, "saveProject", "Save Project...",
-                                      "Keeps all settings, for `lumahost --project`", [this] { saveProject(); });
+    const Widget picture = vk::button(parent, "savePicture", "Save Picture...",
+                                      "Writes the picture as a PNG file", [this] { savePicture(); });
+    const Widget project =
+        vk::button(parent, "saveProject", "Save Project...", "Keeps all settings, for `lumahost --project`",
+                   [this] { saveProject(); });
     vk::layOutRow({playToggle, frameSlider, frameField, size, picture, project}, 1);
 }
 
@@ -197,7 +202,6 @@ void Session::say(const std::string &text)
 
 void Session::run()
 {
-    lookForChanges();
     while (app.isRunning())
         app.handleEvent();
 }
@@ -227,7 +231,8 @@ void Session::lookForChanges()
         showFrame(frame < last ? frame + 1 : first);
     if (outdated && !work)
         work = XtAppAddWorkProc(
-            app.context, [](XtPointer own) -> Boolean { return static_cast<Session *>(own)->renderInIdleTime(); }, this);
+            app.context,
+            [](XtPointer own) -> Boolean { return static_cast<Session *>(own)->renderInIdleTime(); }, this);
 }
 
 void Session::readFrameRange()
@@ -235,7 +240,8 @@ void Session::readFrameRange()
     tool.getFrameRange(first, last);
     last = std::max(first, last);
     const int shown = std::clamp(frame, first, last);
-    XtVaSetValues(frameSlider, XmNminimum, first, XmNmaximum, std::max(last, first + 1), XmNvalue, shown, nullptr);
+    XtVaSetValues(frameSlider, XmNminimum, first, XmNmaximum, std::max(last, first + 1), XmNvalue, shown,
+                  nullptr);
     XtSetSensitive(frameSlider, last > first);
     if (frame != shown)
         showFrame(shown);
@@ -309,8 +315,8 @@ void Session::renderFrame()
     view->show(whole.width(), whole.height(), {pixels, pixels + size_t(whole.width()) * whole.height()});
 
     char text[120];
-    snprintf(text, sizeof text, "Frame %d of %d to %d, %d x %d pixels, in %.2f s", frame, first, last, whole.width(),
-             whole.height(), secondsSince(start));
+    snprintf(text, sizeof text, "Frame %d of %d to %d, %d x %d pixels, in %.2f s", frame, first, last,
+             whole.width(), whole.height(), secondsSince(start));
     say(text);
 }
 

@@ -24,12 +24,11 @@ static const char *const defaults[] = {
     "*XmToggleButton.selectColor: #3a76b8",
     "*XmPushButton.marginWidth: 8",
     "*XmPushButton.marginHeight: 3",
-    "*picture.width: 720",
-    "*picture.height: 576",
     nullptr,
 };
 
-extern "C" void showWindows(DK_Tool &tool, DevKit &kit, DK_ToolGUI *(*createPanel)(DK_Tool *), Job::Pairs &inputs)
+extern "C" void showWindows(DK_Tool &tool, DevKit &kit, DK_ToolGUI *(*createPanel)(DK_Tool *),
+                            Job::Pairs &inputs)
 {
     VkApp app("Lumahost", defaults);
     if (!app.isRunning())

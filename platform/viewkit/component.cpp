@@ -1,8 +1,31 @@
 #include "platform/viewkit/component.h"
 
+#include <X11/IntrinsicP.h>
 #include <X11/StringDefs.h>
 
 #include "platform/viewkit/widgets.h"
+
+// Motif 2.3 keeps what it draws texts with for each window there ever was, and so for windows that later get the same
+// number. These two of its functions, which it exports without declaring them, find and free that.
+extern "C" {
+[[gnu::weak]] void *_XmXftDrawCreate(Display *display, Window window);
+[[gnu::weak]] void _XmXftDrawDestroy(Display *display, Window window, void *draw);
+}
+
+static void releaseTexts(Widget widget)
+{
+    if (!XtIsWidget(widget))
+        return;
+    for (Cardinal i = 0; i < widget->core.num_popups; i++)
+        releaseTexts(widget->core.popup_list[i]);
+    if (XtIsComposite(widget)) {
+        const CompositePart &inside = reinterpret_cast<CompositeWidget>(widget)->composite;
+        for (Cardinal i = 0; i < inside.num_children; i++)
+            releaseTexts(inside.children[i]);
+    }
+    if (const Window window = XtWindow(widget))
+        _XmXftDrawDestroy(XtDisplay(widget), window, _XmXftDrawCreate(XtDisplay(widget), window));
+}
 
 void VkComponent::forget(Widget, XtPointer component, XtPointer)
 {
@@ -21,6 +44,9 @@ void VkComponent::setBaseWidget(Widget widget)
 {
     base = widget;
     XtAddCallback(base, XtNdestroyCallback, forget, this);
+    if (_XmXftDrawCreate && _XmXftDrawDestroy)
+        XtAddCallback(
+            base, XtNdestroyCallback, [](Widget own, XtPointer, XtPointer) { releaseTexts(own); }, nullptr);
 }
 
 void VkComponent::show()

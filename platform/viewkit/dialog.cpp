@@ -10,12 +10,13 @@
 Widget VkGenericDialog::createDialog(Widget parent)
 {
     const vk::Text ok("Ok"), cancel("Cancel");
-    Arg arguments[] = {{const_cast<char *>(XmNdialogStyle), XmDIALOG_FULL_APPLICATION_MODAL},
-                       {const_cast<char *>(XmNautoUnmanage), False},
-                       {const_cast<char *>(XmNdefaultButtonType), XmDIALOG_NONE}, // Return is for text fields
-                       {const_cast<char *>(XmNdeleteResponse), XmDO_NOTHING},
-                       {const_cast<char *>(XmNokLabelString), reinterpret_cast<XtArgVal>(XmString(ok))},
-                       {const_cast<char *>(XmNcancelLabelString), reinterpret_cast<XtArgVal>(XmString(cancel))}};
+    Arg arguments[] = {
+        {const_cast<char *>(XmNdialogStyle), XmDIALOG_FULL_APPLICATION_MODAL},
+        {const_cast<char *>(XmNautoUnmanage), False},
+        {const_cast<char *>(XmNdefaultButtonType), XmDIALOG_NONE}, // Return is for text fields
+        {const_cast<char *>(XmNdeleteResponse), XmDO_NOTHING},
+        {const_cast<char *>(XmNokLabelString), reinterpret_cast<XtArgVal>(XmString(ok))},
+        {const_cast<char *>(XmNcancelLabelString), reinterpret_cast<XtArgVal>(XmString(cancel))}};
     return XmCreateTemplateDialog(parent, const_cast<char *>(name()), arguments, XtNumber(arguments));
 }
 
@@ -36,7 +37,9 @@ int VkGenericDialog::postAndWait(Widget parent)
         const Atom closes = XInternAtom(XtDisplay(dialog), "WM_DELETE_WINDOW", False);
         XmAddWMProtocolCallback(
             XtParent(dialog), closes,
-            [](Widget, XtPointer box, XtPointer) { XtCallCallbacks(Widget(box), XmNcancelCallback, nullptr); },
+            [](Widget, XtPointer box, XtPointer) {
+                XtCallCallbacks(Widget(box), XmNcancelCallback, nullptr);
+            },
             dialog);
     }
     XtVaSetValues(XtParent(baseWidget()), XmNtitle, title.c_str(), nullptr);

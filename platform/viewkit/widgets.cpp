@@ -76,14 +76,13 @@ Widget column(Widget parent, const char *name)
 
 Widget row(Widget parent, const char *name)
 {
-    return XtVaCreateWidget(name, xmRowColumnWidgetClass, parent, XmNorientation, XmHORIZONTAL,
-                                   nullptr);
+    return XtVaCreateWidget(name, xmRowColumnWidgetClass, parent, XmNorientation, XmHORIZONTAL, nullptr);
 }
 
 Widget grid(Widget parent, const char *name, int columns)
 {
-    return XtVaCreateWidget(name, xmRowColumnWidgetClass, parent, XmNorientation, XmVERTICAL,
-                                   XmNpacking, XmPACK_COLUMN, XmNnumColumns, columns, nullptr);
+    return XtVaCreateWidget(name, xmRowColumnWidgetClass, parent, XmNorientation, XmVERTICAL, XmNpacking,
+                            XmPACK_COLUMN, XmNnumColumns, columns, nullptr);
 }
 
 Widget form(Widget parent, const char *name)
@@ -94,7 +93,8 @@ Widget form(Widget parent, const char *name)
 Widget page(Widget parent, const char *name)
 {
     constexpr int margin = 5;
-    return XtVaCreateWidget(name, xmFormWidgetClass, parent, XmNmarginWidth, margin, XmNmarginHeight, margin, nullptr);
+    return XtVaCreateWidget(name, xmFormWidgetClass, parent, XmNmarginWidth, margin, XmNmarginHeight, margin,
+                            nullptr);
 }
 
 Widget frame(Widget parent, const char *name, const char *title)
@@ -165,7 +165,8 @@ Widget list(Widget parent, const char *name, int lines, const char *help)
 {
     Arg arguments[] = {{const_cast<char *>(XmNvisibleItemCount), lines},
                        {const_cast<char *>(XmNlistSizePolicy), XmCONSTANT}};
-    const Widget list = XmCreateScrolledList(parent, const_cast<char *>(name), arguments, XtNumber(arguments));
+    const Widget list =
+        XmCreateScrolledList(parent, const_cast<char *>(name), arguments, XtNumber(arguments));
     XtVaSetValues(list, XmNtoolTipString, static_cast<XmString>(Text(help)), nullptr);
     XtManageChild(list);
     return list;
@@ -183,11 +184,17 @@ void setLines(Widget list, const std::vector<std::string> &lines, size_t selecte
     XmListSetBottomPos(list, std::min<int>(position + 3, lines.size()));
 }
 
-size_t selected(Widget list)
+std::vector<size_t> selected(Widget list)
 {
-    int position = 0;
-    XtVaGetValues(list, XmNselectedPosition, &position, nullptr);
-    return static_cast<size_t>(position) - 1;
+    int *positions = nullptr, count = 0;
+    if (!XmListGetSelectedPos(list, &positions, &count))
+        return {};
+    std::vector<size_t> lines(positions, positions + count);
+    XtFree(reinterpret_cast<char *>(positions));
+    for (size_t &line : lines)
+        line--;
+
+    return lines;
 }
 
 // ---- Text fields
@@ -206,9 +213,9 @@ static void mark(Widget field, bool holds)
 
 Widget textField(Widget parent, const char *name, int columns, const char *help, std::function<bool()> taken)
 {
-    const Widget field = XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns, XmNtoolTipString,
-                                          static_cast<XmString>(Text(help)), XmNcursorPositionVisible, False, XmNborderWidth, 2,
-                                          nullptr);
+    const Widget field = XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns,
+                                          XmNtoolTipString, static_cast<XmString>(Text(help)),
+                                          XmNcursorPositionVisible, False, XmNborderWidth, 2, nullptr);
     const auto showCursor = [field](bool shown) {
         return [field, shown] { XtVaSetValues(field, XmNcursorPositionVisible, shown, nullptr); };
     };
@@ -222,9 +229,9 @@ Widget textField(Widget parent, const char *name, int columns, const char *help,
 
 Widget shownText(Widget parent, const char *name, int columns, const char *help)
 {
-    return XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns, XmNeditable,
-                                   False, XmNcursorPositionVisible, False, XmNtoolTipString,
-                                   static_cast<XmString>(Text(help)), nullptr);
+    return XtVaCreateWidget(name, xmTextFieldWidgetClass, parent, XmNcolumns, columns, XmNeditable, False,
+                            XmNcursorPositionVisible, False, XmNtoolTipString,
+                            static_cast<XmString>(Text(help)), nullptr);
 }
 
 std::string text(Widget field)
@@ -251,9 +258,8 @@ Widget optionMenu(Widget parent, const char *name, std::vector<Entry> entries)
     for (Entry &entry : entries)
         XtManageChild(button(pulldown, entry.name, entry.text, nullptr, std::move(entry.chosen)));
 
-    const Widget menu =
-        XtVaCreateWidget(name, xmRowColumnWidgetClass, parent, XmNrowColumnType, XmMENU_OPTION,
-                                XmNsubMenuId, pulldown, nullptr);
+    const Widget menu = XtVaCreateWidget(name, xmRowColumnWidgetClass, parent, XmNrowColumnType,
+                                         XmMENU_OPTION, XmNsubMenuId, pulldown, nullptr);
     XtVaSetValues(XmOptionButtonGadget(menu), XmNalignment, XmALIGNMENT_BEGINNING, nullptr);
     XtUnmanageChild(XmOptionLabelGadget(menu));
     return menu;
@@ -284,34 +290,36 @@ static void layOut(std::initializer_list<Widget> widgets, int grows, const Direc
 
     XtVaSetValues(all[0], along.begin, XmATTACH_FORM, nullptr);
     for (int i = 1; i <= grows; i++)
-        XtVaSetValues(all[i], along.begin, XmATTACH_WIDGET, along.beginWidget, all[i - 1], along.beginOffset, gap,
-                      nullptr);
+        XtVaSetValues(all[i], along.begin, XmATTACH_WIDGET, along.beginWidget, all[i - 1], along.beginOffset,
+                      gap, nullptr);
     XtVaSetValues(all[last], along.end, XmATTACH_FORM, nullptr);
     for (int i = last - 1; i >= grows; i--)
-        XtVaSetValues(all[i], along.end, XmATTACH_WIDGET, along.endWidget, all[i + 1], along.endOffset, gap, nullptr);
+        XtVaSetValues(all[i], along.end, XmATTACH_WIDGET, along.endWidget, all[i + 1], along.endOffset, gap,
+                      nullptr);
 }
 
 void layOutRow(std::initializer_list<Widget> widgets, int grows)
 {
     layOut(widgets, grows,
-           {XmNleftAttachment, XmNleftWidget, XmNleftOffset, XmNrightAttachment, XmNrightWidget, XmNrightOffset,
-            XmNtopAttachment, XmNbottomAttachment});
+           {XmNleftAttachment, XmNleftWidget, XmNleftOffset, XmNrightAttachment, XmNrightWidget,
+            XmNrightOffset, XmNtopAttachment, XmNbottomAttachment});
 }
 
 void stack(std::initializer_list<Widget> widgets, int grows)
 {
     layOut(widgets, grows,
-           {XmNtopAttachment, XmNtopWidget, XmNtopOffset, XmNbottomAttachment, XmNbottomWidget, XmNbottomOffset,
-            XmNleftAttachment, XmNrightAttachment});
+           {XmNtopAttachment, XmNtopWidget, XmNtopOffset, XmNbottomAttachment, XmNbottomWidget,
+            XmNbottomOffset, XmNleftAttachment, XmNrightAttachment});
 }
 
 void layOutHalves(Widget left, Widget right)
 {
-    XtVaSetValues(left, XmNtopAttachment, XmATTACH_FORM, XmNbottomAttachment, XmATTACH_FORM, XmNleftAttachment,
-                  XmATTACH_FORM, XmNrightAttachment, XmATTACH_POSITION, XmNrightPosition, 50, XmNrightOffset, 3,
-                  nullptr);
-    XtVaSetValues(right, XmNtopAttachment, XmATTACH_FORM, XmNbottomAttachment, XmATTACH_FORM, XmNrightAttachment,
-                  XmATTACH_FORM, XmNleftAttachment, XmATTACH_POSITION, XmNleftPosition, 50, XmNleftOffset, 3, nullptr);
+    XtVaSetValues(left, XmNtopAttachment, XmATTACH_FORM, XmNbottomAttachment, XmATTACH_FORM,
+                  XmNleftAttachment, XmATTACH_FORM, XmNrightAttachment, XmATTACH_POSITION, XmNrightPosition,
+                  50, XmNrightOffset, 3, nullptr);
+    XtVaSetValues(right, XmNtopAttachment, XmATTACH_FORM, XmNbottomAttachment, XmATTACH_FORM,
+                  XmNrightAttachment, XmATTACH_FORM, XmNleftAttachment, XmATTACH_POSITION, XmNleftPosition,
+                  50, XmNleftOffset, 3, nullptr);
 }
 
 void indent(std::initializer_list<Widget> labels)

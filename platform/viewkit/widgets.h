@@ -28,8 +28,9 @@ Widget label(Widget parent, const char *name, const char *text);
 Widget button(Widget parent, const char *name, const char *text, const char *help, Action pressed);
 Widget toggle(Widget parent, const char *name, const char *text, const char *help, Action changed);
 Widget list(Widget parent, const char *name, int lines, const char *help); // with scroll bars
-void setLines(Widget list, const std::vector<std::string> &lines, size_t selected); // counts from 0; beyond: none
-size_t selected(Widget list);                                                       // the last line that was
+void setLines(Widget list, const std::vector<std::string> &lines,
+              size_t selected); // counts from 0; beyond: none
+std::vector<size_t> selected(Widget list);
 void setLabel(Widget widget, const char *text);
 
 // Calls `changed` for the user's changes, and not when the program sets the toggle.
@@ -57,9 +58,9 @@ void setChosen(Widget optionMenu, const char *entry); // by its name
 // one at place `grows` takes the room that is left.
 void layOutRow(std::initializer_list<Widget> widgets, int grows);
 void stack(std::initializer_list<Widget> widgets, int grows); // the same from top to bottom
-void layOutHalves(Widget left, Widget right); // alone in their form
-void indent(std::initializer_list<Widget> labels); // what belongs to the toggle above
-void alignWidths(std::initializer_list<Widget> widgets); // all as wide as the widest
+void layOutHalves(Widget left, Widget right);                 // alone in their form
+void indent(std::initializer_list<Widget> labels);            // what belongs to the toggle above
+void alignWidths(std::initializer_list<Widget> widgets);      // all as wide as the widest
 
 void on(Widget widget, const char *callback, Action action); // of any widget
 

@@ -20,7 +20,8 @@ void LumacastGUI::createSceneInfo()
         const Widget form = vk::form(rows, line.form);
         const Widget label = vk::label(form, "label", line.text), chosen = vk::form(form, "chosen");
         line.field = vk::shownText(chosen, line.name, 30, line.help);
-        const Widget set = vk::button(chosen, line.button, "Set", "Chooses another scene", [this] { chooseScene(); });
+        const Widget set =
+            vk::button(chosen, line.button, "Set", "Chooses another scene", [this] { chooseScene(); });
         vk::layOutRow({line.field, set}, 0);
         vk::stack({label, chosen}, 1);
     }
@@ -30,7 +31,8 @@ void LumacastGUI::createImageSize()
 {
     const Widget rows = vk::column(vk::frame(baseWidget(), "imageSize", "Image Size"), "rows");
     const Widget halves = vk::form(rows, "sizeForm");
-    const Widget cameras = vk::column(halves, "useCameraRadioBox"), sizes = vk::column(halves, "imageSizeRowColumn");
+    const Widget cameras = vk::column(halves, "useCameraRadioBox"),
+                 sizes = vk::column(halves, "imageSizeRowColumn");
     vk::layOutHalves(cameras, sizes);
 
     const struct {
@@ -42,8 +44,8 @@ void LumacastGUI::createImageSize()
         {2, "toggleUseCustomCamera", "Custom Camera", "The size that is typed at the right"},
     };
     for (const auto &each : types)
-        cameraToggles[each.type] =
-            vk::choice(cameras, each.name, each.text, each.help, [this, type = each.type] { useCamera(type); });
+        cameraToggles[each.type] = vk::choice(cameras, each.name, each.text, each.help,
+                                              [this, type = each.type] { useCamera(type); });
 
     const struct {
         Widget &field;
@@ -54,8 +56,8 @@ void LumacastGUI::createImageSize()
          [this] { return takeSize(xRes, &Lumacast::setXres, &S::_customXres); }},
         {yRes, "formYres", "yRes", "Height", "In pixels; for the custom camera",
          [this] { return takeSize(yRes, &Lumacast::setYres, &S::_customYres); }},
-        {pixelRatio, "formPixelRatio", "pixelRatio", "Pixel Ratio", "The width of a pixel by its height; 1: it is square",
-         [this] { return takePixelRatio(); }},
+        {pixelRatio, "formPixelRatio", "pixelRatio", "Pixel Ratio",
+         "The width of a pixel by its height; 1: it is square", [this] { return takePixelRatio(); }},
     };
     Widget labels[3];
     for (int i = 0; i < 3; i++) {
@@ -67,8 +69,9 @@ void LumacastGUI::createImageSize()
     vk::alignWidths({labels[0], labels[1], labels[2]});
 
     const Widget part = vk::form(rows, "subRegionForm");
-    toggleSubRegion = vk::toggle(part, "toggleSubRegion", "Sub-Region", "Renders only a part of the frame, which is faster",
-                                 [this] { askForPart(); });
+    toggleSubRegion =
+        vk::toggle(part, "toggleSubRegion", "Sub-Region", "Renders only a part of the frame, which is faster",
+                   [this] { askForPart(); });
     vk::layOutRow({toggleSubRegion, vk::button(part, "pBSubRegion", "Set", "Which part of the frame it is",
                                                [this] { setSubRegion(); })},
                   0);
@@ -78,42 +81,49 @@ void LumacastGUI::createAnimation()
 {
     const Widget rows = vk::column(vk::frame(baseWidget(), "animation", "Animation"), "animationRowColumn");
     const Widget form = vk::form(rows, "formAnimStretch");
-    toggleAnimStretch = vk::toggle(form, "toggleAnimStretch", "Animation Stretching",
-                                   "Makes the animation longer or shorter than in the scene", [this] { toggleStretch(); });
+    toggleAnimStretch =
+        vk::toggle(form, "toggleAnimStretch", "Animation Stretching",
+                   "Makes the animation longer or shorter than in the scene", [this] { toggleStretch(); });
     const Widget label = vk::label(form, "labelScale", "Scale");
     scale = vk::textField(form, "scale", 8, "How many times as long the animation takes: 2 is half as fast",
                           [this] { return takeStretchScale(); });
-    const Widget set =
-        vk::button(form, "pBAnimStretch", "Set", "Offset and scale of the animation", [this] { setStretch(); });
+    const Widget set = vk::button(form, "pBAnimStretch", "Set", "Offset and scale of the animation",
+                                  [this] { setStretch(); });
     vk::layOutRow({toggleAnimStretch, label, scale, set}, 2);
 
     const Widget pad = vk::row(rows, "formBlackFrame");
     vk::label(pad, "labelAnimText1", "Pad sequence with:");
-    toggleLastFrame = vk::choice(pad, "toggleLastFrame", "Nearest Frame",
-                                 "Before the first frame of the scene and after its last one, these two go on",
-                                 [this] { padWith(1); });
-    toggleBlackFrame = vk::choice(pad, "toggleBlackFrame", "Black Frame",
-                                  "Before the first frame of the scene and after its last one there is nothing",
-                                  [this] { padWith(0); });
+    toggleLastFrame =
+        vk::choice(pad, "toggleLastFrame", "Nearest Frame",
+                   "Before the first frame of the scene and after its last one, these two go on",
+                   [this] { padWith(1); });
+    toggleBlackFrame =
+        vk::choice(pad, "toggleBlackFrame", "Black Frame",
+                   "Before the first frame of the scene and after its last one there is nothing",
+                   [this] { padWith(0); });
 }
 
 void LumacastGUI::createDrawMethods()
 {
-    const Widget rows = vk::column(vk::frame(baseWidget(), "drawMethods", "Draw Methods"), "rowColumnDrawMethods");
+    const Widget rows =
+        vk::column(vk::frame(baseWidget(), "drawMethods", "Draw Methods"), "rowColumnDrawMethods");
     const Widget rendering = vk::form(rows, "renderForm"), previewing = vk::form(rows, "previewForm");
-    toggleRender = vk::choice(rendering, "toggleRender", "Render", "Frames are rendered by the method at the right",
-                              [this] { render(tool._renderMethod); });
-    togglePreview = vk::choice(previewing, "togglePreview", "Preview",
-                               "Shows the scene at once as it is drawn while one works on it; nothing is rendered",
-                               [this] { preview(previewDisplay); });
+    toggleRender =
+        vk::choice(rendering, "toggleRender", "Render", "Frames are rendered by the method at the right",
+                   [this] { render(tool._renderMethod); });
+    togglePreview =
+        vk::choice(previewing, "togglePreview", "Preview",
+                   "Shows the scene at once as it is drawn while one works on it; nothing is rendered",
+                   [this] { preview(previewDisplay); });
 
     const auto renders = [this](int method) { return [this, method] { render(method); }; };
-    optionMenuRender = vk::optionMenu(rendering, "optionMenuRender",
-                                      {{"pBVantor", "Vantor", renders(RENDER_BUILT_IN)},
-                                       {"pBMentalRay", "Mental Ray", renders(RENDER_RAY_TRACER)},
-                                       {"pBWireFrame", "Wireframe", renders(RENDER_WIREFRAME)},
-                                       {"pBHiddenLineFct", "Hidden Line (Fct)", renders(RENDER_HIDDEN_FACETED)},
-                                       {"pBHiddenLineSmt", "Hidden Line (Smt)", renders(RENDER_HIDDEN_SMOOTH)}});
+    optionMenuRender =
+        vk::optionMenu(rendering, "optionMenuRender",
+                       {{"pBVantor", "Vantor", renders(RENDER_BUILT_IN)},
+                        {"pBMentalRay", "Mental Ray", renders(RENDER_RAY_TRACER)},
+                        {"pBWireFrame", "Wireframe", renders(RENDER_WIREFRAME)},
+                        {"pBHiddenLineFct", "Hidden Line (Fct)", renders(RENDER_HIDDEN_FACETED)},
+                        {"pBHiddenLineSmt", "Hidden Line (Smt)", renders(RENDER_HIDDEN_SMOOTH)}});
 
     using Preview = DK_GLSceneDrawGraphic;
     const auto shows = [this](Preview::Display display) { return [this, display] { preview(display); }; };
@@ -129,7 +139,8 @@ Widget LumacastGUI::createSwitch(Widget parent, const char *name, const char *te
                                  int16_t S::*setting, int16_t S::*tracers)
 {
     const size_t place = switches.size();
-    const Widget toggle = vk::toggle(parent, name, text, help, [this, place] { changeSwitch(switches[place]); });
+    const Widget toggle =
+        vk::toggle(parent, name, text, help, [this, place] { changeSwitch(switches[place]); });
     switches.push_back({toggle, setting, tracers ? tracers : setting});
     return toggle;
 }
@@ -140,13 +151,16 @@ void LumacastGUI::createGlobalSwitches()
     const Widget left = vk::column(globalSwitches, "left"), right = vk::column(globalSwitches, "right");
     vk::layOutHalves(left, right);
 
-    createSwitch(left, "togglereflections", "Reflections", "Mirrors show what is around them", &S::_reflection);
-    createSwitch(left, "togglerefractions", "Refractions", "Glass and water bend what is behind them", &S::_refraction);
+    createSwitch(left, "togglereflections", "Reflections", "Mirrors show what is around them",
+                 &S::_reflection);
+    createSwitch(left, "togglerefractions", "Refractions", "Glass and water bend what is behind them",
+                 &S::_refraction);
     createSwitch(left, "toggleshadows", "Shadows", "Lights that can cast shadows do", &S::_shadow);
     createSwitch(right, "toggle2dtextures", "2D Textures", "Pictures on surfaces", &S::_texture2d);
-    createSwitch(right, "toggle3dtextures", "3D Textures", "Patterns that go through solids, as in marble", &S::_texture3d);
-    createSwitch(right, "toggleZpic", "Zpic file", "Writes a picture of the distances beside each frame", &S::_zChannelFlag,
-                 &S::_MRzpicFlag);
+    createSwitch(right, "toggle3dtextures", "3D Textures", "Patterns that go through solids, as in marble",
+                 &S::_texture3d);
+    createSwitch(right, "toggleZpic", "Zpic file", "Writes a picture of the distances beside each frame",
+                 &S::_zChannelFlag, &S::_MRzpicFlag);
 }
 
 void LumacastGUI::createSettings()
@@ -167,8 +181,7 @@ void LumacastGUI::createSettings()
                                 &S::_antiAliasingActive, &S::_MRantiAliasingActive);
         });
     toggleDithering = withSet(
-        "ditheringForm", "pBDithering", "Whether noise is added",
-        [this] { setDithering(); },
+        "ditheringForm", "pBDithering", "Whether noise is added", [this] { setDithering(); },
         [this](Widget form) {
             return createSwitch(form, "toggleDithering", "Dithering", "Hides bands in soft gradients",
                                 &S::_ditheringActive);
@@ -176,15 +189,17 @@ void LumacastGUI::createSettings()
     toggleMotionBlur = withSet(
         "motionBlurForm", "pBMotionBlur", "How long the shutter is open", [this] { setMotionBlur(); },
         [this](Widget form) {
-            return createSwitch(form, "toggleMotionBlur", "Motion Blur", "What moves fast leaves streaks; takes longer",
-                                &S::_motionBlurActive, &S::_MRmotionBlurActive);
+            return createSwitch(form, "toggleMotionBlur", "Motion Blur",
+                                "What moves fast leaves streaks; takes longer", &S::_motionBlurActive,
+                                &S::_MRmotionBlurActive);
         });
 }
 
 void LumacastGUI::createButtons()
 {
     const Widget row = vk::row(vk::frame(baseWidget(), "frame3", nullptr), "buttonsRowColumn");
-    vk::button(row, "pBDefaultSettings", "Default Settings", "Loads the scene again, with the settings that it was saved with",
-               [this] { refreshScene(); });
-    vk::button(row, "pBLaunch3d", "Launch 3D", "Opens the scene in the 3D application", [this] { tool.launchVant3d(); });
+    vk::button(row, "pBDefaultSettings", "Default Settings",
+               "Loads the scene again, with the settings that it was saved with", [this] { refreshScene(); });
+    vk::button(row, "pBLaunch3d", "Launch 3D", "Opens the scene in the 3D application",
+               [this] { tool.launchVant3d(); });
 }

@@ -63,6 +63,7 @@ void DK_GLSceneDrawGraphic::Draw(int, float time)
     gl::pushviewport();
     gl::pushmatrix();
     QLN_gpropsSetDisplayMode(props, display);
+    QLN_gpropsSetTextureModel(props, 0); // nothing is selected here
     const FittedCamera camera(scene);
     QLN_grStateInit(&scene, props);
     QLN_grClear(props);

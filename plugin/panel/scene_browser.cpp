@@ -32,12 +32,19 @@ static std::map<std::string, std::string> scenesOf(const std::string &database)
             continue;
         const std::string name = file.substr(0, file.size() - 4);
         const size_t version = name.find_last_not_of("0123456789-");
-        const bool versioned = version != std::string::npos && version + 1 < name.size() && name[version] == '.';
+        const bool versioned =
+            version != std::string::npos && version + 1 < name.size() && name[version] == '.';
         std::string &kept = latest[versioned ? name.substr(0, version) : name];
         if (kept.empty() || isEarlier(kept, file))
             kept = file;
     }
     return latest;
+}
+
+static std::string selectedOf(Widget list, const std::vector<std::string> &values)
+{
+    const std::vector<size_t> lines = vk::selected(list);
+    return lines.empty() ? "" : values.at(lines[0]);
 }
 
 void SceneBrowser::create(Widget parent)
@@ -58,18 +65,20 @@ void SceneBrowser::create(Widget parent)
     const Widget lists = vk::form(baseWidget(), "lists");
     const Widget left = vk::frame(lists, "folders", "Databases and Folders");
     const Widget right = vk::frame(lists, "scenes", "Scenes");
-    listFolders = vk::list(left, "listFolders", 14, "A click chooses a database, a double click opens a folder");
+    listFolders =
+        vk::list(left, "listFolders", 14, "A click chooses a database, a double click opens a folder");
     listScenes = vk::list(right, "listScenes", 14, "A double click takes the scene at once");
     vk::layOutHalves(left, right);
     vk::stack({path, lists}, 1);
 
     XtVaSetValues(listFolders, XmNselectionPolicy, XmBROWSE_SELECT, nullptr);
     XtVaSetValues(listScenes, XmNselectionPolicy, XmBROWSE_SELECT, nullptr);
-    vk::on(listFolders, XmNbrowseSelectionCallback, [this] { choose(folders.at(vk::selected(listFolders))); });
-    vk::on(listFolders, XmNdefaultActionCallback, [this] { enter(folders.at(vk::selected(listFolders))); });
-    vk::on(listScenes, XmNbrowseSelectionCallback, [this] { chosen = scenes.at(vk::selected(listScenes)); });
-    vk::on(listScenes, XmNdefaultActionCallback, [this] {
-        chosen = scenes.at(vk::selected(listScenes));
+    const auto takeScene = [this] { chosen = selectedOf(listScenes, scenes); };
+    vk::on(listFolders, XmNbrowseSelectionCallback, [this] { choose(selectedOf(listFolders, folders)); });
+    vk::on(listFolders, XmNdefaultActionCallback, [this] { enter(selectedOf(listFolders, folders)); });
+    vk::on(listScenes, XmNbrowseSelectionCallback, takeScene);
+    vk::on(listScenes, XmNdefaultActionCallback, [this, takeScene] {
+        takeScene();
         XtCallCallbacks(XtParent(baseWidget()), XmNokCallback, nullptr); // the dialog's
     });
     showFolders();
@@ -93,6 +102,8 @@ void SceneBrowser::start(const std::string &chosenDatabase, const std::string &c
 // A database is chosen by that, too.
 void SceneBrowser::enter(const std::string &entered)
 {
+    if (entered.empty())
+        return;
     folder = entered;
     if (isDatabase(entered))
         choose(entered);

@@ -25,19 +25,21 @@ void AntiAliasingCtrl::create(Widget parent)
     toggleBartlett = vk::choice(baseWidget(), "toggleBartlett", "Bartlett Window",
                                 "Smooths all of the picture alike: each pixel is made from a grid of samples",
                                 [this] { choose(QLN_ANTIALIAS_BARTLETT); });
-    filter.create(baseWidget(), "filterText", "Filter", "How many samples stand side by side in a pixel: 2 to 5");
+    filter.create(baseWidget(), "filterText", "Filter",
+                  "How many samples stand side by side in a pixel: 2 to 5");
 
-    toggleAdaptiveSupersampling =
-        vk::choice(baseWidget(), "toggleAdaptiveSupersampling", "Adaptive Supersampling",
-                   "Takes more samples only where neighbouring ones differ", [this] { choose(QLN_ANTIALIAS_ADAPTIVE); });
-    threshold.create(baseWidget(), "divThresholdText", "Div Threshold",
-                     "How much samples may differ, of 1, before more are taken between them: less is smoother");
+    toggleAdaptiveSupersampling = vk::choice(
+        baseWidget(), "toggleAdaptiveSupersampling", "Adaptive Supersampling",
+        "Takes more samples only where neighbouring ones differ", [this] { choose(QLN_ANTIALIAS_ADAPTIVE); });
+    threshold.create(
+        baseWidget(), "divThresholdText", "Div Threshold",
+        "How much samples may differ, of 1, before more are taken between them: less is smoother");
     maxFilter.create(baseWidget(), "maxFilterText", "Max Filter",
                      "How often a pixel is divided at most: more is smoother, and slower");
 
-    toggleHardware = vk::choice(baseWidget(), "toggleHardware", "Hardware",
-                                "Only scenes that were made with it have it",
-                                [this] { choose(QLN_ANTIALIAS_HARDWARE); });
+    toggleHardware =
+        vk::choice(baseWidget(), "toggleHardware", "Hardware", "Only scenes that were made with it have it",
+                   [this] { choose(QLN_ANTIALIAS_HARDWARE); });
     XtSetSensitive(toggleHardware, False);
 
     vk::alignWidths({filter.label, threshold.label, maxFilter.label});
@@ -80,7 +82,8 @@ static const struct {
     int type;
 } tracerFilters[] = {
     {"toggleNone", "None", "Samples count alike", QLN_MRFILTER_NONE},
-    {"toggleGaussian", "Gaussian", "Samples count less with their distance: the softest picture", QLN_MRFILTER_GAUSS},
+    {"toggleGaussian", "Gaussian", "Samples count less with their distance: the softest picture",
+     QLN_MRFILTER_GAUSS},
     {"toggleBox", "Box", "Samples within the filter's size count alike", QLN_MRFILTER_BOX},
     {"toggleTriangle", "Triangle", "Samples count less with their distance: sharper than Gaussian",
      QLN_MRFILTER_TRIANGLE},
@@ -98,25 +101,29 @@ void MRAntiAliasingCtrl::create(Widget parent)
     const Widget filter = vk::column(vk::frame(baseWidget(), "filter", "Filter Type"), "rows");
     const Widget choices = vk::grid(filter, "choices", 2);
     for (size_t i = 0; i < std::size(tracerFilters); i++)
-        filters[i] = vk::choice(choices, tracerFilters[i].name, tracerFilters[i].text, tracerFilters[i].help, [this, i] {
-            values._MRfilterType = tracerFilters[i].type;
-            showValues();
-        });
+        filters[i] = vk::choice(choices, tracerFilters[i].name, tracerFilters[i].text, tracerFilters[i].help,
+                                [this, i] {
+                                    values._MRfilterType = tracerFilters[i].type;
+                                    showValues();
+                                });
     width.create(filter, "textFWidth1", "Width", "Of the filter, in pixels");
     height.create(filter, "textFHeight1", "Height", "Of the filter, in pixels");
 
     const Widget adaptive = vk::column(vk::frame(baseWidget(), "threshold", "Threshold"), "rows");
-    toggleAdaptiveSuperSampling =
-        vk::toggle(adaptive, "toggleAdaptiveSampling", "Adaptive Supersampling",
-                   "Takes more samples only where neighbouring ones differ by more than these parts of 1", [this] {
-                       values._MRadaptSuperSampActive = vk::isOn(toggleAdaptiveSuperSampling);
-                       showValues();
-                   });
+    toggleAdaptiveSuperSampling = vk::toggle(
+        adaptive, "toggleAdaptiveSampling", "Adaptive Supersampling",
+        "Takes more samples only where neighbouring ones differ by more than these parts of 1", [this] {
+            values._MRadaptSuperSampActive = vk::isOn(toggleAdaptiveSuperSampling);
+            showValues();
+        });
     red.create(adaptive, "textFRed1", "Red", "How much the red of samples may differ before more are taken");
-    green.create(adaptive, "textFGreen1", "Green", "How much the green of samples may differ before more are taken");
-    blue.create(adaptive, "textFBlue1", "Blue", "How much the blue of samples may differ before more are taken");
+    green.create(adaptive, "textFGreen1", "Green",
+                 "How much the green of samples may differ before more are taken");
+    blue.create(adaptive, "textFBlue1", "Blue",
+                "How much the blue of samples may differ before more are taken");
 
-    vk::alignWidths({minSamples.label, maxSamples.label, width.label, height.label, red.label, green.label, blue.label});
+    vk::alignWidths(
+        {minSamples.label, maxSamples.label, width.label, height.label, red.label, green.label, blue.label});
     showValues();
 }
 
@@ -138,8 +145,8 @@ void MRAntiAliasingCtrl::giveBack(LumacastSettings &settings) const
 {
     copy(values, settings, &LumacastSettings::_MRminSamples, &LumacastSettings::_MRmaxSamples,
          &LumacastSettings::_MRfilterType);
-    copy(values, settings, &LumacastSettings::_MRwidth, &LumacastSettings::_MRheight, &LumacastSettings::_MRred,
-         &LumacastSettings::_MRgreen, &LumacastSettings::_MRblue);
+    copy(values, settings, &LumacastSettings::_MRwidth, &LumacastSettings::_MRheight,
+         &LumacastSettings::_MRred, &LumacastSettings::_MRgreen, &LumacastSettings::_MRblue);
     copy(values, settings, &LumacastSettings::_MRadaptSuperSampActive);
 }
 
@@ -219,7 +226,8 @@ void DitheringCtrl::giveBack(LumacastSettings &settings) const
 void AnimStretch::create(Widget parent)
 {
     setBaseWidget(vk::column(parent, name()));
-    offset.create(baseWidget(), "textFOffset", "Offset (Frame)", "By how many frames the animation begins later");
+    offset.create(baseWidget(), "textFOffset", "Offset (Frame)",
+                  "By how many frames the animation begins later");
     scale.create(baseWidget(), "textFScaling", "Scaling (factor)",
                  "How many times as long the animation takes: 2 is half as fast");
     vk::alignWidths({offset.label, scale.label});

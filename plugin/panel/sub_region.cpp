@@ -31,14 +31,16 @@ void SubRegion::create(Widget parent)
     for (int edge = LEFT; edge <= TOP; edge++) {
         const std::string side = names[edge];
         const bool across = edge == LEFT || edge == RIGHT;
-        const std::string from = across ? " from the left edge of the frame" : " from the lower edge of the frame";
+        const std::string from =
+            across ? " from the left edge of the frame" : " from the lower edge of the frame";
         vk::label(baseWidget(), side.c_str(), side.c_str());
-        pixelFields[edge] = vk::textField(baseWidget(), ("textFPixel" + side).c_str(), 10, ("In pixels" + from).c_str(),
-                                          [this, edge] { return takePixel(edge); });
-        percentFields[edge] =
-            vk::textField(baseWidget(), ("textFPercent" + side).c_str(), 10,
-                          ((across ? "In per cent of the width," : "In per cent of the height,") + from).c_str(),
-                          [this, edge] { return takePercent(edge); });
+        pixelFields[edge] =
+            vk::textField(baseWidget(), ("textFPixel" + side).c_str(), 10, ("In pixels" + from).c_str(),
+                          [this, edge] { return takePixel(edge); });
+        percentFields[edge] = vk::textField(
+            baseWidget(), ("textFPercent" + side).c_str(), 10,
+            ((across ? "In per cent of the width," : "In per cent of the height,") + from).c_str(),
+            [this, edge] { return takePercent(edge); });
     }
     showValues();
 }

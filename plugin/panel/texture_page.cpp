@@ -19,7 +19,8 @@ void TextureGUI::create(Widget parent)
 
     const Widget scene = vk::frame(baseWidget(), "textures", "List of 2D Textures in Scene");
     const Widget page = vk::page(scene, "form");
-    listTextures = vk::list(page, "listTextures", 10, "Those that have an input get its picture in place of their own");
+    listTextures =
+        vk::list(page, "listTextures", 10, "Those that have an input get its picture in place of their own");
     XtVaSetValues(listTextures, XmNselectionPolicy, XmEXTENDED_SELECT, nullptr);
     const Widget add = vk::button(page, "pBAddSelectedTextures", "Add Inputs for Selected",
                                   "Lets the host give these textures a picture", [this] { addSelected(); });
@@ -67,12 +68,8 @@ bool TextureGUI::takeFolder()
 
 void TextureGUI::addSelected()
 {
-    int *positions = nullptr, count = 0;
-    if (!XmListGetSelectedPos(listTextures, &positions, &count))
-        return;
-    for (int i = 0; i < count; i++)
-        tool._textures.CreateLegForTexElemIndex(textures.at(positions[i] - 1));
-    XtFree(reinterpret_cast<char *>(positions));
+    for (const size_t line : vk::selected(listTextures))
+        tool._textures.CreateLegForTexElemIndex(textures.at(line));
 }
 
 void TextureGUI::deleteInputs()

@@ -1,0 +1,366 @@
+// The panel, used by mouse and keys
+
+#include <X11/keysym.h>
+#include <malloc.h>
+
+#include "platform/viewkit/widgets.h"
+#include "sceneapi/camera.h"
+#include "tests/panel/panel_fixture.h"
+
+static const Action returnKey = key(XK_Return);
+
+static std::string shownIn(const char *field)
+{
+    return vk::text(find(field));
+}
+
+TEST_F(PanelTest, EachToggleSwitchesItsSetting)
+{
+    const struct {
+        const char *toggle, *setting, *tracers;
+    } toggles[] = {
+        {"togglereflections", "_reflection", "_reflection"},
+        {"togglerefractions", "_refraction", "_refraction"},
+        {"toggleshadows", "_shadow", "_shadow"},
+        {"toggle2dtextures", "_texture2d", "_texture2d"},
+        {"toggle3dtextures", "_texture3d", "_texture3d"},
+        {"toggleZpic", "_zChannelFlag", "_MRzpicFlag"},
+        {"toggleMotionBlur", "_motionBlurActive", "_MRmotionBlurActive"},
+        {"toggleDithering", "_ditheringActive", "_ditheringActive"},
+        {"toggleAntiAliasing", "_antiAliasingActive", "_MRantiAliasingActive"},
+    };
+    for (const bool traced : {false, true}) {
+        if (traced)
+            act({choose("optionMenuRender", "pBMentalRay")});
+        for (const auto &each : toggles) {
+            const char *name = traced ? each.tracers : each.setting;
+            const std::string before = setting(name);
+            const int discards = tool->discards;
+            act({click(each.toggle)});
+            EXPECT_EQ(setting(name), before == "1" ? "0" : "1") << name;
+            EXPECT_GT(tool->discards, discards) << name;
+        }
+    }
+}
+
+TEST_F(PanelTest, EachControlDoesWhatItSays)
+{
+    const struct {
+        std::vector<Action> actions;
+        const char *setting, *value;
+        bool rendersAgain = true;
+    } cases[] = {
+        {{choose("optionMenuRender", "pBWireFrame")}, "_renderMethod", "0"},
+        {{choose("optionMenuRender", "pBHiddenLineFct")}, "_renderMethod", "1"},
+        {{choose("optionMenuRender", "pBHiddenLineSmt")}, "_renderMethod", "2"},
+        {{choose("optionMenuRender", "pBVantor")}, "_renderMethod", "4"},
+        {{choose("optionMenuRender", "pBVantor")}, "_renderMethod", "4", false},
+        {{click("toggleUsePellorCamera")}, "_cameraType", "0"},
+        {{click("toggleUseCustomCamera")}, "_cameraType", "2"},
+        {{click("toggleUseCustomCamera")}, "_cameraType", "2", false},
+        {{enter("xRes", "640"), returnKey}, "_customXres", "640"},
+        {{enter("xRes", "-5"), returnKey}, "_customXres", "640", false},
+        {{enter("xRes", "99999"), returnKey}, "_customXres", "640", false},
+        {{enter("yRes", "360"), returnKey}, "_customYres", "360"},
+        {{enter("yRes", "abc"), returnKey}, "_customYres", "360", false},
+        {{enter("yRes", "200")}, "_customYres", "360", false}, // without Return
+        {{enter("pixelRatio", "1.5"), returnKey}, "_pixelRatio", "1.500000"},
+        {{enter("pixelRatio", "0"), returnKey}, "_pixelRatio", "1.500000", false},
+        {{click("toggleUseVantCamera")}, "_cameraType", "1"},
+        {{click("toggleBlackFrame")}, "_repeatLastFrame", "0"},
+        {{click("toggleLastFrame")}, "_repeatLastFrame", "1"},
+        {{enter("scale", "2"), returnKey}, "_animStretchScale", "1.000000", false}, // it is off
+        {{click("toggleAnimStretch")}, "_frameEnd", "96"},                          // of 48
+        {{enter("scale", "0.5"), returnKey}, "_frameEnd", "24"},
+        {{click("toggleAnimStretch")}, "_frameEnd", "48"},
+        {{click("pBDefaultSettings")}, "_pixelRatio", "1.000000"},
+    };
+    for (const auto &each : cases) {
+        const int discards = tool->discards;
+        act(each.actions);
+        EXPECT_EQ(setting(each.setting), each.value) << &each - cases;
+        EXPECT_EQ(tool->discards > discards, each.rendersAgain) << &each - cases;
+    }
+}
+
+TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
+{
+    const struct {
+        int method;
+        const char *opens, *dialog;
+        std::vector<Action> before; // what makes the field useful
+        const char *field, *refused, *setting, *value;
+    } fields[] = {
+        {4,
+         "pbAntiAliasing",
+         "Antialiasing_Controls",
+         {click("toggleBartlett")},
+         "filterText",
+         "0",
+         "_filterValue",
+         "3"},
+        {4,
+         "pbAntiAliasing",
+         "Antialiasing_Controls",
+         {click("toggleAdaptiveSupersampling")},
+         "divThresholdText",
+         "",
+         "_divThresholdValue",
+         "0.250000"},
+        {4, "pbAntiAliasing", "Antialiasing_Controls", {}, "maxFilterText", "-1", "_maxFilterValue", "4"},
+        {4,
+         "pBMotionBlur",
+         "Motion_Blur_Controls",
+         {},
+         "textFShutterSpeed",
+         "0",
+         "_shutterSpeed",
+         "0.500000"},
+        {4, "pBMotionBlur", "Motion_Blur_Controls", {}, "textFMinMovement", "x", "_minMovement", "2.000000"},
+        {4, "pBDithering", "Dithering_Controls", {}, "textFNoiseAmount", "0", "_noiseAmount", "20.000000"},
+        {4,
+         "pBAnimStretch",
+         "Animation_Stretch_Controls",
+         {},
+         "textFOffset",
+         "0",
+         "_animStretchOffset",
+         "12"},
+        {4,
+         "pBAnimStretch",
+         "Animation_Stretch_Controls",
+         {},
+         "textFScaling",
+         "-2",
+         "_animStretchScale",
+         "3.000000"},
+        {9,
+         "pbAntiAliasing",
+         "MentalRay_Antialiasing_Controls",
+         {},
+         "textFMinSamples",
+         "-1",
+         "_MRminSamples",
+         "1"},
+        {9,
+         "pbAntiAliasing",
+         "MentalRay_Antialiasing_Controls",
+         {},
+         "textFMaxSamples",
+         "-1",
+         "_MRmaxSamples",
+         "5"},
+        {9,
+         "pbAntiAliasing",
+         "MentalRay_Antialiasing_Controls",
+         {click("toggleGaussian")},
+         "textFWidth1",
+         "-1",
+         "_MRwidth",
+         "4.000000"},
+        {9,
+         "pbAntiAliasing",
+         "MentalRay_Antialiasing_Controls",
+         {click("toggleBox")},
+         "textFHeight1",
+         "-1",
+         "_MRheight",
+         "5.000000"},
+        {9,
+         "pbAntiAliasing",
+         "MentalRay_Antialiasing_Controls",
+         {click("toggleTriangle")},
+         "textFRed1",
+         "-1",
+         "_MRred",
+         "0.125000"},
+        {9,
+         "pbAntiAliasing",
+         "MentalRay_Antialiasing_Controls",
+         {click("toggleNone")},
+         "textFGreen1",
+         "-1",
+         "_MRgreen",
+         "0.375000"},
+        {9,
+         "pbAntiAliasing",
+         "MentalRay_Antialiasing_Controls",
+         {},
+         "textFBlue1",
+         "-1",
+         "_MRblue",
+         "0.500000"},
+        {9,
+         "pBMotionBlur",
+         "Mental_Ray_Motion_Blur_Controls",
+         {},
+         "textFShutterSpeed",
+         "0",
+         "_MRshutterSpeed",
+         "0.250000"},
+    };
+    tool->_noiseActive = 1;
+    for (const auto &each : fields) {
+        SCOPED_TRACE(each.setting);
+        tool->_renderMethod = each.method;
+        panel->update();
+        const std::string field = std::string(each.dialog) + "*" + each.field + "*field",
+                          before = setting(each.setting);
+        const auto answer = [&](std::vector<Action> typing, const char *button) {
+            std::vector<Action> actions = {click(each.opens)};
+            actions.insert(actions.end(), each.before.begin(), each.before.end());
+            actions.insert(actions.end(), typing.begin(), typing.end());
+            actions.push_back(click(std::string(each.dialog) + "*" + button));
+            act(actions);
+            return setting(each.setting);
+        };
+
+        EXPECT_EQ(answer({enter(field, each.value), returnKey}, "Cancel"), before);
+        EXPECT_EQ(answer({enter(field, each.value)}, "OK"), before) << "no Return";
+        EXPECT_EQ(answer({enter(field, each.refused), returnKey}, "OK"), before);
+        EXPECT_EQ(answer({enter(field, each.value), returnKey}, "OK"), each.value);
+    }
+    act({click("pBDithering"), click("toggleNoise"), click("Dithering_Controls*OK")});
+    EXPECT_EQ(setting("_noiseActive"), "0");
+    EXPECT_EQ(setting("_antiAliasingMethod"), "1");
+    EXPECT_EQ(setting("_MRfilterType"), "1");
+}
+
+TEST_F(PanelTest, SizesAreTypedAndShownAfterTheScaleOfTheHost)
+{
+    kit.globalScale = 0.5f;
+    tool->defaultRect(1);
+    panel->update();
+    EXPECT_EQ(shownIn("xRes"), "480");
+
+    act({click("toggleUseCustomCamera"), enter("xRes", "320"), returnKey});
+    EXPECT_EQ(tool->_customXres, 640);
+    panel->update();
+    EXPECT_EQ(shownIn("xRes"), "320");
+}
+
+TEST_F(PanelTest, APartOfTheFrameIsGivenInPixelsOrPerCent)
+{
+    const std::string dialog = "Sub_Region_Controls*";
+    act({click("pBSubRegion"), enter(dialog + "textFPixelLeft", "480"), returnKey,
+         enter(dialog + "textFPercentTop", "50"), returnKey, click(dialog + "OK")});
+    EXPECT_EQ(shownIn("textFPercentLeft"), "50.000000");
+    EXPECT_EQ(shownIn("textFPixelTop"), "270");
+    EXPECT_EQ(tool->wantedPart.left, 0) << "it is off";
+
+    act({click("toggleSubRegion")});
+    EXPECT_EQ(tool->wantedPart.left, 0.5f);
+    EXPECT_EQ(tool->wantedPart.top, 0.5f);
+    act({click("pBSubRegion"), enter(dialog + "textFPercentLeft", "10"), returnKey, click(dialog + "Cancel"),
+         click("toggleSubRegion"), click("toggleSubRegion")});
+    EXPECT_EQ(tool->wantedPart.left, 0.5f);
+}
+
+TEST_F(PanelTest, TexturesGetInputs)
+{
+    act({clickLine("listTextures", 2), click("pBAddSelectedTextures"), click("pBAddSelectedTextures")});
+    ASSERT_EQ(tool->numLegs(), 1u);
+    EXPECT_EQ(tool->legName(0), "tiles");
+
+    act({enter("texDirectoryName", folder), returnKey, click("pBDeleteAllLegs")});
+    EXPECT_EQ(tool->numLegs(), 0u);
+    EXPECT_EQ(tool->_textures._outputDir, folder);
+}
+
+TEST_F(PanelTest, AnotherSceneIsChosenInTheBrowser)
+{
+    act({click("scenePushButton"), enter("folderName", folder), returnKey, click("Scene_Browser*Cancel")});
+    EXPECT_EQ(shownIn("sceneName"), "sample.1-0");
+
+    act({click("databasePushButton"), clickLine("listScenes", 1), click("Scene_Browser*OK")});
+    EXPECT_EQ(shownIn("sceneName"), "close_up.1-0");
+    EXPECT_TRUE(tool->_sceneLoaded);
+
+    act({click("scenePushButton"), clickLine("listFolders", 1), click("Scene_Browser*OK"),
+         click("error*OK")});
+    EXPECT_EQ(tool->_fullScnName, "close_up.1-0.dsc");
+}
+
+static const DK_TimeSplineCanvas *shownCanvas;
+
+TEST_F(PanelTest, ThePreviewShowsTheSceneInPlaceOfRenders)
+{
+    DK_TimeSplineCanvas::changed = [](const DK_TimeSplineCanvas *canvas) { shownCanvas = canvas; };
+    QLN_Elem cameras[8];
+    int count;
+    float before, after;
+    ASSERT_EQ(QLN_sceneGetNbCameras(&tool->_scene, &count), 0);
+    ASSERT_EQ(QLN_sceneGetCameras(&tool->_scene, count, cameras), 0);
+    QLN_cameraGetAspectRatio(&tool->_scene, cameras, &before);
+
+    std::vector<uint32_t> former;
+    const std::vector<std::vector<Action>> displays = {{click("togglePreview")},
+                                                       {choose("optionMenuPreview", "pBPrevShaded")},
+                                                       {choose("optionMenuPreview", "pBPrevTextured")}};
+    for (const auto &actions : displays) {
+        const int discards = tool->discards;
+        act(actions);
+        ASSERT_TRUE(shownCanvas);
+        std::vector<uint32_t> pixels = shownCanvas->picture().pixels;
+        EXPECT_NE(pixels, former);
+        EXPECT_NE(std::count(pixels.begin(), pixels.end(), pixels[0]), std::ssize(pixels)) << "empty";
+        EXPECT_EQ(tool->discards, discards);
+        former = std::move(pixels);
+    }
+    QLN_cameraGetAspectRatio(&tool->_scene, cameras, &after);
+    EXPECT_EQ(after, before) << "renders would be distorted";
+
+    DK_IRect2 rect({0, 0}, {8, 8});
+    DK_Image image(rect);
+    tool->render(1, image, rect);
+    EXPECT_FALSE(image.isFilled());
+    act({click("toggleRender")});
+    EXPECT_FALSE(shownCanvas);
+    DK_TimeSplineCanvas::changed = nullptr;
+}
+
+TEST_F(PanelTest, ShowsTheSettingsOfAProject)
+{
+    act({click("toggleshadows"), click("toggleUseCustomCamera"), enter("xRes", "640"), returnKey,
+         choose("optionMenuRender", "pBHiddenLineSmt")});
+    const std::string project = written(*tool);
+    const bool shadows = vk::isOn(find("toggleshadows"));
+    act({click("pBDefaultSettings"), choose("optionMenuRender", "pBVantor"), click("toggleUseVantCamera")});
+    ASSERT_NE(vk::isOn(find("toggleshadows")), shadows);
+
+    tool->read(fileWith(project).get());
+    panel->update();
+    EXPECT_EQ(vk::isOn(find("toggleshadows")), shadows);
+    EXPECT_EQ(shownIn("xRes"), "640");
+    EXPECT_FALSE(XtIsSensitive(find("toggleshadows"))) << "lines cast none";
+}
+
+// ---- Opening and closing
+
+class OpeningTest : public SceneTest
+{
+  protected:
+    void openAndClose(int times)
+    {
+        for (int i = 0; i < times; i++) {
+            const Widget window =
+                XtVaCreatePopupShell("window", topLevelShellWidgetClass, app.shell, nullptr);
+            LumacastGUI panel(tool.get());
+            panel.create(window, nullptr);
+            panel.createExtraTabs(1, nullptr, window);
+            XtPopup(window, XtGrabNone);
+            while (XtAppPending(app.context))
+                app.handleEvent();
+            XtDestroyWidget(window);
+        }
+    }
+};
+
+TEST_F(OpeningTest, AThousandPanelsLeaveNothingBehind)
+{
+    openAndClose(100); // what the toolkit keeps for all
+    const size_t before = mallinfo2().uordblks;
+    openAndClose(1000);
+    const size_t after = mallinfo2().uordblks;
+    EXPECT_LT(after, before + 1000 * 200) << "The toolkit itself loses less than 100 bytes each time";
+}

@@ -1,0 +1,167 @@
+#include "tests/panel/person.h"
+
+#include <X11/Shell.h>
+#include <X11/StringDefs.h>
+#include <X11/XKBlib.h>
+#include <X11/extensions/XTest.h>
+#include <X11/keysym.h>
+#include <Xm/List.h>
+#include <gtest/gtest.h>
+
+#include <chrono>
+
+using Clock = std::chrono::steady_clock;
+
+static std::vector<Action> *waiting; // the first action last
+
+Widget find(const std::string &path)
+{
+    return XtNameToWidget(theApplication->shell, ("*" + path).c_str());
+}
+
+static void press(KeySym key, bool down)
+{
+    XTestFakeKeyEvent(theApplication->display, XKeysymToKeycode(theApplication->display, key), down, 0);
+}
+
+static void tap(KeySym key, KeySym held)
+{
+    if (held)
+        press(held, true);
+    press(key, true);
+    press(key, false);
+    if (held)
+        press(held, false);
+}
+
+Action key(KeySym key, KeySym held)
+{
+    return [=] { tap(key, held); };
+}
+
+static Widget windowOf(Widget widget)
+{
+    while (!XtIsShell(widget))
+        widget = XtParent(widget);
+    return widget;
+}
+
+static bool isSeen(const std::string &path)
+{
+    const Widget widget = find(path);
+    XWindowAttributes window;
+    return widget && XtIsRealized(windowOf(widget)) &&
+           XGetWindowAttributes(theApplication->display, XtWindow(windowOf(widget)), &window) &&
+           window.map_state == IsViewable;
+}
+
+static void pointAt(const std::string &path, int line = 0)
+{
+    const Widget widget = find(path);
+    ASSERT_TRUE(widget && XtIsManaged(widget) && XtIsSensitive(widget)) << path;
+
+    // Without a window manager nobody else gives the window the keys.
+    if (!XtIsOverrideShell(windowOf(widget)))
+        XSetInputFocus(theApplication->display, XtWindow(windowOf(widget)), RevertToPointerRoot, CurrentTime);
+
+    Dimension width, height;
+    Position x, y, lineX, lineY;
+    XtVaGetValues(widget, XtNwidth, &width, XtNheight, &height, nullptr);
+    XtTranslateCoords(widget, width / 2, height / 2, &x, &y);
+    if (line) {
+        ASSERT_TRUE(XmListPosToBounds(widget, line, &lineX, &lineY, &width, &height))
+            << path << " has no such line";
+        XtTranslateCoords(widget, lineX + 5, lineY + height / 2, &x, &y);
+    }
+    XTestFakeMotionEvent(theApplication->display, -1, x, y, 0);
+}
+
+static void setButton(bool down)
+{
+    XTestFakeButtonEvent(theApplication->display, 1, down, 0);
+}
+
+Action clickLine(const std::string &path, int line)
+{
+    const auto press = [=] {
+        pointAt(path, line);
+        setButton(true);
+        setButton(false);
+    };
+    return [=] {
+        waiting->push_back(press);
+        wait([path] { return isSeen(path); })();
+    };
+}
+
+Action click(const std::string &path)
+{
+    return clickLine(path, 0);
+}
+
+Action choose(const std::string &optionMenu, const std::string &entry)
+{
+    return [=] {
+        XtSetMultiClickTime(theApplication->display, 1); // else it takes a fast person's drag for a click
+        pointAt(optionMenu);
+        setButton(true);
+        waiting->push_back([] { setButton(false); });
+        waiting->push_back([entry] { pointAt(entry); });
+    };
+}
+
+Action enter(const std::string &field, const std::string &text)
+{
+    return [=] {
+        waiting->push_back([=] {
+            tap(XK_slash, XK_Control_L); // selects all
+            for (const char c : text) {
+                const KeySym key =
+                    static_cast<unsigned char>(c); // Latin-1 keys have their characters' numbers
+                const KeyCode code = XKeysymToKeycode(theApplication->display, key);
+                const bool shifted = XkbKeycodeToKeysym(theApplication->display, code, 0, 0) != key;
+                tap(key, shifted ? XK_Shift_L : 0);
+            }
+        });
+        click(field)();
+    };
+}
+
+static void waitUntil(const std::function<bool()> &condition, Clock::time_point end)
+{
+    if (condition())
+        return;
+    ASSERT_LT(Clock::now(), end) << "nothing happens";
+    waiting->push_back([=] { waitUntil(condition, end); });
+}
+
+Action wait(const std::function<bool()> &condition)
+{
+    return [condition] { waitUntil(condition, Clock::now() + std::chrono::seconds(20)); };
+}
+
+static void next(XtPointer, XtIntervalId *)
+{
+    constexpr int pause = 10; // milliseconds, for work in idle time
+    XSync(theApplication->display, False);
+    if (!XPending(theApplication->display) && !waiting->empty()) {
+        const Action action = std::move(waiting->back());
+        waiting->pop_back();
+        action();
+    }
+    if (!waiting->empty())
+        XtAppAddTimeOut(theApplication->context, pause, next, nullptr);
+}
+
+void act(std::vector<Action> actions)
+{
+    actions.push_back([] {}); // the last one is handled, too
+    std::vector<Action> reversed(actions.rbegin(), actions.rend());
+    waiting = &reversed;
+    next(nullptr, nullptr);
+    while (!reversed.empty() && theApplication->isRunning())
+        theApplication->handleEvent();
+    while (XtAppPending(theApplication->context) & XtIMXEvent)
+        theApplication->handleEvent();
+    EXPECT_TRUE(reversed.empty()) << "the program ended before";
+}

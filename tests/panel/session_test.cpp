@@ -1,0 +1,80 @@
+// The host's windows: the picture follows the panel
+
+#include <X11/Xutil.h>
+#include <X11/keysym.h>
+
+#include <fstream>
+
+#include "host/windows/session.h"
+#include "tests/panel/panel_fixture.h"
+
+class SessionTest : public SceneTest
+{
+  protected:
+    // What the user sees of the picture
+    std::vector<unsigned long> picture() const
+    {
+        const Widget view = find("picture");
+        Dimension width, height;
+        XtVaGetValues(view, XtNwidth, &width, XtNheight, &height, nullptr);
+        XImage *image = XGetImage(app.display, XtWindow(view), 0, 0, width, height, AllPlanes, ZPixmap);
+        std::vector<unsigned long> pixels;
+        for (int y = 0; y < height; y += 4)
+            for (int x = 0; x < width; x += 4)
+                pixels.push_back(XGetPixel(image, x, y));
+        XDestroyImage(image);
+        return pixels;
+    }
+
+    Action waitFor(bool equal, const std::vector<unsigned long> &former)
+    {
+        return wait([=, this] { return (picture() == former) == equal; });
+    }
+
+    Job::Pairs inputs = {{"tiles", "/pictures/logo.png"}};
+    LumacastGUI panel{tool.get()};
+    Session session{app, *tool, kit, panel, inputs};
+};
+
+TEST_F(SessionTest, ThePictureFollowsTheSettingsAndTheFrame)
+{
+    std::vector<unsigned long> first, changed;
+    act({wait([&] {
+        first = picture();
+        const size_t middle = first.size() / 2;
+        return first[middle] != first[0];
+    })});
+
+    act({click("toggleshadows"), waitFor(false, first), [&] { changed = picture(); }, click("toggleshadows"),
+         waitFor(true, first)});
+    act({enter("pictureWindow*frame", "20"), key(XK_Return), waitFor(false, first),
+         enter("pictureWindow*frame", "1"), key(XK_Return), waitFor(true, first)});
+    act({click("togglePreview"), waitFor(false, first), click("toggleRender"), waitFor(true, first)});
+    EXPECT_NE(changed, first);
+}
+
+TEST_F(SessionTest, ASavedProjectHoldsSettingsAndInputs)
+{
+    const std::string path = folder + "/kept.project";
+    act({click("togglereflections"), click("saveProject"), enter("project*Text", path), click("project*OK")});
+
+    std::ifstream file(path);
+    const std::string kept{std::istreambuf_iterator<char>(file), {}};
+    EXPECT_EQ(kept, "Lumacast\n" + written(*tool) + "input tiles=/pictures/logo.png\n");
+}
+
+TEST_F(SceneTest, AFrameThatNobodyWantsIsGivenUp)
+{
+    static int questions;
+    questions = 0;
+    DK_Tool::isUnwanted = [] { return ++questions == 3; };
+    DK_IRect2 rect = tool->defaultRect(1);
+    DK_Image unfinished(rect), image(rect);
+    EXPECT_EQ(tool->render(1, unfinished, rect), 0);
+    EXPECT_EQ(questions, 3);
+    EXPECT_FALSE(unfinished.isFilled());
+
+    DK_Tool::isUnwanted = nullptr;
+    EXPECT_EQ(tool->render(1, image, rect), 2);
+    EXPECT_TRUE(image.isFilled());
+}
