@@ -8,7 +8,8 @@
 #include "platform/viewkit/widgets.h"
 
 PictureView::PictureView(Widget parent)
-    : area(XtVaCreateManagedWidget("picture", xmDrawingAreaWidgetClass, parent, XmNwidth, 720, XmNheight, 540, nullptr))
+    : area(XtVaCreateManagedWidget("picture", xmDrawingAreaWidgetClass, parent, XmNwidth, 720, XmNheight, 540,
+                                   nullptr))
 {
     vk::on(area, XmNexposeCallback, [this] { draw(); });
     vk::on(area, XmNresizeCallback, [this] {

@@ -19,7 +19,8 @@ TEST(HostProgram, RendersWithoutADisplay)
     EXPECT_NE(refused.output.find("The panel needs a display"), std::string::npos) << refused.output;
 
     setenv("LD_DEBUG", "files", 1); // tells all libraries that are loaded
-    const Outcome rendered = lumahost("--frames 1 --size 64x36 --output " + folder + "/ " + database + " sample");
+    const Outcome rendered =
+        lumahost("--frames 1 --size 64x36 --output " + folder + "/ " + database + " sample");
     unsetenv("LD_DEBUG");
     EXPECT_EQ(rendered.status, 0);
     EXPECT_TRUE(std::filesystem::exists(folder + "/sample.0001.png"));
