@@ -81,6 +81,9 @@ Session::~Session()
         XtRemoveWorkProc(work);
     if (timer)
         XtRemoveTimeOut(timer);
+    view.reset();
+    XtDestroyWidget(panelWindow);
+    XtDestroyWidget(pictureWindow);
     DK_Tool::progressShown = nullptr;
     DK_Tool::isUnwanted = nullptr;
     DK_TimeSplineCanvas::changed = nullptr;

@@ -2,8 +2,8 @@
 
 #include <X11/Intrinsic.h>
 
-// The connection to the display, and the loop that hands out its events. One at a time; components and dialogs find
-// it as theApplication.
+// The connection to the display, and the loop that hands out its events. One in a process, as the
+// toolkit keeps fonts for a display that is gone; components and dialogs find it as theApplication.
 class VkApp
 {
   public:

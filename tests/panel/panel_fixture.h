@@ -44,10 +44,15 @@ class SceneTest : public ToolTest
     }
 
     std::string database;
-    VkApp app{"Test", defaults};
+    VkApp &app = theOne();
 
   private:
-    static constexpr const char *const defaults[] = {"*background: grey", nullptr};
+    static VkApp &theOne()
+    {
+        static const char *const defaults[] = {"*background: grey", nullptr};
+        static VkApp *const app = new VkApp("Test", defaults);
+        return *app;
+    }
 };
 
 // The panel in two plain windows
@@ -59,12 +64,20 @@ class PanelTest : public SceneTest
         const auto createWindow = [this](const char *name, int x) {
             return XtVaCreatePopupShell(name, topLevelShellWidgetClass, app.shell, XtNx, x, XtNy, 0, nullptr);
         };
-        const Widget main = createWindow("main", 0), extra = createWindow("extra", 700);
+        main = createWindow("main", 0);
+        extra = createWindow("extra", 700);
         panel->create(main, nullptr);
         panel->createExtraTabs(1, nullptr, extra);
         XtPopup(main, XtGrabNone);
         XtPopup(extra, XtGrabNone);
     }
 
+    ~PanelTest() override
+    {
+        XtDestroyWidget(main);
+        XtDestroyWidget(extra);
+    }
+
+    Widget main, extra;
     std::unique_ptr<LumacastGUI> panel = std::make_unique<LumacastGUI>(tool.get());
 };
