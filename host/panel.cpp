@@ -24,6 +24,12 @@ static Function lookUp(const std::string &path, const char *name)
 void openPanel(DK_Tool &tool, DevKit &kit, Job::Pairs &inputs)
 {
     const std::string toolPath = findTool();
+
+    // The tool starts the 3D application by its name; it lies beside this program.
+    const char *path = getenv("PATH");
+    const std::string own = std::filesystem::path(toolPath).parent_path();
+    setenv("PATH", (path ? own + ":" + path : own).c_str(), 1);
+
     const auto createPanel = lookUp<DK_ToolGUI *(*)(DK_Tool *)>(toolPath, "createGUIInstance");
     const std::filesystem::path windows =
         std::filesystem::path(toolPath).replace_filename("lumahost_windows.so");

@@ -81,9 +81,8 @@ int Lumacast::loadScene()
 void Lumacast::launchVant3d()
 {
     std::vector<std::string> command = {"vant", _rsrcPath};
-    const size_t slash = _dbPath.rfind('/');
-    if (slash != std::string::npos)
-        command.insert(command.end(), {"-d", _dbPath.substr(slash + 1), "-l", _scnName});
+    if (_dbPath.find('/') != std::string::npos)
+        command.insert(command.end(), {"-d", _dbPath, "-l", _scnName});
 
     // A thread waits for it in our place.
     std::thread([command] {

@@ -281,6 +281,22 @@ TEST_F(PanelTest, AnotherSceneIsChosenInTheBrowser)
     EXPECT_EQ(tool->_fullScnName, "close_up.1-0.dsc");
 }
 
+TEST_F(PanelTest, The3dApplicationGetsTheScene)
+{
+    const std::string program = folder + "/vant", heard = folder + "/heard";
+    std::ofstream(program) << "#!/bin/sh\necho \"$2 $3 $4 $5\" >" << heard << ".new; mv " << heard << ".new "
+                           << heard;
+    std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+    const std::string path = getenv("PATH");
+    setenv("PATH", (folder + ":" + path).c_str(), 1);
+    act({click("pBLaunch3d"), wait([&] { return std::filesystem::exists(heard); })});
+    setenv("PATH", path.c_str(), 1);
+
+    std::string words;
+    std::getline(std::ifstream(heard), words);
+    EXPECT_EQ(words, "-d " + database + " -l sample.1-0");
+}
+
 static const DK_TimeSplineCanvas *shownCanvas;
 
 TEST_F(PanelTest, ThePreviewShowsTheSceneInPlaceOfRenders)
