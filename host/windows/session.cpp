@@ -190,12 +190,15 @@ void Session::createControls(Widget parent)
                                        {{"full", "Full Size", [this] { setScale(1); }},
                                         {"half", "Half Size", [this] { setScale(0.5f); }},
                                         {"quarter", "Quarter Size", [this] { setScale(0.25f); }}});
+    const Widget pictures =
+        vk::button(parent, "inputPictures", "Inputs...", "Pictures of your own on textures of the scene",
+                   [this] { connectPictures(); });
     const Widget picture = vk::button(parent, "savePicture", "Save Picture...",
                                       "Writes the picture as a PNG file", [this] { savePicture(); });
     const Widget project =
         vk::button(parent, "saveProject", "Save Project...", "Keeps all settings, for `lumahost --project`",
                    [this] { saveProject(); });
-    vk::layOutRow({playToggle, frameSlider, frameField, size, picture, project}, 1);
+    vk::layOutRow({playToggle, frameSlider, frameField, size, pictures, picture, project}, 1);
 }
 
 void Session::say(const std::string &text)
@@ -337,8 +340,58 @@ void Session::showCanvas(const DK_TimeSplineCanvas *canvas)
 
 // ---- What the user saves
 
+// What became of inputs that the user has deleted since is of no interest.
+std::vector<std::string> Session::inputLines()
+{
+    std::vector<std::string> lines;
+    Job::Pairs kept;
+    for (unsigned leg = 0; leg < tool.numLegs(); leg++) {
+        const auto input = std::find_if(inputs.begin(), inputs.end(),
+                                        [&](const auto &pair) { return pair.first == tool.legName(leg); });
+        if (input != inputs.end())
+            kept.push_back(*input);
+        lines.push_back(tool.legName(leg) + ":  " +
+                        (input != inputs.end() ? input->second : "its own picture"));
+    }
+    inputs = kept;
+
+    return lines;
+}
+
+void Session::connectPictures()
+{
+    const std::vector<std::string> lines = inputLines();
+    if (lines.empty())
+        return say("The tool has no inputs yet: its tab Textures adds them");
+
+    inputDialog.getComponent()->choose = [this](size_t input) { choosePicture(input); };
+    inputDialog.getComponent()->display(lines);
+    inputDialog.setTitle("Input Pictures");
+    inputDialog.postAndWait(pictureWindow);
+}
+
+void Session::choosePicture(size_t input)
+{
+    inputPictureDialog.setTitle("Choose Picture");
+    if (!inputPictureDialog.postAndWait(pictureWindow))
+        return;
+
+    const std::string path = inputPictureDialog.path(), name = tool.legName(static_cast<unsigned>(input));
+    try {
+        readPicture(path); // tells at once when it can't
+    } catch (const Failure &failure) {
+        return say(failure.what());
+    }
+    tool.connect(static_cast<unsigned>(input), [path](float) { return readPicture(path); });
+    std::erase_if(inputs, [&](const auto &pair) { return pair.first == name; });
+    inputs.push_back({name, path});
+    inputDialog.getComponent()->display(inputLines());
+    outdated = true;
+}
+
 void Session::saveProject()
 {
+    inputLines();
     projectDialog.setTitle("Save Project");
     if (!projectDialog.postAndWait(pictureWindow))
         return;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "host/job.h"
+#include "host/windows/input_page.h"
 #include "host/windows/picture_view.h"
 #include "platform/hostkit/image.h"
 #include "platform/hostkit/tool_gui.h"
@@ -58,7 +59,9 @@ class Session
 
     void saveProject();
     void savePicture();
-    void connectPicture();
+    void connectPictures();
+    void choosePicture(size_t input);
+    std::vector<std::string> inputLines();
 
     VkApp &app;
     DK_Tool &tool;
@@ -67,7 +70,8 @@ class Session
     Job::Pairs &inputs;
 
     Widget panelWindow, pictureWindow, frameSlider, frameField, playToggle, status;
-    FileDialog projectDialog{"project"}, pictureDialog{"picture"};
+    FileDialog projectDialog{"project"}, pictureDialog{"picture"}, inputPictureDialog{"inputPicture"};
+    DialogT<InputPage> inputDialog{"inputs"};
     std::list<Page> pages;
     std::unique_ptr<PictureView> view;
     DK_Image rendered;

@@ -31,7 +31,7 @@ class SessionTest : public SceneTest
         return wait([=, this] { return (picture() == former) == equal; });
     }
 
-    Job::Pairs inputs = {{"tiles", "/pictures/logo.png"}};
+    Job::Pairs inputs;
     LumacastGUI panel{tool.get()};
     Session session{app, *tool, kit, panel, inputs};
 };
@@ -53,14 +53,18 @@ TEST_F(SessionTest, ThePictureFollowsTheSettingsAndTheFrame)
     EXPECT_NE(changed, first);
 }
 
-TEST_F(SessionTest, ASavedProjectHoldsSettingsAndInputs)
+TEST_F(SessionTest, ASavedProjectHoldsSettingsAndPicturesOfInputs)
 {
-    const std::string path = folder + "/kept.project";
-    act({click("togglereflections"), click("saveProject"), enter("project*Text", path), click("project*OK")});
+    const std::string path = folder + "/kept.project", logo = database + "/PICTURES/ball.pic";
+    act({click("togglereflections"), [this] { tool->set("input", "tiles"); }, click("inputPictures"),
+         click("choosePicture"), enter("inputPicture*Text", logo), click("inputPicture*OK"),
+         click("inputs*OK")});
+    EXPECT_TRUE(tool->isConnected(0));
 
+    act({click("saveProject"), enter("project*Text", path), click("project*OK")});
     std::ifstream file(path);
     const std::string kept{std::istreambuf_iterator<char>(file), {}};
-    EXPECT_EQ(kept, "Lumacast\n" + written(*tool) + "input tiles=/pictures/logo.png\n");
+    EXPECT_EQ(kept, "Lumacast\n" + written(*tool) + "input tiles=" + logo + "\n");
 }
 
 TEST_F(SceneTest, AFrameThatNobodyWantsIsGivenUp)

@@ -1,0 +1,24 @@
+#include "host/windows/input_page.h"
+
+#include "platform/viewkit/widgets.h"
+
+void InputPage::create(Widget parent)
+{
+    setBaseWidget(vk::page(parent, name()));
+    listInputs =
+        vk::list(baseWidget(), "listInputs", 8, "The textures of the scene that take a picture from here");
+    const Widget picture = vk::button(baseWidget(), "choosePicture", "Choose Picture...",
+                                      "Another picture for the selected input", [this] {
+                                          for (const size_t input : vk::selected(listInputs))
+                                              choose(input);
+                                      });
+    vk::stack({XtParent(listInputs), picture}, 0);
+    display(lines);
+}
+
+void InputPage::display(const std::vector<std::string> &shown)
+{
+    lines = shown;
+    if (listInputs)
+        vk::setLines(listInputs, lines, 0);
+}

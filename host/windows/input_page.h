@@ -1,0 +1,23 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "platform/viewkit/component.h"
+
+// The page of a dialog that lists the tool's inputs with their pictures, and asks for another picture of one.
+class InputPage : public VkComponent
+{
+  public:
+    using VkComponent::VkComponent;
+
+    void create(Widget parent);
+    void display(const std::vector<std::string> &lines);
+
+    std::function<void(size_t input)> choose; // the owner's, before the dialog is posted
+
+  private:
+    std::vector<std::string> lines;
+    Widget listInputs = nullptr;
+};
