@@ -70,7 +70,7 @@ class Session
     Job::Pairs &inputs;
 
     Widget panelWindow, pictureWindow, frameSlider, frameField, playToggle, status;
-    FileDialog projectDialog{"project"}, pictureDialog{"picture"}, inputPictureDialog{"inputPicture"};
+    FileDialog projectDialog{"projectFile"}, pictureDialog{"pictureFile"}, inputPictureDialog{"inputFile"};
     DialogT<InputPage> inputDialog{"inputs"};
     std::list<Page> pages;
     std::unique_ptr<PictureView> view;

@@ -57,11 +57,10 @@ TEST_F(SessionTest, ASavedProjectHoldsSettingsAndPicturesOfInputs)
 {
     const std::string path = folder + "/kept.project", logo = database + "/PICTURES/ball.pic";
     act({click("togglereflections"), [this] { tool->set("input", "tiles"); }, click("inputPictures"),
-         click("choosePicture"), enter("inputPicture*Text", logo), click("inputPicture*OK"),
-         click("inputs*OK")});
+         click("choosePicture"), enter("inputFile*Text", logo), click("inputFile*OK"), click("inputs*OK")});
     EXPECT_TRUE(tool->isConnected(0));
 
-    act({click("saveProject"), enter("project*Text", path), click("project*OK")});
+    act({click("saveProject"), enter("projectFile*Text", path), click("projectFile*OK")});
     std::ifstream file(path);
     const std::string kept{std::istreambuf_iterator<char>(file), {}};
     EXPECT_EQ(kept, "Lumacast\n" + written(*tool) + "input tiles=" + logo + "\n");
