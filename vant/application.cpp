@@ -22,6 +22,7 @@
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/view/layout.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 #include "sceneapi/scene.h"
@@ -112,6 +113,7 @@ bool openScreen(const std::string &resources)
                 fault > 0 ? strerror(fault) : "it is damaged");
         return false;
     }
+    VN_showSceneCamera();
 
     VN_logOpen();
     VN_statusInitPath();
@@ -178,6 +180,7 @@ bool loadScene(const Options &options)
     const std::string scene = withVersion(db, options.scene);
     const int loaded = VN_dbLoadScene(VN_elemDicts[VN_procData->dictIndex], db, scene.c_str());
     VN_cursorChange(VN_CURSOR_NORMAL);
+    VN_getWindowViewport(VN_mdlPers); // in the shape of the scene's pictures
     if (!loaded)
         VN_displayStatusError(("The scene " + scene + " can't be loaded").c_str());
     return loaded;

@@ -63,6 +63,9 @@ void VN_depthcueValidateNearFar(__VN_Grafport *view)
     VN_DepthRange range;
     if (isNew) {
         range = firstValid(camera, cue.dcReference);
+        // Depths crowd at the far end. From a model around the camera on, all else would be as dark as the ground.
+        if (camera.mode != VN_CAMERA_ORTHOGRAPHIC)
+            range.near = std::max(range.near, range.far / 5);
     } else {
         VN_Camera former = camera;
         former.nearPlane = cue.dcClipNear;

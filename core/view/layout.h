@@ -27,6 +27,9 @@ int vn_windowSaveSlot(__VN_Grafport *view);
 // Size and display of the kind that the view will be; VN_setCurrentCam makes it that
 void vn_windowPrepareKind(__VN_Grafport *view, int slot);
 
+// The perspective view shows the scene by its own camera, as it will be rendered. For the program that opens the screen
+void VN_showSceneCamera();
+
 // ---- Sizes. Nothing is drawn ----
 
 extern VN_Irect vn_layoutFrame; // around the four views; the layout file tells

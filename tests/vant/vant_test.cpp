@@ -17,10 +17,12 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/hardware.h"
 #include "core/system/settings.h"
+#include "core/system/thread.h"
 #include "core/ui/canvas.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/menu.h"
+#include "core/view/depth_scale.h"
 #include "core/view/view.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
@@ -100,6 +102,20 @@ TEST_F(Vant, ShowsTheSceneInAllItsViews)
     ASSERT_EQ(VN_template.nbViews, 4);
     for (int i = 0; i < 4; ++i)
         EXPECT_GT(changed(VN_template.views[i], empty, shown), 500) << VN_template.views[i].name;
+}
+
+TEST_F(Vant, ShowsTheSceneByItsOwnCamera)
+{
+    const VN_Camera *camera = VN_procData->camera;
+    ASSERT_EQ(camera, VN_mdlPers->camera);
+    EXPECT_EQ(2, camera->position.x);
+    EXPECT_EQ(14, camera->position.z);
+
+    // The room reaches behind the camera. Its lines must fade over all of it all the same.
+    VN_depthcueValidateNearFar(VN_mdlPers);
+    const VN_DepthCue &cue = VN_mdlPers->depthCue;
+    const VN_DepthScale scale(*camera);
+    EXPECT_GT(scale.distanceOf(cue.dcNear), 0.1f * scale.distanceOf(cue.dcFar));
 }
 
 // Other windows may have left anything there. Both buffers count: the next drag swaps them.

@@ -4,6 +4,7 @@
 #include <string.h>
 
 #include "core/matter/camera.h"
+#include "core/system/thread.h"
 #include "core/ui/menu.h"
 #include "core/view/layout.h"
 
@@ -31,6 +32,20 @@ void VN_setCurrentCam(__VN_Grafport *view, int slot)
     view->rotoSettings = now.rotoSettings;
     view->sizeMode = now.sizeMode;
     view->gprops = now.gprops;
+}
+
+void VN_showSceneCamera()
+{
+    VN_Camera *const scenes = VN_procData->camera;
+    VN_Camera *&shown = VN_mdlPers->slots[VN_SLOT_PERSPECTIVE].camera;
+    if (!scenes || shown == scenes)
+        return;
+    VN_cameraTransfer(shown, scenes); // it begins as the layout says
+    if (VN_mdlPers->camera == shown)
+        VN_mdlPers->camera = scenes;
+    cameraFree(shown);
+    disposeCamera(&shown);
+    shown = scenes;
 }
 
 int vn_windowSaveSlot(__VN_Grafport *view)
