@@ -2,8 +2,12 @@
 
 #include <stdio.h>
 
+#include <string>
+
+#include "core/database/listnode.h"
 #include "core/system/process.h"
 #include "core/ui/dialog.h"
+#include "core/ui/textlist.h"
 
 float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item)
 {
@@ -17,4 +21,39 @@ float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item)
     snprintf(text, sizeof text, megabytes < 1e6f ? "%g Meg." : "%.0f Meg.", double(megabytes));
     VN_setItemTitle(dialog, item, text);
     return megabytes;
+}
+
+// ---- Boxes that show a list of texts ----
+
+void VN_scrollingMsgBoxId(VN_Textlist *list, int number, const char *label, const char *title)
+{
+    enum { CLOSE = 1, LINES, LABEL };
+    __VN_Dialog *dialog = VN_dialogOpen(number);
+    if (!dialog)
+        return;
+    if (title)
+        VN_setDialogTitle(dialog, title);
+    VN_setItemTitle(dialog, LABEL, label);
+    VN_setTexview(dialog, LINES, list ? list->count : 0, list ? list->entries : nullptr);
+    VN_dialDraw(dialog, 1);
+    while (VN_dialogGetEvent(dialog) != CLOSE) {
+    }
+    VN_dialogClose(dialog);
+    VN_setTexview(dialog, LINES, 0, nullptr); // the list stays the caller's
+}
+
+void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title)
+{
+    VN_scrollingMsgBoxId(list, 10004, label, title);
+}
+
+int VN_dialogShowStatus(const char *path)
+{
+    VN_Textlist *lines = nullptr;
+    VN_dbfileGetContents(path, 0, &lines);
+    if (!lines)
+        return 1;
+    VN_scrollingMsgBoxId(lines, 10016, (std::string("Contents of ") + path).c_str(), nullptr);
+    VN_textListDispose(&lines);
+    return 0;
 }

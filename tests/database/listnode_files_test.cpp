@@ -122,8 +122,10 @@ TEST_F(Files, AreShownLineByLine)
     write("text", "one\nEndOfELEMENTS \n" + std::string(150, 'x') + "\n");
     VN_Textlist *lines = nullptr;
     ASSERT_EQ(1, VN_dbfileGetContents(path("text").c_str(), 0, &lines));
-    EXPECT_EQ(4, lines->count); // the long line goes on in a second one
-    EXPECT_EQ("one\n" + std::string(76, ' '), lines->entries[0].text);
+    ASSERT_EQ(4, lines->count);
+    EXPECT_EQ("one" + std::string(77, ' '), lines->entries[0].text);
+    EXPECT_EQ(std::string(70, 'x') + std::string(10, ' '), lines->entries[3].text)
+        << "the rest of the long one";
     dispose(lines);
     ASSERT_EQ(1, VN_dbfileGetContents(path("text").c_str(), 1, &lines));
     EXPECT_EQ(2, lines->count);

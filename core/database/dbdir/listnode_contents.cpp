@@ -60,20 +60,21 @@ const char *VN_dbfileSeekPath(const char *path)
 
 int VN_dbfileGetContents(const char *path, int stopAtEnd, VN_Textlist **lines)
 {
-    FILE *file = fopen(path, "re");
+    std::ifstream file(path);
     if (!file)
         return 0;
 
     // A line of the list is 80 characters wide; the rest of a long one goes on in the next.
+    constexpr size_t WIDTH = 80;
     std::vector<std::string> texts;
-    char piece[100], text[81];
-    while (fgets(piece, sizeof piece, file)) {
-        snprintf(text, sizeof text, "%-80.80s", piece);
-        texts.push_back(text);
-        if (stopAtEnd && strncmp(piece, "EndOfELEMENTS", 13) == 0)
+    for (std::string line; std::getline(file, line);) {
+        for (size_t at = 0; at == 0 || at < line.size(); at += WIDTH) {
+            texts.push_back(line.substr(at, WIDTH));
+            texts.back().resize(WIDTH, ' ');
+        }
+        if (stopAtEnd && line.starts_with("EndOfELEMENTS"))
             break;
     }
-    fclose(file);
 
     VN_Textlist *list = (VN_Textlist *)VN_calloc(1, sizeof *list);
     list->entries = (__VN_Textnode *)VN_calloc(texts.size() + 1, sizeof *list->entries);
