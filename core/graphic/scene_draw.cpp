@@ -166,14 +166,23 @@ static int drawModels(VN_ElemDict *dict, VN_GraphicProps *props)
     const bool hasSurfaces = props->dispType != WIRE;
     int answer = VN_DRAW_DONE;
     for (const Parts parts : {SURFACES, LINES}) {
-        // Behind the lines that are drawn on them; else what lies just behind an edge would show
-        gl::displacepolygon(parts == SURFACES && props->dispType & WIRE);
+        // Selected surfaces have lines drawn on them, and lie a little behind these. The others don't, as what is just
+        // behind an edge would show through it.
+        bool liesBehind = false;
+        const auto setBehind = [&liesBehind](bool behind) {
+            if (behind != liesBehind)
+                gl::displacepolygon(behind);
+            liesBehind = behind;
+        };
         if (answer == VN_DRAW_DONE)
             answer =
                 eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
-                    const bool isMatte = hasSurfaces && model->matteMode == 1;
-                    return isMatte ? int(VN_DRAW_DONE) : drawModel(dict, model, *elem.grafNode, props, parts);
+                    if (hasSurfaces && model->matteMode == 1)
+                        return int(VN_DRAW_DONE);
+                    setBehind(parts == SURFACES && props->dispType & WIRE && elem.grafNode->selected);
+                    return drawModel(dict, model, *elem.grafNode, props, parts);
                 });
+        setBehind(false);
     }
     return answer;
 }

@@ -15,6 +15,7 @@ struct ViewSequence : CurrentScene {
     {
         CurrentScene::SetUp();
         views.emplace();
+        VN_checkHardware();
         for (int i = 0; i < 4; ++i)
             VN_template.views[i].grafList = VN_procData->grafIndex;
         VN_mdlPers = &VN_template.views[3];
@@ -61,7 +62,8 @@ TEST_F(ViewSequence, WritesFramesAsTheViewShowsThem)
     __VN_Grafport &view = VN_template.views[3];
     const VN_Irect area = view.viewport;
     view.camera->position = {2, 3, 8};
-    for (const VN_DisplayType display : {VN_DISPLAY_SHADE, VN_DISPLAY_GHOST}) {
+    view.depthCue.dcNear = view.depthCue.dcFar = -1; // found anew
+    for (const VN_DisplayType display : {VN_DISPLAY_SHADE, VN_DISPLAY_DEPTH, VN_DISPLAY_GHOST}) {
         VN_renderSgi(display, &props);
         for (const int frame : {2, 3}) {
             const VN_PictureRGBA picture = read(frame);
