@@ -12,6 +12,7 @@
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/model/scaling.h"
+#include "core/model/transform/objects.h"
 #include "core/system/matrix.h"
 #include "core/system/settings.h"
 #include "core/ui/canvas.h"
@@ -449,6 +450,33 @@ static VN_Vector positionOf(const __VN_Model *model)
         return away.x * axis[0] + away.y * axis[1] + away.z * axis[2];
     };
     return {along(referenceModel->grot[0]), along(referenceModel->grot[1]), along(referenceModel->grot[2])};
+}
+
+// The way back, for places that the user types
+
+VN_Vector vn_shownPlaceInWorld(const __VN_Model *model, const VN_Vector &shown)
+{
+    const __VN_Model *referenceModel;
+    const int mode = validMode(VN_glbManip.translateMode, referenceModel);
+    VN_Vector place = shown;
+    if (mode == VN_MANIP_REF) {
+        VN_vectorMultiplyMatrix(&shown, referenceModel->grot, &place, 1);
+        place = {place.x + referenceModel->gtrs.x, place.y + referenceModel->gtrs.y,
+                 place.z + referenceModel->gtrs.z};
+    } else if (mode != VN_MANIP_GBL && model->father) {
+        VN_vectorMultiplyMatrix(&shown, model->father->gmat, &place, 1);
+    }
+    return place;
+}
+
+void vn_modelMoveToShown(__VN_Model *model, const VN_Vector &shown, VN_SelectMode mode, int centre)
+{
+    const __VN_Model *referenceModel;
+    const int translateMode = validMode(VN_glbManip.translateMode, referenceModel);
+    if (translateMode != VN_MANIP_GBL && translateMode != VN_MANIP_REF)
+        return VN_modelSetTranslation(model, &shown, mode, centre);
+    const VN_Vector place = vn_shownPlaceInWorld(model, shown);
+    VN_modelSetGlobalTranslation(model, &place, mode, centre);
 }
 
 VN_Vector VN_displayModelTrans(__VN_Model *model, int show)

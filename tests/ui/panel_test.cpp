@@ -8,6 +8,7 @@
 #include "core/database/playctrl.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/graflist.h"
+#include "core/matter/camera.h"
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
@@ -462,48 +463,32 @@ TEST_F(Panel, HasAModeForEachTransformation)
     VN_glbManip = before;
 }
 
-// What a move is given
-struct Move {
-    int axis = 0;
-    float value = 0;
-    char operation = '-';
-};
-Move asked;
-
 // A sum that begins with the value shown is one for each object by itself.
 TEST_F(PanelOfSelection, TakesNumbersAndSums)
 {
     modulePages();
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_FRONT;
     __VN_Grafport view = {};
     VN_mdlPers = &view;
+    view.camera = &camera;
     view.grafList = VN_procData->grafIndex;
-    a->trans.y = 2;
     select(a);
-    VN_refreshAllControls();
     const VN_Control &field = vn_groupFind(3)->controls[1];
 
     const struct {
         const char *typed;
-        float value;
-        char operation;
-    } cases[] = {{"7\r", 7, '\0'},  {"-7\r", -7, '\0'}, {"+5\r", 5, '\0'},
-                 {"2+5\r", 5, '+'}, {"2*3\r", 3, '*'},  {"3+5\r", 8, '\0'}};
+        float place;
+    } cases[] = {{"7\r", 7},   {"-7\r", -7},    {"+5\r", 5},  {"2+5\r", 7},
+                 {"2*3\r", 6}, {"2/4\r", 0.5f}, {"3+5\r", 8}, {"9\033", 2}};
     for (const auto &each : cases) {
-        asked = {};
+        a->trans = {1, 2, 3};
+        VN_refreshAllControls();
         TypedNumbers::type(field.x1 + vn_right_box - 2, field.y1 + 10, "\b\b\b\b" + std::string(each.typed));
-        EXPECT_EQ(2, asked.axis) << each.typed;
-        EXPECT_EQ(each.value, asked.value) << each.typed;
-        EXPECT_EQ(each.operation, asked.operation) << each.typed;
+        EXPECT_EQ(each.place, a->trans.y) << each.typed;
+        EXPECT_EQ(1, a->trans.x);
     }
-    asked = {};
-    TypedNumbers::type(field.x1 + vn_right_box - 2, field.y1 + 10, "9\033");
-    EXPECT_EQ(0, asked.axis) << "given up";
     VN_mdlPers = nullptr;
 }
 
 } // namespace
-
-void VN_doTrans(__VN_Grafport *, int group, int, const VN_Vector *typed, char op)
-{
-    asked = {group, typed->y, op};
-}

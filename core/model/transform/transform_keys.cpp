@@ -1,0 +1,65 @@
+// Keys of f-curves under the mouse: X is time, Y the value.
+
+#include <cmath>
+#include <utility>
+
+#include "core/anim/fcurve.h"
+#include "core/database/playctrl.h"
+#include "core/model/transform/step.h"
+#include "core/system/vector.h"
+#include "core/ui/status.h"
+
+static constexpr float STEEPEST = 100000;
+
+// A locked key stays on its frame.
+template <class Change>
+static bool changeKeys(fcurve *curve, bool markedOnly, Change change)
+{
+    bool changed = false;
+    for (int i = 0; i < curve->nbKeys; ++i) {
+        VN_Fcvkey &key = curve->keys[i];
+        if (markedOnly && !key.tag)
+            continue;
+        if (vn_fkeyType(key) == VN_KEY_LOCKED) {
+            VN_displayStatus("Cannot move keyframe value");
+            continue;
+        }
+        change(key, vn_fkeyType(key) == VN_KEY_FREE);
+        changed = true;
+    }
+    if (changed) {
+        VN_fcurveSortKeys(curve);
+        VN_fcvMinMaxValue(curve);
+        vn_fcurveSetChanged(curve);
+    }
+    return changed;
+}
+
+static float scaledSlope(float slope, float inTime, float inValue)
+{
+    return inTime != 0 ? slope * inValue / inTime : STEEPEST;
+}
+
+bool vn_scaleKeys(fcurve *curve, const VN_Vector &factors, bool markedOnly)
+{
+    return changeKeys(curve, markedOnly, [&](VN_Fcvkey &key, bool hasValue) {
+        const float inValue = hasValue ? factors.y : 1;
+        key.time *= factors.x;
+        key.value *= inValue;
+        if (key.interp != VN_INTERP_SPLINE || !(key.slopeFlags & VN_SLOPE_SET_BY_USER))
+            return;
+        key.leftSlope = scaledSlope(key.leftSlope, factors.x, inValue);
+        key.rightSlope = scaledSlope(key.rightSlope, factors.x, inValue);
+        if (factors.x < 0)
+            std::swap(key.leftSlope, key.rightSlope);
+    });
+}
+
+bool vn_moveKeys(fcurve *curve, const VN_Vector &delta, bool markedOnly)
+{
+    return changeKeys(curve, markedOnly, [&](VN_Fcvkey &key, bool hasValue) {
+        key.time += delta.x / VN_frameRate;
+        if (hasValue)
+            key.value += delta.y;
+    });
+}

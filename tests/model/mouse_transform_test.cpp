@@ -1,0 +1,210 @@
+#include <optional>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/matter/light.h"
+#include "core/model/history.h"
+#include "core/model/transform.h"
+#include "core/model/transform/step.h"
+#include "core/system/process.h"
+#include "core/system/settings.h"
+#include "core/system/vector_operators.h"
+#include "tests/database/current_scene.h"
+#include "tests/graphic/pointer.h"
+
+namespace
+{
+
+bool near(const VN_Vector &a, const VN_Vector &b)
+{
+    return length(a - b) < 1e-4f;
+}
+
+// What is selected, under a mouse that is dragged through a front view. A pixel is a unit of the world.
+struct MouseTransform : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        former = VN_glbManip;
+        VN_glbManip.translateMode = VN_MANIP_DRG;
+        VN_glbManip.inputKind = VN_INPUT_DRAG;
+        body = newModel("body");
+        arm = newModel("arm", body);
+        arm->trans = {0, 5, 0};
+        VN_modelUpdateSonState(nullptr, body, 1);
+        node = VN_graflistAddData(list, body, VN_GRAF_MODEL, 0);
+        models.clear();
+        pointer.emplace();
+        pointer->camera.fov = 19;
+    }
+    void TearDown() override
+    {
+        pointer.reset();
+        VN_glbManip = former;
+        for (const __VN_GrafNode *each = list->first; each; each = each->next)
+            if (each->type == VN_GRAF_MODEL)
+                models.push_back(static_cast<__VN_Model *>(each->data));
+        VN_historyDispose();
+        CurrentScene::TearDown();
+    }
+
+    // From the middle by so many pixels, in two steps
+    static void drag(int button, int across, int up, const std::function<void()> &command)
+    {
+        gl::setvaluator(gl::MOUSEX, 10, 0, 19);
+        gl::setvaluator(gl::MOUSEY, 10, 0, 19);
+        gl::play({gl::polls(1), gl::press(button), gl::pointer(10 + across / 2, 10),
+                  gl::pointer(10 + across, 10 + up)});
+        gl::getbutton(button);
+        command();
+        EXPECT_EQ(gl::stepsLeft(), 0u);
+    }
+    void move(int button, int across, int up, int group = VN_GROUPTYPE_ALL, int centre = 0)
+    {
+        drag(button, across, up, [&] { VN_doTrans(&pointer->view, group, centre, nullptr, '\0'); });
+    }
+
+    VN_Manipulation former;
+    __VN_Model *body, *arm;
+    __VN_GrafNode *node;
+    std::optional<Pointer> pointer;
+};
+
+} // namespace
+
+TEST_F(MouseTransform, DragsModelsAndUndoesItInOneStep)
+{
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    move(gl::LEFTMOUSE, 4, -2);
+    EXPECT_TRUE(near(body->gtrs, {4, -2, 0}));
+    EXPECT_TRUE(near(arm->gtrs, {4, 3, 0})) << "the branch goes with its head";
+    move(gl::MIDDLEMOUSE, 4, 3);
+    EXPECT_TRUE(near(body->gtrs, {4, 1, 0})) << "only upward";
+    move(gl::LEFTMOUSE, 4, 3, VN_GROUPTYPE_X);
+    EXPECT_TRUE(near(body->gtrs, {8, 1, 0}));
+
+    for (const VN_Vector &place : {VN_Vector{4, 1, 0}, VN_Vector{4, -2, 0}, VN_Vector{0, 0, 0}}) {
+        EXPECT_EQ(1, VN_historyUndoRedo(0));
+        EXPECT_TRUE(near(body->gtrs, place));
+    }
+    EXPECT_EQ(0, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(arm->gtrs, {0, 5, 0}));
+}
+
+TEST_F(MouseTransform, LeavesWhatIsNotSelectedInItsPlace)
+{
+    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    move(gl::LEFTMOUSE, 4, 0);
+    EXPECT_TRUE(near(body->gtrs, {4, 0, 0}));
+    EXPECT_TRUE(near(arm->gtrs, {0, 5, 0}));
+
+    // Father and son are selected: it moves once.
+    VN_glbManip.hierarchyManip = 1;
+    VN_findGlData(list, arm, VN_GRAF_ANY)->selected = VN_SELECTED_NODE;
+    move(gl::LEFTMOUSE, 4, 0);
+    EXPECT_TRUE(near(body->gtrs, {8, 0, 0}));
+    EXPECT_TRUE(near(arm->gtrs, {4, 5, 0}));
+}
+
+TEST_F(MouseTransform, AClickWithoutAMoveIsNoStepOfTheHistory)
+{
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    move(gl::LEFTMOUSE, 0, 0);
+    EXPECT_EQ(0, VN_historyUndoRedo(0));
+    EXPECT_EQ(0, VN_interactive);
+}
+
+TEST_F(MouseTransform, SnapsToTheGridAndKeepsTheRest)
+{
+    VN_GridDef grid = {};
+    grid.snap[0] = 1;
+    grid.snapStep[0] = 4;
+    pointer->view.grid = &grid;
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    move(gl::LEFTMOUSE, 6, 3);
+    EXPECT_TRUE(near(body->gtrs, {4, 3, 0})) << "3 pixels are a step, of the next 3 one had been taken";
+    move(gl::LEFTMOUSE, 1, 0);
+    EXPECT_TRUE(near(body->gtrs, {4, 3, 0}));
+}
+
+TEST_F(MouseTransform, ScalesByTheModeThatTheUserChose)
+{
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    const auto scaledBy = [&](int mode, int button, int group) {
+        VN_glbManip.scaleMode = mode;
+        body->scal = {1, 1, 1};
+        drag(button, 6, 2, [&] { VN_doScal(&pointer->view, group, 0, nullptr, '\0'); });
+        return body->scal;
+    };
+    const float slow = 1 + 8 * 0.002f, fast = 1 + 8 * 0.05f, normal = 1 + 8 * 0.01f;
+    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::MIDDLEMOUSE, VN_GROUPTYPE_ALL), {1, normal, 1}));
+    EXPECT_TRUE(near(scaledBy(VN_MANIP_XYZ, gl::RIGHTMOUSE, VN_GROUPTYPE_Z), {1, 1, fast}));
+    EXPECT_TRUE(near(scaledBy(VN_MANIP_UNI, gl::LEFTMOUSE, VN_GROUPTYPE_ALL), {slow, slow, slow}));
+    const VN_Vector kept = scaledBy(VN_MANIP_VOL, gl::RIGHTMOUSE, VN_GROUPTYPE_X);
+    EXPECT_NEAR(kept.x, fast, 1e-4f);
+    EXPECT_NEAR(kept.x * kept.y * kept.z, 1, 1e-4f);
+}
+
+// Numbers of the panel stand where it shows them, whatever the axes that the user chose.
+TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
+{
+    body->trans = {10, 0, 0};
+    body->vrot = {0, 0, 1.57079633f};
+    VN_matrixXyzRotation(&body->vrot, body->mrot);
+    VN_modelUpdateSonState(nullptr, body, 1);
+    __VN_GrafNode *armNode = VN_findGlData(list, arm, VN_GRAF_ANY);
+    VN_selectGrafnode(list, armNode, VN_SELECT_NODE);
+
+    VN_glbManip.refNode = node;
+    for (const int mode : {VN_MANIP_LCL, VN_MANIP_GBL, VN_MANIP_REF}) {
+        VN_glbManip.translateMode = mode;
+        const VN_Vector typed = {7, 0, 0};
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '\0');
+        EXPECT_NEAR(VN_displayModelTrans(arm, 0).x, 7, 1e-4f) << mode;
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '+');
+        EXPECT_NEAR(VN_displayModelTrans(arm, 0).x, 14, 1e-4f) << mode;
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_X, 0, &VN_origin, '/');
+        EXPECT_NEAR(VN_displayModelTrans(arm, 0).x, 14, 1e-4f) << "nothing is divided by 0";
+    }
+    const VN_Vector typed = {90, 0, 0};
+    arm->vrot = {};
+    VN_glbManip.rotateMode = VN_MANIP_LCL;
+    VN_doRot(&pointer->view, VN_GROUPTYPE_X, 0, &typed, '+');
+    EXPECT_NEAR(VN_displayModelRot(arm, 0).x, 1.57079633f, 1e-4f);
+}
+
+TEST_F(MouseTransform, MovesAndTurnsLights)
+{
+    light *spot = VN_lightAllocate(VN_LIGHT_SPOT);
+    spot->position = {0, 0, 10};
+    spot->interest = {0, 0, 0};
+    VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
+    VN_selectGrafnode(list, VN_findGlData(list, spot, VN_GRAF_SPOT), VN_SELECT_NODE);
+    move(gl::LEFTMOUSE, 4, 2);
+    EXPECT_TRUE(near(spot->position, {4, 2, 10}));
+    EXPECT_TRUE(near(spot->interest, {0, 0, 0}));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(spot->position, {0, 0, 10}));
+
+    const VN_Vector typed = {0, 1.57079633f, 0};
+    VN_doRot(&pointer->view, VN_GROUPTYPE_Y, 0, &typed, '\0');
+    EXPECT_TRUE(near(spot->interest, {-10, 0, 10}));
+}
+
+TEST(TransformedKeys, KeepTheShapeOfTheirCurve)
+{
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
+    for (const float time : {1.0f, 2.0f})
+        VN_fcurveAddKey(curve, VN_fkeyCreate(time, 3 * time, 4, VN_SLOPE_SET_BY_USER, VN_INTERP_SPLINE));
+    const float middle = VN_fcurveValue(curve, 1.25f, 0);
+
+    EXPECT_TRUE(vn_scaleKeys(curve, {2, 3, 1}, false));
+    EXPECT_NEAR(VN_fcurveValue(curve, 2.5f, 0), 3 * middle, 1e-3f);
+    EXPECT_TRUE(vn_scaleKeys(curve, {-1, 1, 1}, false));
+    EXPECT_NEAR(VN_fcurveValue(curve, -2.5f, 0), 3 * middle, 1e-3f) << "mirrored";
+
+    for (int i = 0; i < curve->nbKeys; ++i)
+        vn_fkeySetType(curve->keys[i], VN_KEY_LOCKED);
+    EXPECT_FALSE(vn_moveKeys(curve, {30, 0, 0}, false));
+    VN_fcurveDispose(&curve);
+}
