@@ -1,0 +1,160 @@
+#include "core/geometry/model_command/frame.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "core/deform/envelope.h"
+#include "core/deform/point_remap.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/system/process.h"
+#include "core/system/vector_operators.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+std::vector<__VN_GrafNode *> vn_selectedModels(vn_SelectionWalk walk)
+{
+    std::vector<__VN_GrafNode *> nodes;
+    const VN_GrafList *list = vn_currentGrafList();
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->selected && vn_grafnodeModel(node) &&
+            (walk == VN_WALK_ALL || node->selected != VN_SELECTED_MEMBER))
+            nodes.push_back(node);
+    return nodes;
+}
+
+void vn_warnUser(const char *text)
+{
+    displayStatusWarning(text);
+    VN_pause(1);
+    VN_mdlStatusMessages();
+}
+
+// ---- Dialogs
+
+void vn_Choice::show(__VN_Dialog *dialog) const
+{
+    for (int i = 0; i < count; ++i)
+        VN_setStateItem(dialog, first + i, i == chosen);
+}
+
+bool vn_Choice::take(__VN_Dialog *dialog, int item)
+{
+    if (item < first || item >= first + count)
+        return false;
+    chosen = item - first;
+    show(dialog);
+    return true;
+}
+
+bool vn_askDialog(__VN_Dialog *dialog, int accept, int cancel, vn_ItemHandler handle, void *data)
+{
+    if (!dialog)
+        return false;
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != accept && item != cancel)
+        if (handle && item > 0)
+            handle(dialog, item, data);
+    VN_dialogClose(dialog);
+    return item == accept;
+}
+
+// ---- What the scene learns
+
+vn_HistoryStep::vn_HistoryStep() : opened(VN_historyOpenCluster()) {}
+
+vn_HistoryStep::~vn_HistoryStep()
+{
+    if (opened)
+        VN_historyCloseCluster();
+}
+
+__VN_GrafNode *vn_addNewModel(__VN_Model *model)
+{
+    VN_backSelected(0, 1);
+    return VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+}
+
+void vn_modelIsEdited(__VN_Model *model)
+{
+    VN_modelTouchGeometry(model);
+    if (vn_modelIsSkin(model))
+        VN_envelopNewVertAssign(model);
+    VN_modelChangeName(model, model->name);
+}
+
+// ---- New meshes for old ones
+
+bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    std::vector<VN_Mesh *> old;
+    int next = 0;
+    while (void *mesh = VN_modelNextDefGet(model, &next))
+        old.push_back(static_cast<VN_Mesh *>(mesh));
+
+    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
+    std::vector<vn_MeshPtr> made;
+    for (VN_Mesh *mesh : old) {
+        if (made.empty()) {
+            made.emplace_back(make(mesh, data));
+        } else {
+            const vn_IndexTablesAside aside;
+            made.emplace_back(make(mesh, data));
+        }
+        if (!made.back()) {
+            VN_indexModifFree(&VN_gblIndex);
+            return false;
+        }
+    }
+
+    // Whoever holds a mesh keeps its address.
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    for (size_t i = 0; i < old.size(); ++i) {
+        std::swap(*old[i], *made[i]);
+        vn_meshChanged(old[i]);
+    }
+    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    vn_modelIsEdited(model);
+    return true;
+}
+
+std::vector<VN_Vector> vn_verticesOf(const VN_Mesh *mesh)
+{
+    std::vector<VN_Vector> places;
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        places.push_back(mesh->vertices[i].position);
+    return places;
+}
+
+void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, float reach)
+{
+    if (!VN_gblIndex)
+        return;
+
+    // By X, so that only a slice is searched
+    std::vector<int32_t> order(size_t(mesh->nbVertices));
+    std::iota(order.begin(), order.end(), 0);
+    const auto xOf = [&](int32_t i) { return mesh->vertices[i].position.x; };
+    std::stable_sort(order.begin(), order.end(), [&](int32_t a, int32_t b) { return xOf(a) < xOf(b); });
+    for (size_t i = 0; i < old.size(); ++i) {
+        float nearest = reach;
+        VN_gblIndex[i] = -1;
+        for (auto it = std::lower_bound(order.begin(), order.end(), old[i].x - reach,
+                                        [&](int32_t a, float x) { return xOf(a) < x; });
+             it != order.end() && xOf(*it) <= old[i].x + reach; ++it)
+            if (const float apart = length(mesh->vertices[*it].position - old[i]); apart <= nearest) {
+                if (VN_gblIndex[i] >= 0 && apart == nearest)
+                    continue;
+                nearest = apart;
+                VN_gblIndex[i] = *it;
+            }
+    }
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <vector>
+
+struct VN_Mesh;
+struct VN_Vector;
+struct __VN_Dialog;
+struct __VN_GrafNode;
+struct __VN_Model;
+
+// What the commands on the selected models have in common: whom they work on, what they ask, and how the scene learns
+// of it.
+
+// With the members of selected branches, or each selection once
+enum vn_SelectionWalk { VN_WALK_ALL, VN_WALK_ONCE };
+std::vector<__VN_GrafNode *> vn_selectedModels(vn_SelectionWalk walk);
+
+void vn_warnUser(const char *text); // stands for as long as it takes to read
+
+// Buttons of which one is chosen: `count` items from `first` on. Whoever holds it remembers the choice
+struct vn_Choice {
+    int first, count;
+    int chosen = 0;
+
+    void show(__VN_Dialog *dialog) const;
+    bool take(__VN_Dialog *dialog, int item); // a click; false: on something else
+};
+
+// Until the user leaves the dialog; false: cancelled. Its items can still be read then. handle(dialog, item) may be null
+using vn_ItemHandler = void (*)(__VN_Dialog *dialog, int item, void *data);
+bool vn_askDialog(__VN_Dialog *dialog, int accept, int cancel, vn_ItemHandler handle = nullptr,
+                  void *data = nullptr);
+
+// One step of the undo history for as long as it lives
+class vn_HistoryStep
+{
+  public:
+    vn_HistoryStep();
+    ~vn_HistoryStep();
+    vn_HistoryStep(const vn_HistoryStep &) = delete;
+
+  private:
+    int opened;
+};
+
+// The new model becomes the only selected one of the scene.
+__VN_GrafNode *vn_addNewModel(__VN_Model *model);
+
+// After its points were changed: deformers, file, envelope
+void vn_modelIsEdited(__VN_Model *model);
+
+// Makes all definitions of a mesh model anew, or none: make(mesh, data) gives the new one or null. VN_gblIndex follows
+// the first. The step is saved
+using vn_MeshMaker = VN_Mesh *(*)(VN_Mesh *mesh, void *data);
+bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data);
+
+// Writes into VN_gblIndex where the old vertices are now, for operations that don't: the nearest new one within
+// `reach`, else -1
+void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, float reach);
+std::vector<VN_Vector> vn_verticesOf(const VN_Mesh *mesh);

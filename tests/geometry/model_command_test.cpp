@@ -1,0 +1,170 @@
+#include "core/geometry/model_command.h"
+
+#include <gtest/gtest.h>
+
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/model/history.h"
+#include "core/system/settings.h"
+#include "tests/dialog_user.h"
+#include "tests/geometry/curve_scene.h"
+
+namespace
+{
+// A person who works with the menus of the Model module
+struct ModelCommand : CurveScene {
+    void SetUp() override
+    {
+        CurveScene::SetUp();
+        person.begin();
+        VN_historySetActive(1);
+    }
+    void TearDown() override
+    {
+        VN_historyDispose();
+        VN_historySetActive(0);
+        person.end();
+        CurveScene::TearDown();
+    }
+
+    // Runs a command that leaves one more model, selected alone; null: it doesn't
+    __VN_Model *made(void (*command)(), const std::deque<DialogUser::Action> &actions)
+    {
+        person.dialogs = {actions};
+        return made(command);
+    }
+    __VN_Model *made(void (*command)())
+    {
+        const size_t before = models.size();
+        command();
+        __VN_Model *selected = nullptr;
+        for (const __VN_GrafNode *node = list->first; node; node = node->next) {
+            __VN_Model *model = vn_grafnodeModel(node);
+            if (!model)
+                continue;
+            if (std::find(models.begin(), models.end(), model) == models.end())
+                models.push_back(model);
+            if (node->selected) {
+                EXPECT_FALSE(selected);
+                selected = model;
+            }
+        }
+        return models.size() == before + 1 ? selected : nullptr;
+    }
+    static VN_Mesh *meshOf(const __VN_Model *model) { return static_cast<VN_Mesh *>(model->definition); }
+
+    DialogUser person;
+};
+
+using User = DialogUser;
+} // namespace
+
+TEST_F(ModelCommand, EachPrimitiveIsWhatTheDialogSays)
+{
+    struct Case {
+        void (*command)();
+        std::deque<User::Action> actions;
+        VN_ModelType type;
+        size_t points;
+    };
+    const User::Action ok = {1};
+    const auto set = [](int item, const char *text, int click) {
+        return User::Action{click, -1, text, item};
+    };
+    const Case cases[] = {
+        {VN_dialogGetCube, {ok}, VN_MODELTYPE_MESH, 8},
+        {VN_dialogGetIcosahedron, {ok}, VN_MODELTYPE_MESH, 12},
+        {VN_dialogGetSphere, {set(12, "-8", 3), set(13, "6", 1)}, VN_MODELTYPE_MESH, 8 * 5 + 2},
+        {VN_dialogGetSphere, {{21}, set(12, "8", 1)}, VN_MODELTYPE_NURBS_SURFACE, 0},
+        {VN_dialogGetSphere, {ok}, VN_MODELTYPE_NURBS_SURFACE, 0}, // as it was left
+        {VN_dialogGetCircle, {{4}, set(7, "9", 1)}, VN_MODELTYPE_SPLINE, 9},
+        {VN_dialogGetRectGrid, {{4}, set(15, "2", 3), {4}, set(16, "3", 1)}, VN_MODELTYPE_PATCH, 3 * 4},
+        {VN_dialogGetNull, {}, VN_MODELTYPE_NULL, 0},
+    };
+    for (const Case &test : cases) {
+        SCOPED_TRACE(&test - cases);
+        const __VN_Model *model = made(test.command, test.actions);
+        ASSERT_TRUE(model);
+        EXPECT_EQ(model->type, test.type);
+        if (test.points) {
+            EXPECT_EQ(pointsOf(model).size(), test.points);
+        }
+    }
+}
+
+TEST_F(ModelCommand, WhatCantBeBuiltIsRefused)
+{
+    EXPECT_FALSE(made(VN_dialogGetCone, {{1, -1, "0.000001", 3}}));
+    EXPECT_FALSE(made(VN_dialogGetTorus, {{1, -1, "2", 13}}));
+    person.stays = true; // too many polygons are told in a notice
+    EXPECT_FALSE(made(VN_dialogGetCylinder, {{6, -1, "30000", 5}, {1, -1, "100", 6}}));
+    person.stays = false;
+    EXPECT_FALSE(made(VN_dialogGetCube, {{2}}));
+    EXPECT_EQ(list->first, nullptr);
+}
+
+TEST_F(ModelCommand, ABevelledCubeComesBackAsItWas)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    ASSERT_TRUE(cube);
+    const VN_Vector size = {3, 3, -3}, none = {};
+    VN_modelSetState(cube, &size, &none, &none); // mirrored, and larger in the world
+    const std::vector<VN_Vector> before = pointsOf(cube);
+
+    person.dialogs = {{{1, -1, "0.3", 3}}};
+    vn_bevelPerform();
+    EXPECT_EQ(meshOf(cube)->nbVertices, 24);
+    EXPECT_EQ(meshOf(cube)->nbPolygons, 6 + 12 + 8);
+    EXPECT_TRUE(VN_validMesh(meshOf(cube), 1));
+    for (const VN_Vector &point : pointsOf(cube)) {
+        int onSide = 0, inside = 0;
+        for (const float at : {point.x, point.y, point.z}) {
+            onSide += std::fabs(std::fabs(at) - 1) < 1e-4f;
+            inside += std::fabs(std::fabs(at) - 0.9f) < 1e-4f;
+        }
+        EXPECT_EQ(onSide, 1);
+        EXPECT_EQ(inside, 2);
+    }
+    for (int i = 0; i < meshOf(cube)->nbPolygons; ++i) {
+        const VN_Polygon &polygon = meshOf(cube)->polygons[i];
+        EXPECT_GT(dot(polygon.normal, meshOf(cube)->vertices[polygon.nodes[0].vertex].position), 0);
+    }
+
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    expectNear(pointsOf(cube), before);
+}
+
+TEST_F(ModelCommand, RoundingCutsTaggedCornersOnly)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    const VN_Manipulation settings = VN_glbManip;
+    VN_glbManip.target = VN_MANIP_TAG;
+    vn_roundSelection();
+    EXPECT_EQ(meshOf(cube)->nbVertices, 8); // without a tag nobody is asked
+
+    meshOf(cube)->vertices[2].flags |= 1;
+    person.dialogs = {{{1, -1, "0.5", 3}}};
+    vn_roundSelection();
+    EXPECT_EQ(meshOf(cube)->nbVertices, 7 + 3);
+    EXPECT_EQ(meshOf(cube)->nbPolygons, 6 + 3 + 1);
+    VN_glbManip = settings;
+}
+
+TEST_F(ModelCommand, CleanupTakesMeshesOnly)
+{
+    __VN_Model *grid = made(VN_dialogGetRectGrid, {{3}, {1}});
+    const int vertices = meshOf(grid)->nbVertices;
+    person.dialogs = {{{6, -1, "1", 6}, {1}}};
+    vn_cleanupSelection(); // flat: one polygon with four corners
+    EXPECT_LT(meshOf(grid)->nbVertices, vertices);
+    EXPECT_TRUE(VN_validMesh(meshOf(grid), 1));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(meshOf(grid)->nbVertices, vertices);
+
+    made(VN_dialogGetNull);
+    person.stays = true;
+    vn_cleanupSelection();
+    person.stays = false;
+    ASSERT_EQ(person.asked.size(), 1u);
+    EXPECT_EQ(person.asked[0].substr(0, 42), "A cleanup can only be performed on a mesh.");
+}
