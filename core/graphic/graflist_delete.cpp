@@ -36,6 +36,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/named_selection.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/opensyst/custom_effect.h"
@@ -186,6 +187,8 @@ static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
         return true;
 
     case VN_GRAF_SELECTION:
+        if (data)
+            vn_nselectionDispose(static_cast<VN_NamedSelection *>(data));
         break;
     case VN_GRAF_WAVE: {
         auto *wave = static_cast<wave_list_struct *>(data);
@@ -295,6 +298,8 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, nullptr);
     const __VN_Model *model = vn_grafnodeModel(node);
     const int32_t role = model ? model->role : 0;
+    if (canComeBack(node, role))
+        vn_grafnodeSaveHistoryTies(node);
     closeSchematicGap(elem, chapter);
 
     VN_grafnodeCutConnections(node);
@@ -331,9 +336,9 @@ static void makeNull(__VN_GrafNode *node, __VN_Model *model)
     if (model->type == VN_MODELTYPE_META_SYSTEM)
         return;
 
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     VN_modelResetGeomRelatedAnim(vn_currentDict(), model);
     VN_modelTouchGeometry(model);
-    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     VN_modelDynaInfoDispose(model, 1);
     VN_modelDeleteDefinition(model, 0);
     node->selected = VN_SELECTED_NOT;

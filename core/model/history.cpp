@@ -21,7 +21,6 @@
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/settings.h"
-#include "core/view/view.h"
 
 using namespace history;
 
@@ -143,11 +142,10 @@ static void showChanges(const Changes &changes)
     if (changes.values || changes.placement)
         VN_sprdRefreshSprdView(nullptr);
 
-    if (!changes.geometry)
+    // What follows a place is only brought up to date by the whole scene.
+    const bool updated = changes.geometry && VN_updateGeometryRelation();
+    if (!updated || changes.placement)
         VN_sceneRefresh();
-    else if (!VN_updateGeometryRelation())
-        for (const int swap : {int(VN_REFRESH_SWAP), 0})
-            VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | swap);
 }
 
 static bool replay(Step &step, bool forward, Changes &changes)

@@ -49,6 +49,7 @@ int VN_cameraSaveHistory(__VN_GrafNode *node);
 int VN_lightSaveHistory(__VN_GrafNode *node);
 int VN_fcurveSaveHistory(__VN_Elem *elem); // the f-curve's own element in ANIMATION
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
+void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);  // before all else of its deletion
 int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node); // takes the node; 0: disposed of at once
 
 int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after it was added: undo takes it away

@@ -1,5 +1,8 @@
 #pragma once
 
+// Named selections keep objects, active clusters and f-curves under a name, to be selected together. User tags are named
+// selections of objects alone; renderers write for each pixel which of them it shows.
+
 #include <stdint.h>
 #include <stdio.h>
 
@@ -28,7 +31,18 @@ struct VN_NSelFcvData {
 
 extern int32_t vn_nselCounter, vn_userTagCounter; // numbers of default names
 
+// what of the present selection is taken
+struct vn_NselKinds {
+    bool nodes, clusters, curves;
+};
+
 VN_NamedSelection *VN_nselectionAllocate(char *name, VN_NselType type); // TAKES OVER name
+
+// Record, node and element; takes over name. Then the present selection goes in, in place of what was there: without any
+// it is disposed of, and the user is told. 1: what schematic views show has changed
+__VN_GrafNode *vn_nselectionCreate(char *name, VN_NselType type);
+void vn_nselectionDispose(VN_NamedSelection *selection); // with its element; its node is being deleted
+int vn_nselectionSetContent(__VN_GrafNode *node, const vn_NselKinds &kinds, int isNew);
 void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper);
 int VN_nselectionUpdate(VN_ElemDict *dict); // after loading
 

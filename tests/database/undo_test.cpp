@@ -3,12 +3,18 @@
 
 #include <functional>
 #include <map>
+#include <random>
 #include <sstream>
 
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/deform/cluster.h"
+#include "core/deform/fitting.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "core/kinematics/constraint.h"
 #include "core/model/history.h"
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
@@ -103,6 +109,29 @@ struct Undo : SavedScene {
         VN_modelSetTranslation(model, &place, mode, compensate);
     }
 
+    struct Edit {
+        const char *name;
+        std::function<void()> edit;
+    };
+    void expectUndone(const std::vector<Edit> &edits)
+    {
+        const Files before = saved();
+        for (const auto &[name, edit] : edits) {
+            SCOPED_TRACE(name);
+            const int opened = VN_historyOpenCluster();
+            edit();
+            if (opened)
+                VN_historyCloseCluster();
+            const Files after = saved();
+            EXPECT_NE(before, after);
+            for (const int redo : {0, 1, 0}) {
+                EXPECT_TRUE(VN_historyUndoRedo(redo));
+                EXPECT_STREQ(vn_sceneFault(), nullptr);
+                expectSame(saved(), redo ? after : before);
+            }
+        }
+    }
+
     int count = 0;
 };
 
@@ -124,12 +153,9 @@ TEST_F(Undo, BringsBackWhatWasThere)
     tag(hand, {1, 2, 5});
     vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), 1));
     vn_clusterAddKey(hand);
-    VN_sceneUpdate(0); // as an undo does
+    VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); // as an undo does
 
-    const struct {
-        const char *name;
-        std::function<void()> edit;
-    } edits[] = {
+    const std::vector<Edit> edits = {
         {"turn with the sons", [&] { transform(hand, 1, 0); }},
         {"turn without the sons", [&] { transform(hand, 0, 0); }},
         {"move the centre alone", [&] { transform(hand, 0, 1); }},
@@ -152,19 +178,111 @@ TEST_F(Undo, BringsBackWhatWasThere)
              VN_modelTouchGeometry(hand);
          }},
     };
-    const Files before = saved();
-    for (const auto &[name, edit] : edits) {
-        SCOPED_TRACE(name);
-        const int opened = VN_historyOpenCluster();
-        edit();
-        if (opened)
-            VN_historyCloseCluster();
-        const Files after = saved();
-        EXPECT_NE(before, after);
-        for (const int redo : {0, 1, 0}) {
-            EXPECT_TRUE(VN_historyUndoRedo(redo));
-            EXPECT_STREQ(vn_sceneFault(), nullptr);
-            expectSame(saved(), redo ? after : before);
+    expectUndone(edits);
+}
+
+// What holds on to it lets go when an object is deleted, and takes hold of it again.
+TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
+{
+    __VN_Model *arm = newModel("arm"), *hand = newModel("hand", arm), *finger = newModel("finger", hand);
+    for (__VN_Model *model : {arm, hand, finger})
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
+    VN_graflistAddData(list, arm, VN_GRAF_MODEL, 0);
+    __VN_Model *follower = show("follower"), *rider = show("rider"), *track = newModel("track");
+    VN_modelAddDefinition(rider, VN_MODELTYPE_MESH, cube());
+    VN_modelAddDefinition(track, VN_MODELTYPE_SPLINE, sampleSpline());
+    VN_graflistAddData(list, track, VN_GRAF_MODEL, 0);
+
+    __VN_Material *paint = VN_materialAllocate();
+    VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
+    VN_materialAssociate(hand, paint, 1, 0, 0);
+    animate(hand, VN_FCV_MODEL_ROTATION_X, 3);
+    animate(follower, VN_FCV_MODEL_ROTATION_Y, 2);
+    VN_itemSetConstraint(follower, VN_GRAF_MODEL, hand, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    VN_itemSetConstraint(finger, VN_GRAF_MODEL, rider, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
+    vn_modelFitToCurve(rider, track, 0);
+    tag(hand, {1, 2, 5});
+    vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), 1));
+    vn_clusterAddKey(hand);
+    VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate);
+
+    expectUndone({{"a branch", [&] { VN_graflistDeleteNode(list, nodeOf(hand), 1); }},
+                  {"a hierarchy", [&] { VN_graflistDeleteNode(list, nodeOf(arm), 1); }},
+                  {"a model with sons", [&] { VN_graflistDeleteNode(list, nodeOf(hand), 0); }},
+                  {"a curve", [&] { VN_graflistDeleteNode(list, nodeOf(track), 1); }},
+                  {"a follower", [&] { VN_graflistDeleteNode(list, nodeOf(follower), 1); }},
+                  {"two that are tied", [&] {
+                       VN_graflistDeleteNode(list, nodeOf(rider), 1);
+                       VN_graflistDeleteNode(list, nodeOf(arm), 1);
+                   }}});
+}
+
+// One edit after the other, in any order, then all the way back, and forth again
+TEST_F(Undo, LeadsBackFromAnyEdits)
+{
+    const int levels = vn_historyLevels();
+    vn_historySetLevels(100);
+    for (const unsigned seed : {1u, 4u, 18u}) {
+        SCOPED_TRACE("seed " + std::to_string(seed));
+        std::mt19937 random(seed);
+        const auto below = [&](size_t count) { return int(random() % count); };
+        std::vector<__VN_Model *> all;
+        for (int i = 0; i < 8; ++i) {
+            __VN_Model *model = newModel(("m" + std::to_string(i)).c_str());
+            VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
+            VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+            if (i > 1)
+                VN_modelCreateParent(nodeOf(all[below(all.size())]), nodeOf(model), 0);
+            if (i % 3 == 0)
+                animate(model, VN_FCV_MODEL_ROTATION_X, float(i));
+            all.push_back(model);
         }
+        VN_itemSetConstraint(all[7], VN_GRAF_MODEL, all[1], VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+        VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate);
+
+        VN_historyDispose();
+        const Files before = saved();
+        for (int i = 0; i < 25; ++i) {
+            __VN_Model *model = all[below(all.size())], *other = all[below(all.size())];
+            if (!nodeOf(model) || !nodeOf(other))
+                continue;
+            const int opened = VN_historyOpenCluster();
+            switch (below(6)) {
+            case 0:
+                VN_graflistDeleteNode(list, nodeOf(model), below(2));
+                break;
+            case 1:
+                VN_modelCut(nodeOf(model), nullptr);
+                break;
+            case 2:
+                if (!model->father && VN_modelRoot(other) != model) {
+                    VN_modelSaveHistoryParenting(nodeOf(model), nodeOf(other), 0);
+                    VN_modelCreateParent(nodeOf(other), nodeOf(model), 0);
+                }
+                break;
+            default:
+                transform(model, below(2), below(2));
+            }
+            if (opened)
+                VN_historyCloseCluster();
+            VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate);
+            ASSERT_STREQ(vn_sceneFault(), nullptr);
+        }
+        const Files after = saved();
+        int steps = 0;
+        for (; VN_historyUndoRedo(0); ++steps)
+            ASSERT_STREQ(vn_sceneFault(), nullptr);
+        EXPECT_GT(steps, 0);
+        expectSame(saved(), before);
+        while (VN_historyUndoRedo(1))
+            --steps;
+        EXPECT_EQ(steps, 0);
+        expectSame(saved(), after);
+        while (VN_historyUndoRedo(0)) // what is deleted belongs to the history
+            ;
+        std::erase_if(models, [](const __VN_Model *model) { return model->father; });
+        if (HasFailure())
+            break;
     }
+    vn_historySetLevels(levels);
 }

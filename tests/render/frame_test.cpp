@@ -11,6 +11,7 @@
 #include "core/deform/metaball.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/instance.h"
+#include "core/model/named_selection.h"
 #include "core/model/transform.h"
 #include "core/picture/file_icon.h"
 #include "core/render/sampling/picture_writer.h"
@@ -323,26 +324,23 @@ TEST_F(RenderedFrame, PutsDepthsBesideThePicture)
     EXPECT_NE(depths, bytes("shot.1.Zpic"));
 }
 
-// Stand in for the tables that are made of the user's tags: here they are made by hand.
-int VN_tagMdlUpdate()
-{
-    return 2;
-}
-void VN_tagMdlRm() {}
-
 TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
 {
     __VN_Model *left = addSurface("left", paint("red", 1, 0, 0),
                                   {{-2, -1, 0}, {0, -1, 0}, {0, 1, 0}, {-2, 1, 0}}, {{0, 1, 2, 3}}),
                *wide = addSurface("wide", paint("green", 0, 1, 0),
                                   {{-3, 0, -1}, {3, 0, -1}, {3, 2, -1}, {-3, 2, -1}}, {{0, 1, 2, 3}});
-    int32_t both[] = {0, 1}, second[] = {1};
-    left->tags = 2, left->tagData = both;
-    wide->tags = 1, wide->tagData = second;
+    const auto tag = [this](const char *name, std::initializer_list<__VN_Model *> tagged) {
+        VN_graflistUnselectAll(list);
+        for (__VN_Model *model : tagged)
+            VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+        vn_nselectionSetContent(vn_nselectionCreate(strdup(name), VN_NSEL_USERTAG), {true, false, false}, 1);
+    };
+    tag("one", {left});
+    tag("two", {left, wide});
     VN_defaultControl.dotabs = 1;
     const VN_Picture &shown = render();
-    left->tags = wide->tags = 0;
-    left->tagData = wide->tagData = nullptr;
+    EXPECT_EQ(left->tags, 0) << "the tables are made for the frame";
 
     // Behind the header words that hold 14 pixels each, or a long run
     const std::string file = bytes("shot.1.tag");

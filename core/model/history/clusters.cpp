@@ -227,6 +227,11 @@ class Clusters : public State
 
 } // namespace
 
+std::unique_ptr<State> history::copyClusters(const __VN_GrafNode *node)
+{
+    return std::make_unique<Clusters>(node);
+}
+
 int history::saveClusters(const __VN_GrafNode *node)
 {
     const auto *model = static_cast<const __VN_Model *>(node->data);

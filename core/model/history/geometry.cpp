@@ -57,6 +57,7 @@ class Geometry : public State
         if (!VN_modelSwapGeometry(model, &type, &count, &data, &original))
             give(model);
         VN_modelTouchGeometry(model);
+        VN_modelComputeBounding(model);
         vn_modelMarkChanged(model, mark);
         VN_patchZipUpdateIndex(model);
         VN_updateGnFunc(object.node());
@@ -149,6 +150,11 @@ class Lattices : public State
 };
 
 } // namespace
+
+std::unique_ptr<State> history::copyGeometry(const __VN_GrafNode *node)
+{
+    return std::make_unique<Geometry>(node);
+}
 
 static int saveGeometry(const __VN_GrafNode *node)
 {

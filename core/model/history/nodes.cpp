@@ -9,6 +9,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/state.h"
+#include "core/model/history/ties.h"
 #include "core/model/model.h"
 
 using namespace history;
@@ -19,21 +20,34 @@ namespace
 class Existence : public State
 {
   public:
-    Existence(__VN_GrafNode *node, bool deleted) : object(node), held(deleted ? node : nullptr) {}
+    // ties: of a deleted node, taken down before
+    Existence(__VN_GrafNode *node, std::unique_ptr<Ties> deletedTies, bool deleted)
+        : object(node), held(deleted ? node : nullptr), ties(std::move(deletedTies))
+    {
+    }
     ~Existence() override { VN_grafnodeDispose(&held); }
 
     bool exchange(Changes &) override
     {
         if (held)
             putBack();
-        else if ((held = object.node()))
-            VN_graflistDeleteGrafnode(vn_currentGrafList(), held); // which leaves it to the caller
+        else if (__VN_GrafNode *node = object.node())
+            takeAway(node);
         return true;
     }
 
   private:
+    void takeAway(__VN_GrafNode *node)
+    {
+        ties = std::make_unique<Ties>(node);
+        held = node;
+        VN_graflistDeleteGrafnode(vn_currentGrafList(), node); // which leaves it to the caller
+    }
+
     void putBack()
     {
+        if (ties)
+            ties->restoreShaders();
         // The elements wait for it, so it gets none.
         const int former = std::exchange(VN_addInDictionary, 0);
         __VN_GrafNode *node = VN_graflistAddData(
@@ -47,13 +61,29 @@ class Existence : public State
         node->display = held->display;
         VN_edGrafNodeSetDeleteFlag(held, 0, node, 0);
         free(std::exchange(held, nullptr));
+        if (auto *root = vn_grafnodeModel(node))
+            for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+                orderSonsOfElement(model);
+        if (ties)
+            ties->restore();
+        ties = nullptr;
     }
 
     Object object;
     __VN_GrafNode *held; // null while it is in the scene
+    std::unique_ptr<Ties> ties;
 };
 
 } // namespace
+
+// Of the node that is being deleted
+static std::unique_ptr<Ties> tiesOfDeleted;
+
+void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node)
+{
+    if (records())
+        tiesOfDeleted = std::make_unique<Ties>(node);
+}
 
 int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node)
 {
@@ -63,7 +93,7 @@ int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node)
         VN_grafnodeDispose(&node);
         return 0;
     }
-    save(std::make_unique<Existence>(node, true));
+    save(std::make_unique<Existence>(node, std::move(tiesOfDeleted), true));
     return 1;
 }
 
@@ -71,6 +101,6 @@ int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node)
 {
     if (!records() || !node)
         return 0;
-    save(std::make_unique<Existence>(node, false));
+    save(std::make_unique<Existence>(node, nullptr, false));
     return 1;
 }

@@ -2,8 +2,14 @@
 // the place that it had.
 
 #include <optional>
+#include <unordered_map>
 #include <utility>
+#include <vector>
 
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
@@ -14,6 +20,29 @@
 #include "core/model/transform.h"
 
 using namespace history;
+
+void history::orderSonsOfElement(__VN_Model *father)
+{
+    const __VN_Elem *elem = VN_edGetElemFromModel(father, nullptr);
+    if (!elem || elem->backward.nbGroups <= VN_RELGR_TRANSFO)
+        return;
+
+    const VN_RelList &list = elem->backward.groups[VN_RELGR_TRANSFO];
+    std::unordered_map<int, VN_ARelation *> links;
+    std::vector<int> places;
+    for (int i = 0; i < list.nbRels; ++i)
+        if (list.rels[i]->id == VN_REL_PARENT_LINK) {
+            links[list.rels[i]->elem] = list.rels[i];
+            places.push_back(i);
+        }
+    std::vector<VN_ARelation *> ordered;
+    for (const __VN_Model *son = father->son; son; son = son->brother)
+        if (const auto link = links.find(son->elem); link != links.end())
+            ordered.push_back(link->second);
+    if (ordered.size() == places.size())
+        for (size_t i = 0; i < places.size(); ++i)
+            list.rels[places[i]] = ordered[i];
+}
 
 namespace
 {
@@ -71,6 +100,7 @@ class Parenting : public State
         } else {
             VN_modelCreateParent(fatherNode, childNode, 0);
             placeBefore(model, behind ? behind->model() : nullptr);
+            orderSonsOfElement(parent);
         }
 
         if (place) {

@@ -30,6 +30,9 @@ class State
 
 bool records(); // neither off nor replaying
 void save(std::unique_ptr<State> state);
+void orderSonsOfElement(__VN_Model *father); // as those of the model: files follow the elements
+std::unique_ptr<State> copyGeometry(const __VN_GrafNode *node);
+std::unique_ptr<State> copyClusters(const __VN_GrafNode *node);
 int saveClusters(const __VN_GrafNode *node); // with the user data of points and polygons; 0 no geometry
 
 // An object of the scene. Its node changes when it is deleted and comes back, so it is looked up each time

@@ -1,0 +1,287 @@
+#include "core/model/history/ties.h"
+
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <set>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile/reconnect.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/udf.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/tokens.h"
+
+using namespace history;
+
+__VN_Elem *Ties::End::find() const
+{
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, index);
+    return elem && elem->data == object ? elem : VN_elemdictGetElemFromData(dict, chapter, object, nullptr);
+}
+
+// ---- Taking down
+
+// Its data in the words of a scene's description, with which the settings of deformations go that lie in the models
+static std::string textOf(int chapter, __VN_Elem *elem, VN_ARelation *rel)
+{
+    VN_elemdictStoreRelationData(chapter, elem, rel);
+    char *text = nullptr;
+    size_t size = 0;
+    if (FILE *file = open_memstream(&text, &size)) {
+        VN_elemdictWriteRelationData(file, chapter, rel);
+        fclose(file);
+    }
+    std::string data(text ? text : "", size);
+    free(text);
+    return data;
+}
+
+// Others are made anew with the objects, or belong to what isn't brought back.
+static bool isTie(const VN_ARelation *rel)
+{
+    switch (rel->id) {
+    case VN_REL_PARENT_LINK:
+    case VN_REL_MODEL_CLUSTER:
+    case VN_REL_SHAPE_ANIMATION:
+    case VN_REL_NODE_LATTICE:
+    case VN_REL_BRANCH_LATTICE:
+    case VN_REL_LIGHT_PAIR:
+    case VN_REL_SHADER_INSTANCE:
+    case VN_REL_SHADER_REFERENCE:
+    case VN_REL_CUSTOM_EFFECT:
+    case VN_REL_EXPRESSION_LINK:
+        return false;
+    default:
+        return rel->chapter != VN_cid.id[VN_CHAP_ANIMATION] && !vn_isAnimFileRelation(rel->id);
+    }
+}
+
+void Ties::collectCurves(__VN_Elem *elem, int chapter, int relation)
+{
+    const int animation = VN_cid.id[VN_CHAP_ANIMATION];
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+            const __VN_Elem *holder = rel->chapter == animation && (relation < 0 || rel->id == relation)
+                                          ? VN_elemdictGetElem(vn_currentDict(), animation, rel->elem)
+                                          : nullptr;
+            if (holder && holder->hierLevel > 0 && holder->data)
+                curves.push_back({{chapter, elem->index, elem->data},
+                                  CurveCopy(static_cast<const fcurve *>(holder->data))});
+        }
+}
+
+// The source's copy of a relation. Types with several rules join the same two several times, in other groups.
+static VN_ARelation *findRelation(const __VN_Elem *from, int fromGroup, const __VN_Elem *to, int toChapter,
+                                  int toGroup, int id, int serial)
+{
+    const VN_RelList *list = fromGroup < from->forward.nbGroups ? &from->forward.groups[fromGroup] : nullptr;
+    for (int i = 0; list && i < list->nbRels; ++i) {
+        VN_ARelation *rel = list->rels[i];
+        if (rel->id == id && rel->chapter == toChapter && rel->elem == to->index && rel->group == toGroup &&
+            rel->serial == serial)
+            return rel;
+    }
+    return nullptr;
+}
+
+static int placeOf(const __VN_Elem *elem, int group, const VN_ARelation *rel)
+{
+    const VN_RelList &list = elem->forward.groups[group];
+    return int(std::find(list.rels, list.rels + list.nbRels, rel) - list.rels);
+}
+
+void Ties::collect(__VN_Elem *elem, int chapter)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const End own = {chapter, elem->index, elem->data};
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            VN_ARelation *rel = elem->forward.groups[group].rels[i];
+            const __VN_Elem *other = isTie(rel) ? VN_elemdictGetElem(dict, rel->chapter, rel->elem) : nullptr;
+            if (other)
+                relations.push_back({own,
+                                     {rel->chapter, rel->elem, other->data},
+                                     group,
+                                     rel->group,
+                                     rel->id,
+                                     rel->serial,
+                                     rel->active,
+                                     textOf(chapter, elem, rel),
+                                     i});
+        }
+    collectCurves(elem, chapter, -1);
+
+    // Others follow it, with curves that end with the relation.
+    for (int group = 0; group < elem->backward.nbGroups; ++group)
+        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = elem->backward.groups[group].rels[i];
+            __VN_Elem *other = isTie(rel) && !members.count({rel->chapter, rel->elem})
+                                   ? VN_elemdictGetElem(dict, rel->chapter, rel->elem)
+                                   : nullptr;
+            VN_ARelation *source =
+                other ? findRelation(other, rel->group, elem, chapter, group, rel->id, rel->serial) : nullptr;
+            if (!source)
+                continue;
+            relations.push_back({{rel->chapter, rel->elem, other->data},
+                                 own,
+                                 rel->group,
+                                 group,
+                                 rel->id,
+                                 rel->serial,
+                                 rel->active,
+                                 textOf(rel->chapter, other, source),
+                                 placeOf(other, rel->group, source)});
+            collectCurves(other, rel->chapter, rel->id);
+        }
+}
+
+void Ties::keepShader(__VN_UDF **slot)
+{
+    if (*slot)
+        shaders.push_back({slot, VN_udfCopy(*slot)});
+}
+
+void Ties::collectInside(__VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    if (!model)
+        return;
+    const auto textures = [this](__VN_LclMap *texture) {
+        for (; texture; texture = texture->next)
+            keepShader(&texture->shader);
+    };
+    for (int i = 0; i < model->nbMtrl; ++i)
+        if (__VN_Material *material = model->mtrl[i]) {
+            for (__VN_UDF **slot :
+                 {&material->materialShader, &material->volumeShader, &material->shadowShader})
+                keepShader(slot);
+            textures(material->texture2D);
+        }
+    textures(model->txt);
+
+    if (model->nbdef > 1)
+        inside.push_back(copyGeometry(node));
+    if (model->klusters)
+        inside.push_back(copyClusters(node));
+}
+
+Ties::Ties(__VN_GrafNode *node)
+{
+    __VN_GrafNode *each = node;
+    std::vector<std::pair<__VN_Elem *, int>> elems;
+    for (int left = node->nbSub; each && left >= 0; --left, each = each->next) {
+        int chapter = -1, index = -1;
+        if (__VN_Elem *elem = VN_elemdictFindElemFromGrafNode(each, &chapter, &index)) {
+            members.insert({chapter, index});
+            elems.emplace_back(elem, chapter);
+        }
+        collectInside(each);
+    }
+    for (const auto &[elem, chapter] : elems)
+        collect(elem, chapter);
+}
+
+Ties::~Ties()
+{
+    for (const Shader &shader : shaders)
+        if (shader.copy)
+            VN_udfDispose(shader.copy);
+}
+
+// ---- Bringing back
+
+void Ties::restoreShaders()
+{
+    for (Shader &shader : shaders)
+        if (!*shader.slot)
+            *shader.slot = std::exchange(shader.copy, nullptr);
+}
+
+void Ties::addRelation(const Relation &relation) const
+{
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *from = relation.from.find(), *to = relation.to.find();
+    if (!from || !to ||
+        findRelation(from, relation.fromGroup, to, relation.to.chapter, relation.toGroup, relation.id,
+                     relation.serial))
+        return;
+
+    void *data = nullptr;
+    if (FILE *file = relation.data.empty()
+                         ? nullptr
+                         : fmemopen(const_cast<char *>(relation.data.data()), relation.data.size(), "r")) {
+        VN_fileTokenRead(file); // the word that opens the block
+        data = VN_elemdictReadRelationData(file, relation.id);
+        fclose(file);
+    }
+    if (!VN_elemdictAddSerialRelation(dict, &VN_RD, relation.from.chapter, relation.to.chapter,
+                                      relation.fromGroup, relation.toGroup, from->index, to->index,
+                                      relation.id, relation.serial, 1, 0, data, relation.active, 0))
+        vn_relFreeData(relation.id, relation.to.chapter, to->index, data);
+}
+
+// Paths, deformations and lists of lights are read from the relations, as after a load.
+void Ties::renewPointers() const
+{
+    VN_ElemDict *dict = vn_currentDict();
+    std::set<std::tuple<int, int, int>> types; // chapter, group, id
+    std::vector<std::pair<__VN_Elem *, int>> owners;
+    for (const Relation &relation : relations) {
+        const int id = relation.id;
+        const bool isKnownToObject =
+            id == VN_REL_MODEL_PATH ||
+            (id >= VN_REL_NODE_CURVE_FITTING && id <= VN_REL_BRANCH_SURFACE_FITTING) ||
+            id == VN_REL_NODE_WAVE || id == VN_REL_BRANCH_WAVE || id == VN_REL_WAVE_PATH ||
+            id == VN_REL_CAMERA_PATH || id == VN_REL_INTEREST_PATH || id == VN_REL_LIGHT_PATH ||
+            id == VN_REL_LIGHT_INTEREST_PATH || id == VN_REL_SELECTIVE_MODELS;
+        __VN_Elem *owner = isKnownToObject ? relation.from.find() : nullptr;
+        if (!owner)
+            continue;
+        types.insert({relation.from.chapter, relation.fromGroup, id});
+        owners.emplace_back(owner, owner->isNew);
+    }
+    if (owners.empty())
+        return;
+
+    for (const auto &[elem, isNew] : owners)
+        elem->isNew = VN_ELEM_ENTERED;
+    for (const auto &[chapter, group, id] : types)
+        vn_scnRelationsFromElemDict(dict, &VN_RD, chapter, group, id);
+    for (auto owner = owners.rbegin(); owner != owners.rend(); ++owner)
+        owner->first->isNew = owner->second;
+    VN_modelUpdateDep();
+}
+
+void Ties::restore()
+{
+    Changes changes;
+    for (const auto &state : inside)
+        state->exchange(changes);
+    std::stable_sort(relations.begin(), relations.end(),
+                     [](const Relation &a, const Relation &b) { return a.place < b.place; });
+    for (const Relation &relation : relations)
+        addRelation(relation);
+    for (Curve &curve : curves) {
+        __VN_Elem *elem = curve.owner.find();
+        fcurve *own = elem ? curve.copy.release(curve.owner.object) : nullptr;
+        if (own && VN_edFcvAdd(own, elem, curve.owner.chapter, elem->index) < 0)
+            VN_fcurveDispose(&own);
+    }
+    renewPointers();
+    vn_elemdictSetChanged(vn_currentDict());
+}

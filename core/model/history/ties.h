@@ -1,0 +1,65 @@
+#pragma once
+
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "core/model/history/curve_copy.h"
+#include "core/model/history/state.h"
+
+struct VN_ARelation;
+struct __VN_Elem;
+struct __VN_UDF;
+
+namespace history
+{
+
+// What ties an object and all below it to the rest of the scene: its animation, its constraints and those that it has a
+// part in, paths, deformations, the lights that choose it, its shaders. All that ends when it is deleted
+class Ties
+{
+  public:
+    explicit Ties(__VN_GrafNode *node);
+    ~Ties();
+    Ties(const Ties &) = delete;
+
+    void restoreShaders(); // before the elements come back
+    void restore();        // once they are there
+
+  private:
+    // An element may get another place, but not another object
+    struct End {
+        int chapter, index;
+        void *object;
+        __VN_Elem *find() const;
+    };
+    struct Relation {
+        End from, to;
+        int fromGroup, toGroup, id, serial, active;
+        std::string data; // as scenes have it
+        int place;        // in its group at the source
+    };
+    struct Curve {
+        End owner;
+        CurveCopy copy;
+    };
+    struct Shader {
+        __VN_UDF **slot, *copy;
+    };
+
+    void collect(__VN_Elem *elem, int chapter);
+    void collectCurves(__VN_Elem *elem, int chapter, int relation);
+    void collectInside(__VN_GrafNode *node);
+    void keepShader(__VN_UDF **slot);
+    void addRelation(const Relation &relation) const;
+    void renewPointers() const;
+
+    std::set<std::pair<int, int>> members; // chapter and index of what is deleted
+    std::vector<Relation> relations;
+    std::vector<Curve> curves;
+    std::vector<Shader> shaders;
+    std::vector<std::unique_ptr<State>> inside; // shapes and clusters of the models
+};
+
+} // namespace history

@@ -1,0 +1,251 @@
+// Named selections: what one holds are the relations of its element. Items come and go with them, and a scene keeps them.
+
+#include "core/model/named_selection.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
+#include "core/editors/dopesheet.h"
+#include "core/editors/fcurve_editor.h"
+#include "core/editors/schematic.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+
+int32_t vn_nselCounter = 0, vn_userTagCounter = 0;
+
+VN_NamedSelection *VN_nselectionAllocate(char *name, VN_NselType type)
+{
+    auto *selection = static_cast<VN_NamedSelection *>(VN_calloc(1, sizeof(VN_NamedSelection)));
+    if (!selection) {
+        free(name);
+        return nullptr;
+    }
+    selection->type = type;
+    selection->name = name;
+    return selection;
+}
+
+__VN_GrafNode *vn_nselectionCreate(char *name, VN_NselType type)
+{
+    VN_NamedSelection *selection = VN_nselectionAllocate(name, type);
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *node = selection ? VN_graflistAddData(list, selection, VN_GRAF_SELECTION, 0) : nullptr;
+    if (!node) {
+        if (selection)
+            free(selection->name);
+        free(selection);
+        return nullptr;
+    }
+
+    ++(type == VN_NSEL_SELECTION ? vn_nselCounter : vn_userTagCounter);
+    VN_elemdictAddElem(vn_currentDict(), VN_cid.id[VN_CHAP_NSELECTIONS],
+                       vn_dbListNodeNamed(nullptr, selection->name), selection, node, 0, -1);
+    VN_schematicAdjustNewNode(list, node);
+    return node;
+}
+
+static void removeContent(const __VN_Elem *elem)
+{
+    VN_relRemoveRelations(vn_currentDict(), const_cast<__VN_Elem *>(elem), VN_cid.id[VN_CHAP_NSELECTIONS],
+                          elem->index, 0);
+}
+
+void vn_nselectionDispose(VN_NamedSelection *selection)
+{
+    int index = -1;
+    if (VN_edGetElemFromNSelection(selection, &index))
+        vn_elemdictFreeElement(vn_currentDict(), VN_cid.id[VN_CHAP_NSELECTIONS], index);
+    free(selection->name);
+    free(selection);
+}
+
+// ---- What is selected now goes in
+
+namespace
+{
+
+struct Content {
+    int source;
+    int relation;
+    int count = 0;
+
+    void add(int chapter, int index, int id)
+    {
+        if (index >= 0 &&
+            VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, VN_cid.id[VN_CHAP_NSELECTIONS],
+                                             chapter, source, index, id, 1, 0, nullptr, 1))
+            ++count;
+    }
+
+    void addNode(__VN_GrafNode *node, bool withCluster)
+    {
+        int chapter = -1, index = -1;
+        if (!VN_elemdictFindElemFromGrafNode(node, &chapter, &index))
+            return;
+        // Interests are selected with their camera or spot.
+        if (node->type == VN_GRAF_CAMERA)
+            index = VN_edGetCamFromCamInt(index);
+        else if (node->type == VN_GRAF_SPOT)
+            index = VN_edGetLigFromLigInt(index);
+        add(chapter, index, relation);
+
+        const __VN_Model *model = withCluster ? vn_grafnodeModel(node) : nullptr;
+        if (kluster *cluster = model ? VN_klusterGetActive(const_cast<__VN_Model *>(model)) : nullptr) {
+            int own = -1;
+            VN_edGetElemFromCluster(cluster, &own);
+            add(VN_cid.id[VN_CHAP_CLUSTERS], own, VN_REL_SELECTION_MEMBER);
+        }
+    }
+};
+
+} // namespace
+
+static bool canBeMember(VN_GrafType type)
+{
+    return type != VN_GRAF_SELECTION && type != VN_GRAF_MATERIAL && type != VN_GRAF_TEXTURE2D &&
+           type != VN_GRAF_TEXTURE3D && type != VN_GRAF_ANIMATION;
+}
+
+int vn_nselectionSetContent(__VN_GrafNode *node, const vn_NselKinds &kinds, int isNew)
+{
+    auto *selection = static_cast<VN_NamedSelection *>(node->data);
+    const __VN_Elem *elem = VN_edGetElemFromNSelection(selection, nullptr);
+    if (!elem)
+        return 0;
+
+    removeContent(elem);
+    Content content = {elem->index,
+                       selection->type == VN_NSEL_USERTAG ? VN_REL_USER_TAG_MEMBER : VN_REL_SELECTION_MEMBER};
+    if (kinds.nodes || kinds.clusters)
+        for (__VN_GrafNode *each = vn_currentGrafList()->first; each; each = each->next)
+            if (VN_grafNodeIsSelected(each) && canBeMember(each->type))
+                content.addNode(each, kinds.clusters);
+    for (const __VN_GrafNode *each = kinds.curves && VN_scngl ? VN_scngl->first : nullptr; each;
+         each = each->next)
+        if (each->type == VN_GRAF_FCURVE && each->data && VN_grafNodeIsSelected(each)) {
+            int index = -1;
+            VN_edGetElemFromAnimFile(each->data, &index);
+            content.add(VN_cid.id[VN_CHAP_ANIMATION], index, VN_REL_SELECTION_MEMBER);
+        }
+
+    if (content.count > 0)
+        return isNew != 0;
+    VN_statusDisplayMessage(isNew ? "Named selection not created: no selected item found"
+                                  : "Named selection removed: no selected item found",
+                            VN_SEVERITY_WARNING);
+    VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
+    return 1;
+}
+
+// ---- What it holds is selected
+
+namespace
+{
+
+struct Member {
+    int chapter, index;
+};
+
+std::vector<Member> membersOf(const __VN_Elem *elem)
+{
+    std::vector<Member> members;
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+            members.push_back({rel->chapter, rel->elem});
+        }
+    return members;
+}
+
+void select(VN_GrafList *list, __VN_GrafNode *node, VN_SelectOper oper)
+{
+    if (oper == VN_SELECT_TOGGLE)
+        VN_toggleGrafnode(list, node, VN_SELECT_NODE);
+    else if (oper == VN_SELECT_ON)
+        VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    else
+        VN_unselectGrafnode(list, node);
+}
+
+// The editor shows the curve from now on.
+bool selectCurve(const __VN_Elem *elem, VN_SelectOper oper)
+{
+    auto *curve = static_cast<fcurve *>(elem->data);
+    if (!VN_scngl || elem->hierLevel < 1 || !curve)
+        return false;
+    __VN_GrafNode *node = VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE);
+    const bool isNew = !node;
+    if (isNew) {
+        VN_fcvScnglAdd(curve, elem->listNode ? elem->listNode->name : nullptr, 1);
+        node = VN_findGlData(VN_scngl, curve, VN_GRAF_FCURVE);
+    }
+    if (node)
+        select(VN_scngl, node, oper);
+    return isNew;
+}
+
+} // namespace
+
+void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    const __VN_Elem *elem =
+        node && node->type == VN_GRAF_SELECTION && node->data
+            ? VN_edGetElemFromNSelection(static_cast<VN_NamedSelection *>(node->data), nullptr)
+            : nullptr;
+    if (!list || !elem)
+        return;
+
+    node->selected = VN_SELECTED_NOT;
+    if (!list->multiSelect)
+        list->lastSelected = nullptr;
+    VN_dopeFlagsSet(1, 1, 0, 0);
+
+    const int animation = VN_cid.id[VN_CHAP_ANIMATION], clusters = VN_cid.id[VN_CHAP_CLUSTERS];
+    const std::vector<Member> members = membersOf(elem);
+    const auto count = [&](auto test) { return std::count_if(members.begin(), members.end(), test); };
+    const auto curves = count([=](const Member &each) { return each.chapter == animation; });
+    const auto objects =
+        count([=](const Member &each) { return each.chapter != animation && each.chapter != clusters; });
+    if (curves > 1 || objects > 1)
+        for (VN_GrafList *each : {list, VN_scngl})
+            if (each && !each->multiSelect)
+                VN_graflistSetMultiSelection(each, 1);
+    if (curves > 0 && VN_clearSelectedFcv)
+        VN_fcvScnglClear();
+
+    bool newCurves = false;
+    VN_ElemDict *dict = vn_currentDict();
+    for (const Member &each : members) {
+        __VN_Elem *member = vn_elemdictLiveElem(dict, each.chapter, each.index);
+        if (!member) {
+            continue;
+        } else if (each.chapter == animation) {
+            newCurves |= selectCurve(member, oper);
+        } else if (each.chapter == clusters) {
+            const std::vector<__VN_Elem *> owners = vn_relatedElems(
+                dict, member, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, VN_cid.id[VN_CHAP_MODELS]);
+            if (!owners.empty() && owners[0]->data)
+                VN_klusterActivate(static_cast<__VN_Model *>(owners[0]->data),
+                                   static_cast<kluster *>(member->data), 1, 1);
+        } else if (member->grafNode && member->grafNode != node) {
+            select(list, member->grafNode, oper);
+        }
+    }
+    if (newCurves)
+        VN_fcvScrollBuild();
+}

@@ -1,0 +1,139 @@
+// F-curves have no number of their own in a scene's description. A named selection that holds one is written as related to
+// the curve's animation file, with a block that tells what the curve moves. After a load the curve is found by that.
+
+#include <string.h>
+
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/editors/fcurve_editor.h"
+#include "core/model/named_selection.h"
+#include "core/system/tokens.h"
+
+// Its place among the curves of the same type that the element has, or with `curve` null the curve in that place
+static fcurve *findCurve(__VN_Elem *animated, int type, const fcurve *curve, int *place)
+{
+    int relid = -1, rule, serial, number = 0;
+    VN_fcvGetRelInfo(type, &relid, &rule, &serial);
+    const int group = VN_fcvGetRelGrpFromType(type);
+    for (fcurve *each = animated ? VN_edFindFcv(animated, group, relid) : nullptr; each;
+         each = VN_edFindNextFcv(animated, group, relid)) {
+        if (each->type != type)
+            continue;
+        if (curve ? each == curve : number == *place) {
+            *place = number;
+            return each;
+        }
+        ++number;
+    }
+    *place = 0;
+    return nullptr;
+}
+
+// ---- In the description
+
+void VN_nselWriteSpecialRelationData(FILE *file, VN_ElemDict *dict, VN_ARelation *rel)
+{
+    const __VN_Elem *holder = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+    const auto *curve = holder && holder->hierLevel > 0 ? static_cast<const fcurve *>(holder->data) : nullptr;
+    if (!curve)
+        return;
+
+    for (int group = 0; group < holder->backward.nbGroups; ++group)
+        for (int i = 0; i < holder->backward.groups[group].nbRels; ++i) {
+            const VN_ARelation *use = holder->backward.groups[group].rels[i];
+            __VN_Elem *animated = VN_elemdictGetElem(dict, use->chapter, use->elem);
+            if (!animated || use->id < 0 || use->id >= VN_REL_MOD_ANIMATION ||
+                use->id == VN_REL_SELECTION_MEMBER)
+                continue;
+            int place;
+            findCurve(animated, curve->type, curve, &place);
+            fprintf(file, "RELDATA %s %d %d %d EndOfRELDATA ", VN_elemdictGetChapName(dict, use->chapter),
+                    animated->dscId, curve->type, place);
+            return;
+        }
+}
+
+void VN_nselReadSpecialRelationData(FILE *file, VN_ElemDict *dict, int, VN_NSelFcvData *data)
+{
+    constexpr const char *end = "EndOfRELDATA";
+    int32_t ignored;
+    int32_t *const values[] = {data ? &data->chapter : &ignored, data ? &data->element : &ignored,
+                               data ? &data->fcvType : &ignored, data ? &data->occurrence : &ignored};
+    for (int32_t *value : values)
+        *value = -1;
+    for (int32_t *value : values) {
+        if (!VN_fileTokenRead(file) || strcmp(VN_dbInToken, end) == 0)
+            return;
+        if (value == &ignored)
+            continue;
+        if (value == &data->chapter)
+            *value = VN_elemdictFindListByName(dict, VN_dbInToken);
+        else if (value == &data->element)
+            VN_dbGetElemFromDscTokenId(dict, data->chapter, 0, VN_dbInToken, value);
+        else
+            *value = atoi(VN_dbInToken);
+    }
+    VN_fileTokenReach(file, end, ';');
+}
+
+// ---- After a load
+
+static void findCurves(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    const int selections = VN_cid.id[VN_CHAP_NSELECTIONS], animation = VN_cid.id[VN_CHAP_ANIMATION];
+    std::vector<VN_NSelFcvData> wanted;
+    std::vector<int> files;
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+            const __VN_Elem *file = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == animation
+                                        ? VN_elemdictGetElem(dict, animation, rel->elem)
+                                        : nullptr;
+            if (!file || file->hierLevel > 0)
+                continue;
+            files.push_back(rel->elem);
+            if (rel->data)
+                wanted.push_back(*static_cast<const VN_NSelFcvData *>(rel->data));
+        }
+
+    for (const int file : files)
+        VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, selections, animation, elem->index, file,
+                                           VN_REL_SELECTION_MEMBER, 1, 0, -1);
+    for (VN_NSelFcvData &each : wanted) {
+        __VN_Elem *animated = vn_elemdictLiveElem(dict, each.chapter, each.element);
+        fcurve *curve = findCurve(animated, each.fcvType, nullptr, &each.occurrence);
+        int index = -1;
+        if (curve && VN_edGetElemFromAnimFile(curve, &index))
+            VN_elemdictAddUnCompleteRelation(dict, &VN_RD, selections, animation, elem->index, index,
+                                             VN_REL_SELECTION_MEMBER, 1, 0, nullptr, 1);
+    }
+}
+
+int VN_nselectionUpdate(VN_ElemDict *dict)
+{
+    if (!dict)
+        return 0;
+
+    const int selections = VN_cid.id[VN_CHAP_NSELECTIONS];
+    const VN_ElemList &list = dict->chapters[selections];
+    for (int i = 0; i < list.nbElems; ++i) {
+        __VN_Elem *elem = list.elems[i];
+        auto *selection = static_cast<VN_NamedSelection *>(elem->data);
+        if (elem->deleteState != VN_ELEM_LIVE || elem->isNew != VN_ELEM_ENTERED || !selection)
+            continue;
+        if (VN_elemdictRelationCheck(dict, elem, 1, VN_REL_USER_TAG_MEMBER, -1))
+            selection->type = VN_NSEL_USERTAG;
+        findCurves(dict, elem);
+    }
+    VN_fcvScrollBuild();
+    return 1;
+}

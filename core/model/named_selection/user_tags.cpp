@@ -1,0 +1,71 @@
+// Which user tags each model has, by number, for pictures that tell it pixel by pixel.
+
+#include <stdlib.h>
+
+#include <utility>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/named_selection.h"
+#include "core/system/alloc.h"
+
+static void forget(__VN_Model *model)
+{
+    free(std::exchange(model->tagData, nullptr));
+    model->tags = 0;
+}
+
+void VN_tagMdlRm()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (__VN_Model *model = vn_grafnodeModel(node))
+            forget(model);
+}
+
+int VN_tagMdlUpdate()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return 0;
+
+    const VN_ElemList &selections = vn_chapterOfKind(dict, VN_CHAP_NSELECTIONS),
+                      &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    int count = 0;
+    std::vector<int> numbers(selections.nbElems, -1);
+    for (int i = 0; i < selections.nbElems; ++i) {
+        const auto *selection = static_cast<const VN_NamedSelection *>(selections.elems[i]->data);
+        if (selections.elems[i]->deleteState == VN_ELEM_LIVE && selection &&
+            selection->type == VN_NSEL_USERTAG)
+            numbers[i] = count++;
+    }
+
+    for (int i = 0; i < models.nbElems; ++i) {
+        const __VN_Elem *elem = models.elems[i];
+        auto *model = static_cast<__VN_Model *>(elem->data);
+        if (elem->deleteState != VN_ELEM_LIVE || !model)
+            continue;
+
+        std::vector<int32_t> tags;
+        for (int group = 0; group < elem->backward.nbGroups; ++group)
+            for (int place = 0; place < elem->backward.groups[group].nbRels; ++place) {
+                const VN_ARelation *rel = elem->backward.groups[group].rels[place];
+                if (rel->id == VN_REL_USER_TAG_MEMBER && numbers.at(rel->elem) >= 0)
+                    tags.push_back(numbers[rel->elem]);
+            }
+        forget(model);
+        if (tags.empty())
+            continue;
+        model->tagData = static_cast<int32_t *>(VN_malloc(tags.size() * sizeof(int32_t)));
+        if (model->tagData) {
+            std::copy(tags.begin(), tags.end(), model->tagData);
+            model->tags = int32_t(tags.size());
+        }
+    }
+    return count;
+}
