@@ -2,6 +2,7 @@
 // has as they are.
 
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -94,7 +95,7 @@ static void deleteNode(__VN_GrafNode *node)
     VN_graflistDeleteSelection(vn_currentGrafList(), node);
 }
 
-static void deleteAll(const std::vector<Selected> &selected)
+static void deleteAll(std::span<const Selected> selected)
 {
     for (const Selected &each : selected)
         if (__VN_GrafNode *node = each.node(); node && !isCamera(node) && !whyNotDeleted(node))
@@ -133,10 +134,10 @@ static bool canBeDeleted(VN_GrafType type)
            type == VN_GRAF_TEXTURE2D || type == VN_GRAF_TEXTURE3D || type == VN_GRAF_ANIMATION;
 }
 
-static void deleteOneByOne(const std::vector<Selected> &selected)
+static void deleteOneByOne(std::span<const Selected> selected)
 {
-    for (const Selected &each : selected) {
-        __VN_GrafNode *node = each.node();
+    for (size_t i = 0; i < selected.size(); ++i) {
+        __VN_GrafNode *node = selected[i].node();
         if (node && isCamera(node)) { // a scene has one
             VN_hideCamera();
             VN_itemRelaxConstraint(node->data, node->type);
@@ -149,7 +150,7 @@ static void deleteOneByOne(const std::vector<Selected> &selected)
             deleteNode(node);
             break;
         case Answer::ALL:
-            return deleteAll(selected);
+            return deleteAll(selected.subspan(i)); // what the user has kept stays
         case Answer::NO:
             break;
         case Answer::CANCEL:

@@ -49,15 +49,22 @@ static void renewNormals(VN_Mesh *mesh, const std::vector<int> &edges)
 
 static void markEdges(__VN_Model *model, const std::vector<int> &edges, int flag, int button)
 {
-    auto *mesh = static_cast<VN_Mesh *>(model->definition);
-    for (const int edge : edges)
-        markEdge(mesh, edge, flag, button);
-    vn_meshChanged(mesh);
-    vn_modelMarkChanged(model, VN_CHANGED_TAGS);
-    if (flag == HARD) {
-        renewNormals(mesh, edges);
-        VN_modelTouchGeometry(model);
+    // The shapes too: files have these, and a deformed copy is made anew from them.
+    const int nbEdges = static_cast<const VN_Mesh *>(model->definition)->nbEdges;
+    int next = 0;
+    while (void *geometry = VN_modelNextDefGet(model, &next)) {
+        auto *mesh = static_cast<VN_Mesh *>(geometry);
+        if (mesh->nbEdges != nbEdges)
+            continue;
+        for (const int edge : edges)
+            markEdge(mesh, edge, flag, button);
+        vn_meshChanged(mesh);
+        if (flag == HARD)
+            renewNormals(mesh, edges);
     }
+    vn_modelMarkChanged(model, VN_CHANGED_TAGS);
+    if (flag == HARD)
+        VN_modelTouchGeometry(model);
     VN_refreshAll(1);
 }
 

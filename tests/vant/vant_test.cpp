@@ -14,6 +14,7 @@
 #include "core/database/sceneelem.h"
 #include "core/graphic/colour.h"
 #include "core/model/current_scene.h"
+#include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/hardware.h"
 #include "core/system/settings.h"
@@ -191,6 +192,27 @@ TEST_F(Vant, AppliesAnEffectByHand)
         {angle, press(RIGHTMOUSE), release(RIGHTMOUSE), type('7'), ok, press(LEFTMOUSE), release(LEFTMOUSE)});
     EXPECT_EQ(7, value->fvalue);
     EXPECT_EQ(7, VN_fcurveFrameValue(value->fcv[0], 20)) << "and so it stays";
+}
+
+TEST_F(Vant, BringsBackWhatWasDeleted)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *node = list->first;
+    while (node->type != VN_GRAF_MODEL ||
+           static_cast<__VN_Model *>(node->data)->role) // effects don't come back
+        node = node->next;
+    static_cast<__VN_Model *>(node->data)->changed = 0; // as its file has it: nothing is asked
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_refreshAll(1);
+    work({});
+    const __VN_Grafport &view = VN_template.views[0];
+    const Image before = image(VN_sysid);
+    choose(140, 0);
+    const Image without = image(VN_sysid);
+    choose(1002, 0);
+    const Image after = image(VN_sysid);
+    EXPECT_GT(changed(view, before, without), 100);
+    EXPECT_EQ(changed(view, before, after), 0);
 }
 
 TEST_F(Vant, QuitsAfterAQuestion)

@@ -17,6 +17,8 @@
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
+int32_t VN_type = 0;
+
 static bool sharesCommands(const VN_ModuleClient &client)
 {
     return client.module != VN_MODULE_TOOLS;

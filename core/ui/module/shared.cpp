@@ -14,6 +14,7 @@
 #include "core/matter/matter.h"
 #include "core/model/duplicate.h"
 #include "core/model/history.h"
+#include "core/model/model_types.h"
 #include "core/model/module.h"
 #include "core/model/named_selection.h"
 #include "core/model/transform.h"
@@ -143,9 +144,11 @@ static constexpr VN_ModuleCommand saveCommand(int menu, int entry)
 
 static void deleteSelection(VN_Event **)
 {
-    constexpr int polygons = 4, objects = 1;
-    VN_displayStatus("Delete selection, please wait...");
-    VN_mdlDeleteSelection(VN_glbManip.target, VN_glbManip.target == polygons ? polygons : objects);
+    const int target = VN_glbManip.target;
+    if (target == VN_MANIP_TAG || target == VN_MANIP_POL)
+        VN_mdlDeleteSelection(target, target); // points and polygons
+    else
+        VN_deleteSelection(0);
     if (VN_rgbActive)
         VN_rgbRefresh();
 }
@@ -233,7 +236,7 @@ static constexpr VN_ModuleCommand commands[] = {
 
     // Duplicate, delete, undo
     vn_command<VN_menuDuplicate>(30, VN_ENTRY_ANY),
-    vn_commandNeeding<VN_mdlDeleteSelection>(40, 0, deleteSelection),
+    vn_commandNeeding<VN_deleteSelection>(40, 0, deleteSelection),
     vn_command<VN_deleteAll>(40, 1),
     vn_command<VN_historyUndoRedo, 0>(1002, 0),
     vn_command<VN_historyUndoRedo, 1>(1002, 1),

@@ -1,0 +1,178 @@
+// The commands on what is selected or picked: joining, cutting, tagging, marking edges.
+
+#include <optional>
+
+#include "core/deform/lattice.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
+#include "core/model/history.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
+#include "tests/database/current_scene.h"
+#include "tests/dialog_user.h"
+#include "tests/graphic/pointer.h"
+
+namespace
+{
+
+struct EditCommands : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        VN_uniqueNameFlag = 0;
+        pointer.emplace();
+        list->multiSelect = 1;
+    }
+    void TearDown() override
+    {
+        EXPECT_STREQ(vn_sceneFault(), nullptr);
+        VN_historyDispose();
+        pointer.reset();
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->type == VN_GRAF_MODEL)
+                models.push_back(static_cast<__VN_Model *>(node->data));
+        CurrentScene::TearDown();
+        VN_uniqueNameFlag = 1;
+    }
+
+    __VN_Model *make(const char *name, float x = 0)
+    {
+        __VN_Model *model = VN_modelAllocate(name);
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+        const VN_Vector place = {x, 0, 0};
+        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        return model;
+    }
+    __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
+    void select(std::initializer_list<__VN_Model *> selected)
+    {
+        VN_graflistUnselectAll(list);
+        for (__VN_Model *model : selected)
+            nodeOf(model)->selected = VN_SELECTED_NODE;
+    }
+    VN_Event *click(int button, __VN_Model *under)
+    {
+        Pointer::under = under ? nodeOf(under) : nullptr;
+        pointer->event.code = button;
+        return &pointer->event;
+    }
+
+    static std::string tags(__VN_Model *model)
+    {
+        std::string text;
+        int16_t on = 0;
+        for (int i = 0; VN_ctrlVertexGetSetTagged(model, i, 1, &on); ++i)
+            text += on ? '1' : '0';
+        return text;
+    }
+
+    std::optional<Pointer> pointer;
+};
+
+TEST_F(EditCommands, JoinModelsAndCutThem)
+{
+    __VN_Model *a = make("a", 1), *b = make("b", 2), *c = make("c", 3);
+    select({b, c});
+    VN_doFather(click(gl::LEFTMOUSE, a)); // two can't be the father of one
+    EXPECT_EQ(a->father, nullptr);
+    VN_doFather(click(gl::MIDDLEMOUSE, a));
+    EXPECT_EQ(b->father, a);
+    EXPECT_EQ(c->father, a);
+    EXPECT_FLOAT_EQ(c->gtrs.x, 3);
+    EXPECT_FLOAT_EQ(c->trans.x, 2);
+
+    EXPECT_EQ(VN_historyUndoRedo(0), 1); // both at once
+    EXPECT_EQ(b->father, nullptr);
+    EXPECT_EQ(c->father, nullptr);
+    EXPECT_FLOAT_EQ(c->trans.x, 3);
+    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+
+    select({b});
+    VN_cutSelected();
+    EXPECT_EQ(b->father, nullptr);
+    EXPECT_EQ(c->father, a);
+
+    // Without a selection a null becomes the father of the whole hierarchy.
+    select({});
+    VN_doFather(click(gl::LEFTMOUSE, c));
+    ASSERT_NE(a->father, nullptr);
+    EXPECT_STREQ(a->father->name, "null");
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(a->father, nullptr);
+    EXPECT_EQ(list->byData.size(), 3u) << "the null went with the undo";
+}
+
+TEST_F(EditCommands, TagThePointsOfAllShapes)
+{
+    __VN_Model *model = make("a"), *hidden = make("b");
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCopy(static_cast<VN_Mesh *>(model->data[0])));
+    select({model, hidden});
+    nodeOf(hidden)->display = VN_SHOW_HIDDEN;
+    int16_t on = 1;
+    VN_ctrlVertexGetSetTagged(model, 2, 0, &on);
+
+    VN_tagInverse();
+    EXPECT_EQ(tags(model), "11011111");
+    EXPECT_EQ(tags(hidden), "00000000");
+    for (int i = 0; i < 8; ++i)
+        EXPECT_EQ(static_cast<VN_Mesh *>(model->data[1])->vertices[i].flags & 1, i != 2) << i;
+    VN_tagClear(1);
+    EXPECT_EQ(tags(model), "00000000");
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(tags(model), "11011111");
+}
+
+TEST_F(EditCommands, TagTheLatticeInPlaceOfWhatItBends)
+{
+    __VN_Model *model = make("a");
+    select({model});
+    VN_Lattice *lattice = VN_latticeInitialize(2, 2, 3, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                               VN_LATINTERP_LINEAR, {-1, -1, -1}, {1, 1, 1});
+    VN_modelAddILattice(model, 0, 0, lattice);
+    VN_tagAll();
+    EXPECT_EQ(tags(model), "00000000");
+    EXPECT_TRUE(VN_objectIsTagged(model));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_FALSE(VN_objectIsTagged(model));
+}
+
+TEST_F(EditCommands, FreezeWhatIsSelectedInOneStep)
+{
+    __VN_Model *a = make("a", 1), *b = make("b", 2);
+    select({a, b});
+    vn_freezeSelection(VN_FREEZE_TRANSLATION);
+    EXPECT_FLOAT_EQ(a->trans.x, 0);
+    EXPECT_FLOAT_EQ(b->trans.x, 0);
+    EXPECT_FLOAT_EQ(b->bmax.x, 3);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_FLOAT_EQ(a->trans.x, 1);
+    EXPECT_FLOAT_EQ(b->trans.x, 2);
+    EXPECT_FLOAT_EQ(b->bmax.x, 1);
+}
+
+// Selected d, c, b and a, none of which is in a file: d goes, c stays, then all that is left goes
+TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
+{
+    __VN_Model *a = make("a"), *b = make("b"), *c = make("c"), *d = make("d");
+    select({a, b, c, d});
+    pointer.reset();
+    {
+        PresentUser user;
+        user.dialogs = {{{2}}};
+        user.answers = {0, 2, 1};
+        VN_deleteSelection(0);
+        ASSERT_EQ(user.asked.size(), 3u);
+        EXPECT_EQ(user.asked[0].substr(0, 34), "Do you want to delete this model?|");
+    }
+    pointer.emplace();
+    EXPECT_EQ(list->byData.size(), 1u);
+    EXPECT_NE(nodeOf(c), nullptr);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(list->byData.size(), 4u);
+}
+
+} // namespace
