@@ -335,22 +335,24 @@ static bool readPolygonsAtOnce(MeshReader &reader, int64_t count, bool withFlags
     return true;
 }
 
-// One after the other, into one block
+// One after the other. The corners wait as they are in the file until it is known how many there are, and then go into
+// one block.
 static void readPolygonsInTurn(MeshReader &reader, int64_t count, bool withFlags)
 {
     RecordReader &in = reader.in;
     GrowingRow<VN_Polygon> polygons{count, 32};
-    GrowingRow<VN_Node> corners{INT32_MAX};
+    std::vector<unsigned char> rows;
+    rows.reserve(size_t(std::clamp<int64_t>(count, 0, atOnce)) * 3 * cornerBytes);
+    int64_t nbCorners = 0;
     while (polygons.count < count) {
         VN_Polygon *polygon = polygons.next();
         if (!polygon)
             break;
-        const int64_t before = corners.count;
-        eachRow(in, in.next<int16_t>(), cornerBytes, [&](const unsigned char *at, int64_t) {
-            if (VN_Node *corner = corners.next())
-                takeCorner(at, *corner);
-        });
-        polygon->nbNodes = int32_t(corners.count - before);
+        const size_t own = size_t(std::max<int>(in.next<int16_t>(), 0)),
+                     end = size_t(nbCorners) * cornerBytes;
+        rows.resize(end + own * cornerBytes);
+        in.ended |= fread(rows.data() + end, cornerBytes, own, in.file) < own;
+        polygon->nbNodes = int32_t(own);
         polygon->material = in.next<int16_t>();
         if (withFlags)
             polygon->flags = in.next<uint16_t>();
@@ -358,21 +360,26 @@ static void readPolygonsInTurn(MeshReader &reader, int64_t count, bool withFlags
             polygons.dropLast();
             break;
         }
+        nbCorners += polygon->nbNodes;
     }
 
     VN_Mesh *mesh = reader.mesh;
     vn_meshDisposePolygons(mesh);
+    mesh->corners = static_cast<VN_Node *>(VN_malloc(size_t(nbCorners) * sizeof(VN_Node)));
+    if (!mesh->corners && nbCorners > 0)
+        return free(polygons.items);
+
     mesh->polygons = polygons.items;
     mesh->nbPolygons = int32_t(polygons.count);
-    void *fitted = VN_realloc(corners.items, size_t(corners.count) * sizeof(VN_Node));
-    mesh->corners = fitted ? static_cast<VN_Node *>(fitted) : corners.items;
-    mesh->nbCorners = corners.count;
+    mesh->nbCorners = nbCorners;
+    for (int64_t i = 0; i < nbCorners; ++i)
+        takeCorner(&rows[size_t(i) * cornerBytes], mesh->corners[i]);
     VN_Node *next = mesh->corners;
     for (VN_Polygon *polygon = mesh->polygons; polygon < mesh->polygons + mesh->nbPolygons; ++polygon) {
         polygon->nodes = polygon->nbNodes ? next : nullptr;
         next += polygon->nbNodes;
     }
-    reader.normals |= corners.count > 0;
+    reader.normals |= nbCorners > 0;
 }
 
 static void readPolygons(MeshReader &reader, int64_t count)
