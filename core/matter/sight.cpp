@@ -1,6 +1,7 @@
 #include "core/matter/sight.h"
 
-#include <math.h>
+#include <algorithm>
+#include <cmath>
 
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
@@ -71,4 +72,22 @@ void vn_showInPanel(int firstCell, VN_Vector v)
     VN_controlSet(firstCell, v.x);
     VN_controlSet(firstCell + 1, v.y);
     VN_controlSet(firstCell + 2, v.z);
+}
+
+void vn_orbitSight(VN_Vector *position, VN_Vector interest, float azimuth, float elevation)
+{
+    static constexpr float POLE = 0.01f, NEAREST = 0.0001f;
+
+    const VN_Vector away = *position - interest;
+    const float distance = length(away);
+    if (distance < NEAREST || (azimuth == 0 && elevation == 0))
+        return;
+
+    const float around = std::atan2(away.x, away.z) - azimuth;
+    float down = std::acos(std::clamp(away.y / distance, -1.0f, 1.0f));
+    if (elevation != 0)
+        down = std::clamp(down + elevation, POLE, float(M_PI) - POLE);
+    const VN_Vector direction = {std::sin(down) * std::sin(around), std::cos(down),
+                                 std::sin(down) * std::cos(around)};
+    *position = interest + distance * direction;
 }

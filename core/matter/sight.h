@@ -14,6 +14,10 @@ bool vn_sightMatrix(VN_Vector position, VN_Vector interest, float matrix[4][4]);
 // interest goes along; the axes are the new ones, at the origin
 void vn_turnSight(float axes[4][4], const VN_Vector *angles, VN_Vector position, VN_Vector *interest);
 
+// The position goes round the interest by angles in radians, at its distance. It stops just before the poles: beyond them the
+// picture would turn over
+void vn_orbitSight(VN_Vector *position, VN_Vector interest, float azimuth, float elevation);
+
 // A direction turned by a right angle about an axis that is square to it
 VN_Vector vn_quarterTurn(VN_Vector direction, VN_Vector axis);
 

@@ -4,6 +4,7 @@
 #include "core/database/elemdict.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
+#include "core/matter/sight.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 
@@ -20,35 +21,16 @@ static VN_Camera *movable(VN_ElemDict *dict, const __VN_Elem *elem)
     return camera && camera->mode != VN_CAMERA_ORTHOGRAPHIC ? camera : nullptr;
 }
 
-// An arm that turns about its foot, with angles down from the pole
-static VN_Vector turned(const VN_Vector &arm, float azimuth, float down)
-{
-    static constexpr float POLE = 0.01f; // as near as it gets: beyond the pole the picture would turn over
-
-    const float reach = length(arm);
-    if (reach < NEAR_ENOUGH)
-        return arm;
-    const float around = std::atan2(arm.x, arm.z) - azimuth;
-    float from = std::acos(std::clamp(arm.y / reach, -1.0f, 1.0f));
-    if (down != 0)
-        from = std::clamp(from + down, POLE, float(M_PI) - POLE);
-    return {reach * std::sin(from) * std::sin(around), reach * std::cos(from),
-            reach * std::sin(from) * std::cos(around)};
-}
-
 void VN_camOrbit(VN_ElemDict *dict, __VN_Elem *elem, float azimuth, float elevation)
 {
-    VN_Camera *camera = movable(dict, elem);
-    if (camera && (azimuth != 0 || elevation != 0))
-        camera->position = camera->interest + turned(camera->position - camera->interest, azimuth, elevation);
+    if (VN_Camera *camera = movable(dict, elem))
+        vn_orbitSight(&camera->position, camera->interest, azimuth, elevation);
 }
 
 void VN_camIntOrbit(VN_ElemDict *dict, __VN_Elem *elem, float azimuth, float elevation)
 {
-    VN_Camera *camera = movable(dict, elem);
-    if (camera && (azimuth != 0 || elevation != 0))
-        camera->interest =
-            camera->position + turned(camera->interest - camera->position, azimuth, -elevation);
+    if (VN_Camera *camera = movable(dict, elem))
+        vn_orbitSight(&camera->interest, camera->position, azimuth, -elevation);
 }
 
 void VN_camWalk(VN_ElemDict *dict, __VN_Elem *elem, float distance)

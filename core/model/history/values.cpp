@@ -90,6 +90,7 @@ class CameraView : public State
         std::swap(camera.nearPlane, saved.nearPlane);
         std::swap(camera.farPlane, saved.farPlane);
         std::swap(camera.fov, saved.fov);
+        std::swap(camera.projPlaneDistance, saved.projPlaneDistance);
         std::swap(camera.pictureFit, saved.pictureFit);
         std::swap(camera.pan, saved.pan);
         std::swap(camera.zoom, saved.zoom);

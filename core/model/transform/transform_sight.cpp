@@ -6,6 +6,7 @@
 #include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/sight.h"
 #include "core/model/scaling.h"
 #include "core/model/transform/objects.h"
 #include "core/system/errors.h"
@@ -15,13 +16,6 @@
 #include "core/view/view.h"
 
 static constexpr float DEGREES = 57.29577951308232f;
-
-static void show(VN_SuperCell first, const VN_Vector &value)
-{
-    VN_controlSet(first, value.x);
-    VN_controlSet(first + 1, value.y);
-    VN_controlSet(first + 2, value.z);
-}
 
 static VN_Vector turned(VN_Vector point, const VN_Vector &angles)
 {
@@ -52,14 +46,14 @@ static void scaleArea(const ObjectTransform &pass, light *lig)
     }
     lig->areaScaling = size;
     VN_lightValidateAreaScaling(lig);
-    show(VN_CELL_SCALE_X, size);
+    vn_showInPanel(VN_CELL_SCALE_X, size);
 }
 
 static void turnArea(const ObjectTransform &pass, light *lig)
 {
     lig->areaRotation = pass.changed(lig->areaRotation, pass.valueFrom(lig->areaRotation));
     VN_lightValidateAreaRotation(lig);
-    show(VN_CELL_ROTATE_X, lig->areaRotation * DEGREES);
+    vn_showInPanel(VN_CELL_ROTATE_X, lig->areaRotation * DEGREES);
 }
 
 // Typed angles are those that the panel shows: the light looks along the -Z axis that they give.
