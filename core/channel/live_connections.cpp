@@ -196,6 +196,15 @@ void LiveConnections::record(float time, float start)
     }
 }
 
+void LiveConnections::setKeys(float time)
+{
+    float value;
+    for (Live &live : connections)
+        if (live.parameter && valueOf(live.target, *live.parameter, &value))
+            live.passes.back().push_back({time, value});
+    endPass();
+}
+
 void LiveConnections::endPass()
 {
     for (Live &live : connections)

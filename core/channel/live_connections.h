@@ -24,8 +24,9 @@ class LiveConnections
 
     // What the objects have now goes into the keys of this pass. start: when the times of the channels began
     void record(float time, float start);
-    void endPass(); // the next one takes the place of what it overlaps
-    void keep();    // the passes become keys, and the former curves the snapshots of these
+    void setKeys(float time); // a pass of this moment alone, however old the values of the channels are
+    void endPass();           // the next one takes the place of what it overlaps
+    void keep();              // the passes become keys, and the former curves the snapshots of these
 
   private:
     struct Sample {

@@ -197,8 +197,7 @@ class ChannelRun
 
     void setKeys()
     {
-        connections.record(time, time);
-        connections.endPass();
+        connections.setKeys(time);
         VN_displayStatus("Keys are set");
     }
 

@@ -1,5 +1,6 @@
 #include <chrono>
 
+#include "core/channel/live_connections.h"
 #include "tests/channel/channel_scene.h"
 
 // Runs without a screen: they record from the current frame to the last one.
@@ -114,4 +115,23 @@ TEST_F(ChannelRunTest, TellsWhyADeviceGivesUp)
         setenv("DISPLAY", former.c_str(), 1);
     EXPECT_NE(std::string::npos, said().find("from mouse driver: It finds no screen")) << said();
     EXPECT_EQ(nullptr, curve(VN_FCV_MODEL_TRANSLATION_X));
+}
+
+// A slow device has told nothing new since the step before.
+TEST_F(ChannelRunTest, SetsKeysOfSingleFrames)
+{
+    fcurve *height = animate(ball, VN_FCV_MODEL_TRANSLATION_Y, {{0.1f, 5}, {0.5f, 5}});
+    add(driver("dial", {"a"}));
+    ASSERT_TRUE(connect("ball.etrny = CHN dial.a"));
+    {
+        LiveConnections live(*vn_vantChn);
+        ASSERT_TRUE(live.start());
+        vn_vantChn->drivers[0].dofs[0].value = 3;
+        live.evaluate(0.3f);
+        live.setKeys(0.3f);
+        live.keep();
+    }
+    ASSERT_EQ(3, height->nbKeys) << "the others stay";
+    EXPECT_FLOAT_EQ(0.3f, height->keys[1].time);
+    EXPECT_EQ(3, height->keys[1].value);
 }
