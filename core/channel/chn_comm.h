@@ -13,6 +13,9 @@ struct VN_ShmemData;
 // The arena is a file, which VN_CHNL_ARENA_NAME names: this block and behind it the semaphores. Each driver has two. A
 // synced driver waits for its run semaphore, reads and writes its channels, and posts its lock semaphore. A free one
 // writes whenever it likes, while it holds its lock semaphore. The layout is FIXED, in the byte order of the machine.
+//
+// A driver may keep what it measures between the steps, for keys that tell more than the steps did. When it is asked to
+// refine, it writes the file that CHNL_BUFFER_FILE names, and counts up pipeCount of each channel in it.
 // d = written by drivers, c = by the core
 struct VN_ShmemData {
     float value;     // raw
@@ -27,6 +30,9 @@ static_assert(sizeof(VN_ShmemData) == 20);
 
 constexpr uint32_t vn_chnMagic = 0x3510CAFE;
 constexpr int32_t vn_chnVersion = 3;
+constexpr float vn_chnPassBegins = -123.456f; // as value and time: from here on they are of the next recording
+
+enum VN_ChnKept : int32_t { VN_CHN_KEEP_NOTHING, VN_CHN_KEEP_FOR_OTHERS, VN_CHN_KEEP }; // c, c, d
 
 enum VN_ChnErrorFlag : int32_t { VN_CHN_ERROR = 1, VN_CHN_ERROR_FATAL = 2, VN_CHN_ERROR_STANDARD = 4 };
 
@@ -49,7 +55,7 @@ struct VN_ChnShmemBlock {
     int16_t startFreeRun;                                // 588; cd
     int32_t startDriver, startFirstChannel, startNbDofs; // 592; c
     VN_ShmemData channels[1000];                         // 604; cd; by global channel index
-    int32_t bufferType[1000];                            // 20604; cd; 0 none, 1 buffered, 2 keep
+    int32_t bufferType[1000];                            // 20604; cd; VN_ChnKept
     int32_t pipeCount[1000];                             // 24604; cd
     float startFrequency;                                // 28604; c
     int16_t pending[32];                                 // 28608; cd; by driver position
@@ -74,6 +80,7 @@ enum VN_ChannelOperation : int32_t {
     VN_CHN_OP_KEYFRAME,
     VN_CHN_OP_RUN = 3, // recording
     VN_CHN_OP_STOP,
+    VN_CHN_OP_REFINE = 6, // what was kept goes into its file
     VN_CHN_OP_EXIT = 8, // the program ends
     VN_CHN_OP_LIVE,
     VN_CHN_OP_TAKE_START = 14,

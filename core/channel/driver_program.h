@@ -3,12 +3,15 @@
 #include <errno.h>
 #include <fcntl.h>
 #include <semaphore.h>
+#include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 #include <sys/mman.h>
 #include <sys/time.h>
 #include <time.h>
 #include <unistd.h>
+
+#include <vector>
 
 #include "core/channel/chn_comm.h"
 
@@ -22,11 +25,12 @@
 //     }
 //
 // A driver that the user lets run free is called as often as its frequency says. One that keeps a step waiting for long
-// is ended.
+// is ended. A device that gives more values than there are steps says ChannelDriver driver(VN_CHN_KEEP): all that is put
+// while the run records can make its keys finer afterwards.
 class ChannelDriver
 {
   public:
-    ChannelDriver()
+    explicit ChannelDriver(VN_ChnKept keeps = VN_CHN_KEEP_NOTHING)
     {
         const char *name = getenv("VN_CHNL_ARENA_NAME");
         const int file = name ? open(name, O_RDWR | O_CLOEXEC) : -1;
@@ -47,6 +51,9 @@ class ChannelDriver
         count = arena->startNbDofs;
         isFree = arena->startFreeRun != 0;
         frequency = arena->startFrequency;
+        kept.resize(size_t(count));
+        for (int i = 0; i < count; ++i)
+            arena->bufferType[first + i] = keeps;
         arena->version = vn_chnVersion;
         arena->magic = vn_chnMagic;
         __atomic_store_n(&arena->startedPid, int32_t(getpid()),
@@ -66,7 +73,10 @@ class ChannelDriver
         if (!isInStep)
             return false;
 
+        const bool isNew = arena->pending[place];
         arena->pending[place] = 0;
+        if (isNew && operation() == VN_CHN_OP_REFINE)
+            handOver();
         if (operation() != VN_CHN_OP_EXIT)
             return true;
         sem_post(lock);
@@ -94,6 +104,8 @@ class ChannelDriver
         data.value = value;
         data.time = time();
         data.written = 1;
+        if (arena->bufferType[first + channel] != VN_CHN_KEEP_NOTHING && operation() == VN_CHN_OP_RUN)
+            keep(kept[size_t(channel)], value, data.time);
     }
 
     // Of a channel to the device
@@ -116,6 +128,43 @@ class ChannelDriver
         return reinterpret_cast<sem_t *>(reinterpret_cast<char *>(arena) + offset);
     }
 
+    struct Kept {
+        int32_t seconds = 0, microseconds = 0; // when the recording began
+        std::vector<float> values;             // each with its time
+    };
+
+    void keep(Kept &channel, float value, float time) const
+    {
+        if (channel.seconds != arena->timerSeconds || channel.microseconds != arena->timerMicroseconds)
+            channel.values.insert(channel.values.end(), {vn_chnPassBegins, vn_chnPassBegins});
+        channel.seconds = arena->timerSeconds;
+        channel.microseconds = arena->timerMicroseconds;
+        channel.values.insert(channel.values.end(), {value, arena->sceneStartTime + time});
+    }
+
+    void handOver() const
+    {
+        const char *name = getenv("CHNL_BUFFER_FILE");
+        FILE *file = name ? fopen(name, "we") : nullptr;
+        if (!file)
+            return;
+        int channels = 0;
+        for (const Kept &channel : kept)
+            channels += !channel.values.empty();
+        fprintf(file, "%d\n", channels);
+        for (int i = 0; i < count; ++i) {
+            const std::vector<float> &values = kept[size_t(i)].values;
+            if (values.empty())
+                continue;
+            fprintf(file, "DOF %d %d\n", i, int(values.size() / 2));
+            for (size_t j = 0; j < values.size(); j += 2)
+                fprintf(file, "%.9g %.9g\n", double(values[j]), double(values[j + 1]));
+        }
+        if (fclose(file) == 0)
+            for (int i = 0; i < count; ++i)
+                arena->pipeCount[first + i] += !kept[size_t(i)].values.empty();
+    }
+
     // Nobody posts any more once the system is gone.
     bool wait(sem_t *semaphore) const
     {
@@ -135,5 +184,6 @@ class ChannelDriver
     const pid_t parent = getppid();
     int place = 0, first = 0, count = 0;
     float frequency = 0;
+    std::vector<Kept> kept; // by channels
     bool isFree = false, isInStep = false;
 };

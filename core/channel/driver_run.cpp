@@ -2,6 +2,7 @@
 
 #include <errno.h>
 #include <fcntl.h>
+#include <netdb.h>
 #include <semaphore.h>
 #include <stdlib.h>
 #include <string.h>
@@ -12,6 +13,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
+#include <optional>
 
 #include "core/channel/setup.h"
 #include "core/database/listnode.h"
@@ -24,7 +27,7 @@
 
 // Two for each driver, behind the block
 static constexpr size_t arenaSize = sizeof(VN_ChnShmemBlock) + 2 * vn_mostDrivers * sizeof(sem_t);
-static constexpr double longestStep = 1; // seconds
+static constexpr double longestStep = 1, longestHandOver = 10; // seconds
 
 struct DriverRun::Program {
     int place; // in the setup
@@ -50,7 +53,7 @@ static double startLimit()
 
 // ---- The arena
 
-DriverRun::DriverRun(_vn_Chns &channels) : setup(channels), folder(new Temporary) {}
+DriverRun::DriverRun(_vn_Chns &channels) : setup(channels), patience(longestStep), folder(new Temporary) {}
 
 bool DriverRun::makeArena()
 {
@@ -68,6 +71,7 @@ bool DriverRun::makeArena()
 
     arena = static_cast<VN_ChnShmemBlock *>(memory);
     arena->openMark = 1;
+    arena->trace = setup.tracesValues;
     if (const __VN_Elem *scene = VN_elemdictGetElemFromScene(vn_currentDict(), nullptr))
         snprintf(arena->sceneName, sizeof arena->sceneName, "%s", scene->listNode->name);
     return true;
@@ -85,6 +89,42 @@ static int parametersOf(const _vn_ChnDrv &driver)
     return file;
 }
 
+// The same for a program that passes it on to another machine
+std::string DriverRun::parametersFile(const _vn_ChnDrv &driver, int place) const
+{
+    const std::string path = folder->path() + "/parameters." + std::to_string(place);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(driver.parameters.empty() ? nullptr : fopen(path.c_str(), "we"),
+                                                      [](FILE *opened) { return opened ? fclose(opened) : 0; });
+    return file && fputs(driver.parameters.c_str(), file.get()) >= 0 ? path : "DRIVER_NO_CUS_FILE";
+}
+
+// A program that several machines listen to tells it in a file beside it: "VANT-BROADCAST", "on" or "off", and its port.
+static std::optional<int> broadcastPort(const std::string &program, bool mustBeOn)
+{
+    FILE *file = fopen((program + ".brd").c_str(), "re");
+    if (!file)
+        return std::nullopt;
+    char title[512], state[80];
+    int port = 0;
+    const bool isWhole = fgets(title, sizeof title, file) && strncmp(title, "VANT-BROADCAST", 14) == 0 &&
+                         fscanf(file, "%79s %d", state, &port) == 2 && port > 0 && port < 65536;
+    fclose(file);
+    return isWhole && (!mustBeOn || strncmp(state, "on", 2) == 0) ? std::optional(port) : std::nullopt;
+}
+
+static bool isMachine(const std::string &name)
+{
+    addrinfo *found = nullptr;
+    const bool known = !name.empty() && getaddrinfo(name.c_str(), nullptr, nullptr, &found) == 0;
+    if (found)
+        freeaddrinfo(found);
+    if (!known)
+        vn_printMessage(VN_SEVERITY_ERROR,
+                        name.empty() ? "Please pick a machine to launch on !!" : "Invalid machine %s to launch on !!",
+                        name.c_str());
+    return known;
+}
+
 static bool refuse(const char *format, const std::string &driver)
 {
     vn_printMessage(VN_SEVERITY_ERROR, format, driver.c_str());
@@ -100,6 +140,8 @@ bool DriverRun::start(int place)
         return refuse("Cannot find '%s' driver executable.", driver.name);
     if (access(path.c_str(), X_OK) != 0)
         return refuse("Driver '%s' does not have execution permission.", driver.name);
+    if (driver.remote != VN_CHN_LOCAL && !isMachine(driver.remoteHost))
+        return false;
 
     auto *semaphores = reinterpret_cast<sem_t *>(arena + 1);
     Program &program = *programs.emplace_back(new Program{
@@ -122,21 +164,31 @@ bool DriverRun::start(int place)
         data = {0, 0, 0, driver.dofs[i].type, driver.dofs[i].on};
     }
 
-    const std::string port = std::to_string(1125 + place);
+    const std::optional<int> broadcast = driver.remote == VN_CHN_OTHER_MACHINE
+                                             ? std::nullopt
+                                             : broadcastPort(path, driver.remote == VN_CHN_LOCAL);
+    const std::string port = std::to_string(broadcast.value_or(1125 + place));
+    const std::string parameters = parametersFile(driver, place);
     const std::string folderThere =
         (driver.remoteDirectory.empty() ? vn_chnFolder() : driver.remoteDirectory) + "/";
     std::vector<const char *> arguments = {path.c_str(), "-VN_RUN"};
     if (driver.remote == VN_CHN_OTHER_MACHINE)
         arguments.insert(arguments.end(),
                          {"-mode", "LOCAL_SERVER", driver.remoteHost.c_str(), port.c_str(),
-                          "DRIVER_NO_CUS_FILE", "tcp", folderThere.c_str(), driver.name.c_str()});
-    else if (driver.remote == VN_CHN_BROADCAST)
+                          parameters.c_str(), "tcp", folderThere.c_str(), driver.name.c_str()});
+    else if (broadcast && driver.remote == VN_CHN_BROADCAST)
         arguments.insert(arguments.end(), {"-mode", "LISTEN", driver.remoteHost.c_str(), port.c_str()});
+    else if (broadcast)
+        arguments.insert(arguments.end(), {"-mode", "BROAD_LOCAL", port.c_str()});
+    else if (driver.remote == VN_CHN_BROADCAST)
+        vn_printMessage(VN_SEVERITY_WARNING, "Cannot listen to driver %s, which is not broadcast: it runs here",
+                        driver.name.c_str());
     arguments.push_back(nullptr);
     const int input = parametersOf(driver), output = open("/dev/null", O_WRONLY | O_CLOEXEC);
     const bool started =
         program.process.start(arguments.data(), {{input, STDIN_FILENO}, {output, STDOUT_FILENO}},
-                              {"VN_CHNL_ARENA_NAME=" + folder->path() + "/arena"});
+                              {"VN_CHNL_ARENA_NAME=" + folder->path() + "/arena",
+                               "CHNL_BUFFER_FILE=" + keptFile(place)});
     close(input);
     close(output);
     return started ? begins(program) : refuse("Cannot start '%s' driver.", driver.name);
@@ -149,22 +201,44 @@ bool DriverRun::begins(Program &program)
     while (!__atomic_load_n(&arena->startedPid, __ATOMIC_ACQUIRE)) {
         if (!program.process.isRunning())
             return refuse("Cannot start '%s' driver.", name);
-        if (now() > end)
+        if (now() > end) {
+            if (setup.drivers[size_t(program.place)].remote == VN_CHN_OTHER_MACHINE)
+                vn_printMessage(VN_SEVERITY_MESSAGE, "The other machine may need more time: VN_DRIVER_TIMEOUT tells "
+                                                     "the seconds. It may need its full name, too");
             return refuse("Timed out waiting for '%s'.", name);
+        }
         usleep(1000);
     }
-    return (arena->magic == vn_chnMagic && arena->version == vn_chnVersion) ||
-           refuse("%s driver - incompatible version", name);
+    if (arena->magic == vn_chnMagic && arena->version == vn_chnVersion)
+        return true;
+    const std::string text(arena->driverText, strnlen(arena->driverText, sizeof arena->driverText));
+    return refuse("%s driver - incompatible version",
+                  arena->magic == vn_chnMagic && !text.empty() ? name + " (" + text + ")" : name);
 }
 
 bool DriverRun::start(const std::vector<int> &places)
 {
     if (places.empty())
         return true;
-    if (!makeArena())
+    if (!arena && !makeArena())
         return refuse("Cannot initialise channel communications: %s", strerror(errno));
-    arena->driverCount = int(places.size());
-    return std::ranges::all_of(places, [this](int place) { return start(place); });
+    for (const int place : places) {
+        if (runs(place))
+            continue;
+        const size_t before = programs.size();
+        if (!start(place)) {
+            programs.resize(before);
+            return false;
+        }
+        ++arena->driverCount;
+    }
+    return true;
+}
+
+// One that was lost isn't tried again.
+bool DriverRun::runs(int place) const
+{
+    return std::ranges::any_of(programs, [=](const auto &program) { return program->place == place; });
 }
 
 // ---- Steps
@@ -173,8 +247,8 @@ void DriverRun::post(VN_ChannelOperation operation)
 {
     if (!arena)
         return;
+    arena->postedOp = operation; // first: drivers look at it when they find the other
     std::ranges::fill(arena->pending, int16_t(1));
-    arena->postedOp = operation;
 }
 
 void DriverRun::startTimer(float sceneTime)
@@ -207,7 +281,7 @@ void DriverRun::lose(Program &program, const char *what)
 
 bool DriverRun::takesTurn(Program &program)
 {
-    for (const double end = now() + longestStep; now() < end;) {
+    for (const double end = now() + patience; now() < end;) {
         timespec until;
         clock_gettime(CLOCK_REALTIME, &until);
         until.tv_nsec += 20000000;
@@ -232,6 +306,7 @@ void DriverRun::give(const Program &program)
         if (dofs[i].type == VN_CHN_OUTPUT && dofs[i].on) {
             data[i].value = dofs[i].value;
             data[i].written = dofs[i].fresh;
+            trace("to", int(i), data[i]);
         }
 }
 
@@ -241,7 +316,9 @@ void DriverRun::take(const Program &program)
     std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(program.place)].dofs;
     VN_ShmemData *data = arena->channels + vn_chnFirstChannel(setup, program.place);
     for (size_t i = 0; i < dofs.size(); ++i) {
-        const VN_ShmemData &read = data[i];
+        const VN_ShmemData read = data[i];
+        if (dofs[i].type == VN_CHN_INPUT)
+            trace("from", int(i), read);
         dofs[i].fresh = dofs[i].type == VN_CHN_INPUT && dofs[i].on && read.written &&
                         std::isfinite(read.value) && std::isfinite(read.time);
         if (dofs[i].fresh) {
@@ -250,6 +327,13 @@ void DriverRun::take(const Program &program)
         }
         data[i].written = 0;
     }
+}
+
+void DriverRun::trace(const char *what, int channel, const VN_ShmemData &data) const
+{
+    if (setup.tracesValues)
+        fprintf(stderr, "%s driver: channel %d, value %f, time %f, written %d, type %d, active %d\n", what, channel,
+                double(data.value), double(data.time), data.written, data.type, data.active);
 }
 
 // All synced drivers work at the same time.
@@ -273,6 +357,60 @@ bool DriverRun::exchange()
     return programs.empty() ||
            std::ranges::any_of(programs, [](const auto &program) { return !program->isLost; });
 }
+
+// ---- What drivers keep
+
+std::string DriverRun::keptFile(int place) const
+{
+    return folder->path() + "/kept." + std::to_string(place);
+}
+
+bool DriverRun::keepMore(const std::vector<std::vector<vn_ChnRef>> &formulas)
+{
+    if (!arena)
+        return false;
+    const auto kept = [this](vn_ChnRef channel) -> int32_t & {
+        return arena->bufferType[vn_chnFirstChannel(setup, channel.driver) + channel.dof];
+    };
+    bool found = false;
+    for (const std::vector<vn_ChnRef> &channels : formulas) {
+        if (std::ranges::none_of(channels, [&](vn_ChnRef channel) { return kept(channel) == VN_CHN_KEEP; }))
+            continue;
+        found = true;
+        for (const vn_ChnRef channel : channels)
+            if (kept(channel) != VN_CHN_KEEP)
+                kept(channel) = VN_CHN_KEEP_FOR_OTHERS;
+    }
+    return found;
+}
+
+std::vector<KeptChannel> DriverRun::handOver()
+{
+    std::vector<KeptChannel> all;
+    if (!arena)
+        return all;
+
+    post(VN_CHN_OP_REFINE);
+    patience = longestHandOver;
+    const double end = now() + patience;
+    const auto isBusy = [this](const auto &program) { return !program->isLost && arena->pending[program->place]; };
+    while (exchange() && std::ranges::any_of(programs, isBusy) && now() < end)
+        usleep(1000);
+    exchange(); // a free one may have just begun to write
+    patience = longestStep;
+    post(VN_CHN_OP_STOP);
+
+    for (const auto &program : programs) {
+        std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(program->place)].dofs;
+        int32_t *waiting = arena->pipeCount + vn_chnFirstChannel(setup, program->place);
+        if (std::any_of(waiting, waiting + dofs.size(), [](int32_t blocks) { return blocks > 0; }))
+            vn_chnReadKept(keptFile(program->place), &dofs, &all);
+        std::fill_n(waiting, dofs.size(), 0);
+    }
+    return all;
+}
+
+// ---- Errors
 
 static constexpr const char *standardErrors[] = {
     "Unable to allocate enough memory",

@@ -89,9 +89,16 @@ void LiveConnections::install(const channel_item_strct &connection)
         return;
     formula.release();
 
+    const auto former = std::ranges::find(connections, &connection, &Live::connection);
+    if (former != connections.end()) {
+        former->serial = relation->serial;
+        return;
+    }
     vn_ChnLeaf *leaf = vn_chnTarget(connection);
+    const size_t passes = connections.empty() ? 1 : connections.front().passes.size();
     Live &live = connections.emplace_back(Live{
-        &connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, 0, {{}}});
+        &connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, 0,
+        std::vector<std::vector<Sample>>(passes)});
     if (live.parameter)
         valueOf(elem, *live.parameter, &live.startValue);
 }
@@ -103,13 +110,33 @@ bool LiveConnections::start()
     for (const channel_item_strct &connection : setup.items)
         if (canRun(connection))
             install(connection);
-    if (connections.empty()) {
+    return canGoOn();
+}
+
+bool LiveConnections::followSelection()
+{
+    for (Live &live : connections)
+        if (live.serial >= 0)
+            uninstall(live);
+    for (const channel_item_strct &connection : setup.items)
+        if (canRun(connection))
+            install(connection);
+    vn_elemdictSetChanged(vn_currentDict());
+    return canGoOn();
+}
+
+bool LiveConnections::canGoOn()
+{
+    if (isIdle()) {
         vn_printMessage(VN_SEVERITY_ERROR, "No valid channel items to update");
         return false;
     }
     if (VN_elemdictCheckCycle(&VN_RD, vn_currentDict())) {
         vn_printMessage(VN_SEVERITY_ERROR, "The connections are generating a cycle in dependencies.\n"
                                            "        Channel run has been canceled.");
+        for (Live &live : connections)
+            if (live.serial >= 0)
+                uninstall(live);
         return false;
     }
     return true;
@@ -117,7 +144,26 @@ bool LiveConnections::start()
 
 bool LiveConnections::drivesObjects() const
 {
-    return std::ranges::any_of(connections, [](const Live &live) { return live.parameter != nullptr; });
+    return std::ranges::any_of(connections,
+                               [](const Live &live) { return live.serial >= 0 && live.parameter; });
+}
+
+bool LiveConnections::isIdle() const
+{
+    return std::ranges::all_of(connections, [](const Live &live) { return live.serial < 0; });
+}
+
+std::vector<std::vector<vn_ChnRef>> LiveConnections::inputs() const
+{
+    std::vector<std::vector<vn_ChnRef>> all;
+    for (const Live &live : connections) {
+        std::vector<vn_ChnRef> &channels = all.emplace_back();
+        for (int i = 0; i < int(setup.drivers.size()); ++i)
+            for (int j = 0; j < int(setup.drivers[size_t(i)].dofs.size()); ++j)
+                if (vn_chnReads(*live.connection, {i, j}))
+                    channels.push_back({i, j});
+    }
+    return all;
 }
 
 std::vector<int> LiveConnections::drivers() const
@@ -125,7 +171,7 @@ std::vector<int> LiveConnections::drivers() const
     std::vector<int> needed;
     for (int i = 0; i < int(setup.drivers.size()); ++i)
         if (std::ranges::any_of(connections, [=](const Live &live) {
-                return vn_chnUses(*live.connection, {i, -1});
+                return live.serial >= 0 && vn_chnUses(*live.connection, {i, -1});
             }))
             needed.push_back(i);
     return needed;
@@ -133,22 +179,27 @@ std::vector<int> LiveConnections::drivers() const
 
 // ---- Out of it
 
+void LiveConnections::uninstall(Live &live) const
+{
+    const int chapter = live.parameter ? live.parameter->chapter : VN_cid.id[VN_CHAP_CHANNEL_DRIVERS];
+    vn_expUninstall(vn_currentDict(), live.target, chapter, live.target->index, live.serial);
+    live.serial = -1;
+}
+
 LiveConnections::~LiveConnections()
 {
-    VN_ElemDict *dict = vn_currentDict();
-    for (const Live &live : connections) {
-        const bool drivesObject = live.parameter != nullptr;
-        const int chapter = drivesObject ? live.parameter->chapter : VN_cid.id[VN_CHAP_CHANNEL_DRIVERS];
-        vn_expUninstall(dict, live.target, chapter, live.target->index, live.serial);
-        if (drivesObject && !kept) {
+    for (Live &live : connections) {
+        if (live.serial >= 0)
+            uninstall(live);
+        if (live.parameter && !kept) {
             VN_AttributeValue value = {VN_TYP_FLOAT, {.f = live.startValue}};
-            VN_edElementStaticValueSet(live.target, chapter, live.parameter->fcvType, &live.parameter->access,
+            VN_edElementStaticValueSet(live.target, live.parameter->chapter, live.parameter->fcvType, &live.parameter->access,
                                        &value, 0, live.parameter->name);
         }
     }
     VN_elemlistDisposeElements(&driverElements(), 0);
     driverElements().kind = VN_STORED_NOWHERE;
-    vn_elemdictSetChanged(dict);
+    vn_elemdictSetChanged(vn_currentDict());
 }
 
 // ---- Steps
@@ -178,31 +229,57 @@ static float tolerance()
     return VN_glbAnim.keyTolerance / VN_frameRate;
 }
 
+// One for each moment: the last
+void LiveConnections::sample(Live &live, float time)
+{
+    float value;
+    if (live.serial < 0 || !live.parameter || !valueOf(live.target, *live.parameter, &value))
+        return;
+    std::vector<Sample> &pass = live.passes.back();
+    if (pass.empty() || time > pass.back().time + tolerance())
+        pass.push_back({time, value});
+    else if (time >= pass.back().time - tolerance())
+        pass.back().value = value;
+}
+
 void LiveConnections::record(float time, float start)
 {
     for (Live &live : connections) {
-        float sampled, value;
-        const bool reads = vn_chnReads(*live.connection, {-1, -1});
-        if (!live.parameter || (reads && !lastTime(live, &sampled)) ||
-            !valueOf(live.target, *live.parameter, &value))
-            continue;
-
-        const float at = reads ? std::min(start + sampled, time) : time;
-        std::vector<Sample> &pass = live.passes.back();
-        if (pass.empty() || at > pass.back().time + tolerance())
-            pass.push_back({at, value});
-        else if (at >= pass.back().time - tolerance())
-            pass.back().value = value;
+        float sampled;
+        if (!vn_chnReads(*live.connection, {-1, -1}))
+            sample(live, time);
+        else if (lastTime(live, &sampled))
+            sample(live, std::min(start + sampled, time));
     }
 }
 
 void LiveConnections::setKeys(float time)
 {
-    float value;
     for (Live &live : connections)
-        if (live.parameter && valueOf(live.target, *live.parameter, &value))
-            live.passes.back().push_back({time, value});
+        sample(live, time);
     endPass();
+}
+
+// A formula with a channel that isn't fresh has its values from the steps alone.
+void LiveConnections::refine(float time)
+{
+    const std::vector<std::vector<vn_ChnRef>> read = inputs();
+    for (size_t i = 0; i < connections.size(); ++i)
+        if (!read[i].empty() && std::ranges::all_of(read[i], [this](vn_ChnRef channel) {
+                return setup.drivers[size_t(channel.driver)].dofs[size_t(channel.dof)].fresh;
+            }))
+            sample(connections[i], time);
+}
+
+void LiveConnections::endRefining(size_t passes, bool isWhole)
+{
+    for (Live &live : connections) {
+        for (size_t i = 0; isWhole && i < passes; ++i)
+            if (std::vector<Sample> &finer = live.passes[passes + i]; !finer.empty())
+                live.passes[i] = std::move(finer);
+        live.passes.resize(passes);
+        live.passes.emplace_back();
+    }
 }
 
 void LiveConnections::endPass()

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "core/channel/channel.h"
+#include "core/channel/setup.h"
 
 struct __VN_Elem;
 
@@ -17,8 +18,11 @@ class LiveConnections
 
     // False: none can run, or they would make a circle; the user is told. Objects take part when they are selected
     bool start();
-    bool drivesObjects() const;       // and so has something to record
-    std::vector<int> drivers() const; // places of those that are needed
+    bool followSelection();     // the same, when other objects are selected. What was recorded stays
+    bool isIdle() const;        // none runs
+    bool drivesObjects() const; // and so has something to record
+    std::vector<int> drivers() const;                   // places of those that are needed
+    std::vector<std::vector<vn_ChnRef>> inputs() const; // that each reads
 
     void evaluate(float time); // seconds of the scene
 
@@ -26,6 +30,13 @@ class LiveConnections
     void record(float time, float start);
     void setKeys(float time); // a pass of this moment alone, however old the values of the channels are
     void endPass();           // the next one takes the place of what it overlaps
+
+    // Passes can be done again, with values that came in later. All channels that are fresh have what they had at `time`.
+    // Each ends like others. Then, isWhole, they stand for the first ones, of which there are as many; else they are
+    // forgotten
+    void refine(float time);
+    void endRefining(size_t passes, bool isWhole);
+
     void keep();              // the passes become keys, and the former curves the snapshots of these
 
   private:
@@ -36,7 +47,7 @@ class LiveConnections
         const channel_item_strct *connection;
         __VN_Elem *target;
         const VN_ExpArgNode *parameter; // null: a channel
-        int serial;                     // of its relations
+        int serial;                     // of its relations; -1: it doesn't run now
         float startValue;
         std::vector<std::vector<Sample>> passes;
     };
@@ -44,6 +55,9 @@ class LiveConnections
     bool canRun(const channel_item_strct &connection) const;
     void addDrivers();
     void install(const channel_item_strct &connection);
+    void uninstall(Live &live) const;
+    bool canGoOn();
+    static void sample(Live &live, float time);
     bool lastTime(const Live &live, float *time) const;
     void keep(const Live &live);
 

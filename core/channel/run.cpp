@@ -5,9 +5,13 @@
 //     takes          begins, ends a take    sets keys       ends
 //     recording      counts down, records   records         ends
 //       under way    stops                  stops           ends
+//       refinable    -                      refines, ends   ends
 //     live           -                      pauses          ends
 //
-// Escape ends it too, and nothing has changed then.
+// Escape ends it too, and nothing has changed then. Held keys make other tools of a click, as everywhere: whoever selects
+// other objects records these from then on.
+//
+// A recording can be refined when a device kept what it measured between the steps: its keys are made anew from that.
 
 #include <errno.h>
 #include <string.h>
@@ -36,6 +40,7 @@
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
+static constexpr float finest = 1.0f / 120; // seconds between keys that were refined
 static constexpr double stepTime = 1.0 / 60; // seconds; no device tells more that a view could show
 
 namespace
@@ -63,6 +68,8 @@ class ChannelRun
         finish();
     }
 
+    bool endedInTake() const { return hasLastTake; }
+
   private:
     // ---- Start and end
 
@@ -73,10 +80,7 @@ class ChannelRun
         if (!connections.start())
             return false;
         VN_displayStatus("Please wait - starting drivers...");
-        const std::vector<int> needed = connections.drivers();
-        for (const int place : needed)
-            vn_chnReadErrors(&setup.drivers[size_t(place)]);
-        if (!drivers.start(needed))
+        if (!startDrivers())
             return false;
         drivers.post(kind == VN_CHN_RUN_LIVE     ? VN_CHN_OP_LIVE
                      : kind == VN_CHN_RUN_RECORD ? VN_CHN_OP_STOP
@@ -86,12 +90,20 @@ class ChannelRun
         return true;
     }
 
+    bool startDrivers()
+    {
+        const std::vector<int> needed = connections.drivers();
+        for (const int place : needed)
+            vn_chnReadErrors(&setup.drivers[size_t(place)]);
+        return drivers.start(needed);
+    }
+
     void finish()
     {
         if (isRecording)
             stopRecording();
         if (take)
-            endTake();
+            hasLastTake = endTake();
         if (keeps)
             connections.keep();
         if (!drivers.lost().empty())
@@ -124,8 +136,10 @@ class ChannelRun
             addToTake();
         if (isRecording && time >= lastTime()) {
             stopRecording();
-            if (VN_standaloneRenderer)
+            if (VN_standaloneRenderer) {
+                refine();
                 end(true);
+            }
         }
         if (!VN_standaloneRenderer && !(blind && isRecording))
             redraw();
@@ -160,7 +174,10 @@ class ChannelRun
             return;
         }
         countdown.reset();
+        if (connections.isIdle())
+            return;
         isRecording = true;
+        isRefinable = drivers.keepMore(connections.inputs());
         recordedFrom = time;
         recordingSince = irix::now();
         drivers.startTimer(time);
@@ -177,6 +194,7 @@ class ChannelRun
         connections.endPass();
         drivers.stopTimer();
         drivers.post(VN_CHN_OP_STOP);
+        recorded.push_back({recordedFrom, time});
         time = recordedFrom;
         if (notice)
             VN_dialogClose(std::exchange(notice, nullptr));
@@ -201,6 +219,60 @@ class ChannelRun
         VN_displayStatus("Keys are set");
     }
 
+    // ---- Refining
+
+    void refine()
+    {
+        if (!isRefinable)
+            return;
+        VN_displayStatus("Refining - Press <Esc> to abort");
+        VN_statusDisplayMouse("", "", "");
+        const std::vector<KeptChannel> kept = drivers.handOver();
+        bool isWhole = true;
+        for (size_t i = 0; i < recorded.size() && isWhole; ++i)
+            isWhole = refine(kept, i);
+        connections.endRefining(recorded.size(), isWhole);
+    }
+
+    bool refine(const std::vector<KeptChannel> &kept, size_t pass)
+    {
+        const auto [from, to] = recorded[pass];
+        for (_vn_ChnDrv &driver : setup.drivers)
+            for (_vn_ChnDof &dof : driver.dofs)
+                dof.fresh = false;
+
+        std::vector<std::pair<_vn_ChnDof *, ChannelTrack>> tracks;
+        std::vector<float> times;
+        for (const KeptChannel &channel : kept) {
+            std::vector<ChannelSample> samples;
+            for (size_t i = 0; pass < channel.passes.size() && i < channel.passes[pass].size(); ++i)
+                if (const ChannelSample &each = channel.passes[pass][i]; each.time >= from && each.time <= to) {
+                    samples.push_back(each);
+                    times.push_back(each.time);
+                }
+            if (samples.empty())
+                continue;
+            channel.dof->fresh = true;
+            tracks.emplace_back(channel.dof, ChannelTrack(std::move(samples)));
+        }
+
+        std::ranges::sort(times);
+        float next = from;
+        for (const float each : times) {
+            if (each < next)
+                continue;
+            if (gl::getbutton(gl::ESCKEY))
+                return false;
+            for (auto &[dof, track] : tracks)
+                dof->value = track.at(each);
+            connections.evaluate(each);
+            connections.refine(each);
+            next = each + finest;
+        }
+        connections.endPass();
+        return true;
+    }
+
     // ---- Takes
 
     bool makeTakeFolder() const
@@ -215,6 +287,14 @@ class ChannelRun
 
     void beginTake()
     {
+        const std::string folder = vn_chnTakeFolder(setup);
+        setup.takeNumber = std::max(setup.takeNumber, vn_chnFreeTake(folder, 1));
+        takePath = folder + "/" + vn_chnTakeName(setup.takeNumber);
+        if (mkdir(takePath.c_str(), 0777) != 0) {
+            vn_printMessage(VN_SEVERITY_ERROR, "Can't create directory '%s': %s", takePath.c_str(),
+                            strerror(errno));
+            return;
+        }
         take.emplace(setup.drivers.size());
         for (size_t i = 0; i < setup.drivers.size(); ++i) {
             (*take)[i].driverName = setup.drivers[i].name;
@@ -235,26 +315,24 @@ class ChannelRun
                     (*take)[i].rows.push_back({dof.time, int(j), int((*take)[i].rows.size()), dof.value});
     }
 
-    void endTake()
+    bool endTake()
     {
         drivers.stopTimer();
         drivers.post(VN_CHN_OP_TAKE_END);
-        const std::string folder = vn_chnTakeFolder(setup);
-        setup.takeNumber = std::max(setup.takeNumber, vn_chnFreeTake(folder, 1));
-        const std::string path = folder + "/" + vn_chnTakeName(setup.takeNumber);
-        bool written = mkdir(path.c_str(), 0777) == 0;
+        bool written = true;
         for (size_t i = 0; i < take->size() && written; ++i) {
             VN_ChnTakeData &driver = (*take)[i];
             driver.takeFile = vn_chnTakeFile(driver.driverName, int(i));
-            written = driver.rows.empty() || vn_chnWriteTake(path + "/" + driver.takeFile, driver);
+            written = driver.rows.empty() || vn_chnWriteTake(takePath + "/" + driver.takeFile, driver);
         }
         if (written)
-            vn_printMessage(VN_SEVERITY_MESSAGE, "Saved take to %s", path.c_str());
+            vn_printMessage(VN_SEVERITY_MESSAGE, "Saved take to %s", takePath.c_str());
         else
-            vn_printMessage(VN_SEVERITY_ERROR, "Can't save take to %s: %s", path.c_str(), strerror(errno));
+            vn_printMessage(VN_SEVERITY_ERROR, "Can't save take to %s: %s", takePath.c_str(), strerror(errno));
         setup.lastTake = written ? setup.takeNumber++ : setup.lastTake;
         take.reset();
         showState();
+        return written;
     }
 
     // ---- The user
@@ -263,6 +341,8 @@ class ChannelRun
     {
         if (VN_standaloneRenderer)
             return;
+        if (connections.isIdle())
+            return VN_statusDisplayMouse("", "", "End");
         const std::string what = std::string(setup.capture ? "In" : "") +
                                  (setup.capture && setup.control ? "/" : "") + (setup.control ? "Out" : "");
         const bool waits = isPaused || (kind == VN_CHN_RUN_RECORD && !isRecording);
@@ -272,16 +352,16 @@ class ChannelRun
                         : waits     ? "Paused"
                                     : "Running");
         if (isRecording)
-            VN_statusDisplayMouse("Stop", "Stop", "End");
+            VN_statusDisplayMouse("Stop", "Stop", isRefinable ? "Stop" : "End");
         else if (kind == VN_CHN_RUN_RECORD)
-            VN_statusDisplayMouse("Record (countdown)", "Record", "End");
+            VN_statusDisplayMouse("Record (countdown)", "Record", isRefinable ? "Stop" : "End");
         else if (kind == VN_CHN_RUN_LIVE)
             VN_statusDisplayMouse("", isPaused ? "Run" : "Pause", "End");
         else
             VN_statusDisplayMouse(kind != VN_CHN_RUN_TAKE ? ""
                                   : take                  ? "End Take"
                                                           : "Start Take",
-                                  "Keyframe", "End");
+                                  "Keyframe", take ? "End + Load" : "End");
     }
 
     void pause()
@@ -296,12 +376,29 @@ class ChannelRun
             countdown.reset();
             return showState();
         }
-        if (button == VN_buttonRight)
+        const bool isLeft = button == VN_buttonLeft, isRight = button == VN_buttonRight;
+        if (offersRefining) {
+            if (isLeft)
+                return;
+            if (!isRight)
+                refine();
+            return end(true);
+        }
+        if (isRight && !isRefinable)
             return end(true);
         if (isRecording)
-            return stopRecording();
+            stopRecording();
+        else if (!isRight)
+            command(isLeft);
+        if (isRight) {
+            offersRefining = true;
+            VN_displayStatus("Channel I/O Refine");
+            VN_statusDisplayMouse("", "Refine", "End");
+        }
+    }
 
-        const bool isLeft = button == VN_buttonLeft;
+    void command(bool isLeft)
+    {
         if (kind == VN_CHN_RUN_RECORD && isLeft) {
             countdown = irix::now();
             counted = -1;
@@ -310,13 +407,21 @@ class ChannelRun
         } else if (kind == VN_CHN_RUN_LIVE && !isLeft) {
             pause();
         } else if (kind == VN_CHN_RUN_TAKE && isLeft) {
-            take ? endTake() : beginTake();
+            take ? void(endTake()) : beginTake();
         } else if (!isLeft) {
             setKeys();
         }
     }
 
-    bool mayUseTools() const { return !isRecording && (setup.viewTools || kind == VN_CHN_RUN_LIVE); }
+    bool mayUseTools() const { return !isRecording && !offersRefining && (setup.viewTools || kind == VN_CHN_RUN_LIVE); }
+
+    void select(VN_Event *event)
+    {
+        VN_checkSupra(event, VN_KEYS_SELECT);
+        if (kind != VN_CHN_RUN_LIVE && connections.followSelection())
+            startDrivers();
+        showState();
+    }
 
     // A held key makes a click one of its own tool.
     void obey(VN_Event event)
@@ -325,6 +430,10 @@ class ChannelRun
         case VN_EVENT_VIEW:
             if (VN_supraMode == VN_KEYMODE_NIL)
                 press(event.code);
+            else if (mayUseTools() && (VN_supraMode == VN_KEYMODE_SELECT ||
+                                       VN_supraMode == VN_KEYMODE_RECTANGULAR_SELECT ||
+                                       VN_supraMode == VN_KEYMODE_RECTANGULAR_UNSELECT))
+                select(&event);
             else if (mayUseTools())
                 VN_checkSupra(&event, VN_KEYS_CAMERA | VN_KEYS_EDIT);
             break;
@@ -363,11 +472,15 @@ class ChannelRun
 
     float time = VN_frameToSec(VN_frameCurrent); // of the scene
     bool isPaused = false, isRecording = false, hasEnded = false, keeps = false;
+    bool isRefinable = false, offersRefining = false;
     float recordedFrom = 0;
+    std::vector<std::pair<float, float>> recorded; // from, to
     double recordingSince = 0, lastDrawn = 0;
     std::optional<double> countdown; // since when
     int counted = -1;
     std::optional<std::vector<VN_ChnTakeData>> take; // under way, by drivers
+    std::string takePath;
+    bool hasLastTake = false; // it was under way when the run ended
     __VN_Dialog *notice = nullptr;
 };
 } // namespace
@@ -377,9 +490,16 @@ void VN_chnFrameInput(VN_ChannelOperations kind, int blind)
     VN_chnInitialisation();
     VN_chnUpdateItems(0);
     const int frame = VN_frameCurrent;
-    ChannelRun(*vn_vantChn, kind, blind).run();
+    bool endedInTake = false;
+    {
+        ChannelRun run(*vn_vantChn, kind, blind);
+        run.run();
+        endedInTake = run.endedInTake();
+    }
     if (VN_standaloneRenderer)
         VN_frameCurrent = frame;
     VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
     VN_refreshAll(1);
+    if (endedInTake)
+        VN_dialogChnLoadTakeData();
 }

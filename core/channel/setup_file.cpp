@@ -77,6 +77,8 @@ static void write(FILE *file, const _vn_Chns &setup)
             onOff(setup.fastInput), onOff(setup.capture), onOff(setup.control),
             firstWord(setup.takeDirectory).c_str(), firstWord(setup.takeName).c_str(),
             onOff(setup.showFrameRate));
+    if (setup.tracesValues)
+        fputs("DRIVER_DEBUG ON\n", file);
 
     writeTitle(file, "DRIVER SETUP INFORMATION (" + std::to_string(setup.drivers.size()) + " drivers)");
     for (size_t i = 0; i < setup.drivers.size(); ++i)
@@ -225,6 +227,7 @@ class Reader
                : keyword == "CONTROL"    ? &setup.control
                : keyword == "FRAMERATE"  ? &setup.showFrameRate
                : keyword == "FAST_INPUT" ? &setup.fastInput
+               : keyword == "DRIVER_DEBUG" ? &setup.tracesValues
                                          : nullptr;
     }
 

@@ -8,6 +8,7 @@
 #include "core/channel/chn_take.h"
 #include "core/channel/live_connections.h"
 #include "core/channel/setup.h"
+#include "core/channel/track.h"
 #include "core/database/playctrl.h"
 #include "core/system/errors.h"
 #include "core/ui/status.h"
@@ -38,38 +39,14 @@ bool vn_chnTakeRange(const _vn_Chns &setup, const std::string &path, float *from
     return found;
 }
 
-namespace
+static std::vector<ChannelSample> samplesOf(const VN_ChnTakeData &take, int dof)
 {
-// The values of one channel, between which it goes straight
-class Track
-{
-  public:
-    Track(const VN_ChnTakeData &take, int dof)
-    {
-        for (const VN_ChnTakeRow &row : take.rows)
-            if (row.dof == dof)
-                rows.push_back(row);
-    }
-
-    bool isEmpty() const { return rows.empty(); }
-
-    // Times only grow.
-    float at(float time)
-    {
-        while (next < rows.size() && rows[next].time <= time)
-            ++next;
-        if (next == 0 || next == rows.size())
-            return rows[next == 0 ? 0 : next - 1].value;
-        const VN_ChnTakeRow &before = rows[next - 1], &after = rows[next];
-        return before.value +
-               (after.value - before.value) * (time - before.time) / (after.time - before.time);
-    }
-
-  private:
-    std::vector<VN_ChnTakeRow> rows;
-    size_t next = 0;
-};
-} // namespace
+    std::vector<ChannelSample> samples;
+    for (const VN_ChnTakeRow &row : take.rows)
+        if (row.dof == dof)
+            samples.push_back({row.time, row.value});
+    return samples;
+}
 
 bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from, float to)
 {
@@ -81,12 +58,12 @@ bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from, float 
     from = std::max(from, first);
     to = std::min(to, last);
 
-    std::vector<std::pair<_vn_ChnDof *, Track>> tracks;
+    std::vector<std::pair<_vn_ChnDof *, ChannelTrack>> tracks;
     const std::vector<VN_ChnTakeData> takes = readTake(setup, path);
     for (size_t i = 0; i < takes.size(); ++i)
         for (size_t j = 0; j < setup.drivers[i].dofs.size(); ++j)
-            if (Track track(takes[i], int(j)); !track.isEmpty())
-                tracks.emplace_back(&setup.drivers[i].dofs[j], std::move(track));
+            if (std::vector<ChannelSample> samples = samplesOf(takes[i], int(j)); !samples.empty())
+                tracks.emplace_back(&setup.drivers[i].dofs[j], ChannelTrack(std::move(samples)));
 
     LiveConnections connections(setup);
     if (!connections.start())

@@ -1,0 +1,64 @@
+#include "core/channel/track.h"
+
+#include <errno.h>
+#include <stdio.h>
+#include <string.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "core/channel/channel.h"
+#include "core/channel/chn_comm.h"
+
+float ChannelTrack::at(float time)
+{
+    while (next < all.size() && all[next].time <= time)
+        ++next;
+    if (next == 0 || next == all.size())
+        return all[next == 0 ? 0 : next - 1].value;
+    const ChannelSample &before = all[next - 1], &after = all[next];
+    return before.value + (after.value - before.value) * (time - before.time) / (after.time - before.time);
+}
+
+// A first line tells the number of blocks. Each begins with "DOF 3 200", its channel and the number of lines that follow,
+// "VALUE TIME" with the time of the scene.
+bool vn_chnReadKept(const std::string &path, std::vector<_vn_ChnDof> *dofs, std::vector<KeptChannel> *kept)
+{
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path.c_str(), "rbe"), fclose);
+    if (!file) {
+        fprintf(stderr, "%s: %s\n", path.c_str(), strerror(errno));
+        return false;
+    }
+
+    char line[256];
+    int number = 0;
+    const auto refuse = [&](const char *expected) {
+        fprintf(stderr, "%s (line %d): Error -- expecting %s\n", path.c_str(), number, expected);
+        return false;
+    };
+    const auto nextLine = [&] { return ++number, fgets(line, sizeof line, file.get()) != nullptr; };
+
+    int blocks;
+    if (!nextLine() || sscanf(line, "%d", &blocks) != 1)
+        return refuse("number of channels");
+    for (int i = 0; i < blocks; ++i) {
+        int dof, count;
+        if (!nextLine() || sscanf(line, "DOF %d %d", &dof, &count) != 2 || dof < 0 ||
+            dof >= int(dofs->size()))
+            return refuse("channel");
+        KeptChannel &channel = kept->emplace_back(KeptChannel{&(*dofs)[size_t(dof)], {}});
+        for (int j = 0; j < count; ++j) {
+            ChannelSample sample;
+            if (!nextLine() || sscanf(line, "%f %f", &sample.value, &sample.time) != 2)
+                return refuse("value and time");
+            if (sample.value == vn_chnPassBegins && sample.time == vn_chnPassBegins)
+                channel.passes.emplace_back();
+            else if (!channel.passes.empty() && std::isfinite(sample.value) && std::isfinite(sample.time))
+                channel.passes.back().push_back(sample);
+        }
+        for (std::vector<ChannelSample> &pass : channel.passes)
+            std::ranges::stable_sort(pass, {}, &ChannelSample::time);
+    }
+    return true;
+}
