@@ -109,7 +109,7 @@ struct _vn_Chns {
     bool showFrameRate = false;
     bool viewTools = true; // may be used during a run
     bool fastInput = false;
-    bool tracesValues = false; // what passes between drivers and runs, on standard error
+    bool tracesValues = false;       // what passes between drivers and runs, on standard error
     std::string takeDirectory = "."; // takes lie in "DIRECTORY/NAME.CHD/TAKE.0001", a file for each driver
     std::string takeName = "default";
     int32_t takeNumber = 1, lastTake = -1; // the next one, the last one made here

@@ -30,7 +30,8 @@ static_assert(sizeof(VN_ShmemData) == 20);
 
 constexpr uint32_t vn_chnMagic = 0x3510CAFE;
 constexpr int32_t vn_chnVersion = 3;
-constexpr float vn_chnPassBegins = -123.456f; // as value and time: from here on they are of the next recording
+constexpr float vn_chnPassBegins =
+    -123.456f; // as value and time: from here on they are of the next recording
 
 enum VN_ChnKept : int32_t { VN_CHN_KEEP_NOTHING, VN_CHN_KEEP_FOR_OTHERS, VN_CHN_KEEP }; // c, c, d
 
@@ -81,7 +82,7 @@ enum VN_ChannelOperation : int32_t {
     VN_CHN_OP_RUN = 3, // recording
     VN_CHN_OP_STOP,
     VN_CHN_OP_REFINE = 6, // what was kept goes into its file
-    VN_CHN_OP_EXIT = 8, // the program ends
+    VN_CHN_OP_EXIT = 8,   // the program ends
     VN_CHN_OP_LIVE,
     VN_CHN_OP_TAKE_START = 14,
     VN_CHN_OP_TAKE_END

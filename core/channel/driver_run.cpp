@@ -93,8 +93,9 @@ static int parametersOf(const _vn_ChnDrv &driver)
 std::string DriverRun::parametersFile(const _vn_ChnDrv &driver, int place) const
 {
     const std::string path = folder->path() + "/parameters." + std::to_string(place);
-    const std::unique_ptr<FILE, int (*)(FILE *)> file(driver.parameters.empty() ? nullptr : fopen(path.c_str(), "we"),
-                                                      [](FILE *opened) { return opened ? fclose(opened) : 0; });
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(
+        driver.parameters.empty() ? nullptr : fopen(path.c_str(), "we"),
+        [](FILE *opened) { return opened ? fclose(opened) : 0; });
     return file && fputs(driver.parameters.c_str(), file.get()) >= 0 ? path : "DRIVER_NO_CUS_FILE";
 }
 
@@ -120,7 +121,8 @@ static bool isMachine(const std::string &name)
         freeaddrinfo(found);
     if (!known)
         vn_printMessage(VN_SEVERITY_ERROR,
-                        name.empty() ? "Please pick a machine to launch on !!" : "Invalid machine %s to launch on !!",
+                        name.empty() ? "Please pick a machine to launch on !!"
+                                     : "Invalid machine %s to launch on !!",
                         name.c_str());
     return known;
 }
@@ -181,14 +183,14 @@ bool DriverRun::start(int place)
     else if (broadcast)
         arguments.insert(arguments.end(), {"-mode", "BROAD_LOCAL", port.c_str()});
     else if (driver.remote == VN_CHN_BROADCAST)
-        vn_printMessage(VN_SEVERITY_WARNING, "Cannot listen to driver %s, which is not broadcast: it runs here",
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        "Cannot listen to driver %s, which is not broadcast: it runs here",
                         driver.name.c_str());
     arguments.push_back(nullptr);
     const int input = parametersOf(driver), output = open("/dev/null", O_WRONLY | O_CLOEXEC);
-    const bool started =
-        program.process.start(arguments.data(), {{input, STDIN_FILENO}, {output, STDOUT_FILENO}},
-                              {"VN_CHNL_ARENA_NAME=" + folder->path() + "/arena",
-                               "CHNL_BUFFER_FILE=" + keptFile(place)});
+    const bool started = program.process.start(
+        arguments.data(), {{input, STDIN_FILENO}, {output, STDOUT_FILENO}},
+        {"VN_CHNL_ARENA_NAME=" + folder->path() + "/arena", "CHNL_BUFFER_FILE=" + keptFile(place)});
     close(input);
     close(output);
     return started ? begins(program) : refuse("Cannot start '%s' driver.", driver.name);
@@ -203,8 +205,9 @@ bool DriverRun::begins(Program &program)
             return refuse("Cannot start '%s' driver.", name);
         if (now() > end) {
             if (setup.drivers[size_t(program.place)].remote == VN_CHN_OTHER_MACHINE)
-                vn_printMessage(VN_SEVERITY_MESSAGE, "The other machine may need more time: VN_DRIVER_TIMEOUT tells "
-                                                     "the seconds. It may need its full name, too");
+                vn_printMessage(VN_SEVERITY_MESSAGE,
+                                "The other machine may need more time: VN_DRIVER_TIMEOUT tells "
+                                "the seconds. It may need its full name, too");
             return refuse("Timed out waiting for '%s'.", name);
         }
         usleep(1000);
@@ -332,8 +335,8 @@ void DriverRun::take(const Program &program)
 void DriverRun::trace(const char *what, int channel, const VN_ShmemData &data) const
 {
     if (setup.tracesValues)
-        fprintf(stderr, "%s driver: channel %d, value %f, time %f, written %d, type %d, active %d\n", what, channel,
-                double(data.value), double(data.time), data.written, data.type, data.active);
+        fprintf(stderr, "%s driver: channel %d, value %f, time %f, written %d, type %d, active %d\n", what,
+                channel, double(data.value), double(data.time), data.written, data.type, data.active);
 }
 
 // All synced drivers work at the same time.
@@ -393,7 +396,9 @@ std::vector<KeptChannel> DriverRun::handOver()
     post(VN_CHN_OP_REFINE);
     patience = longestHandOver;
     const double end = now() + patience;
-    const auto isBusy = [this](const auto &program) { return !program->isLost && arena->pending[program->place]; };
+    const auto isBusy = [this](const auto &program) {
+        return !program->isLost && arena->pending[program->place];
+    };
     while (exchange() && std::ranges::any_of(programs, isBusy) && now() < end)
         usleep(1000);
     exchange(); // a free one may have just begun to write

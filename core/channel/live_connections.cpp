@@ -96,9 +96,9 @@ void LiveConnections::install(const channel_item_strct &connection)
     }
     vn_ChnLeaf *leaf = vn_chnTarget(connection);
     const size_t passes = connections.empty() ? 1 : connections.front().passes.size();
-    Live &live = connections.emplace_back(Live{
-        &connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, 0,
-        std::vector<std::vector<Sample>>(passes)});
+    Live &live =
+        connections.emplace_back(Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr,
+                                      relation->serial, 0, std::vector<std::vector<Sample>>(passes)});
     if (live.parameter)
         valueOf(elem, *live.parameter, &live.startValue);
 }
@@ -193,8 +193,8 @@ LiveConnections::~LiveConnections()
             uninstall(live);
         if (live.parameter && !kept) {
             VN_AttributeValue value = {VN_TYP_FLOAT, {.f = live.startValue}};
-            VN_edElementStaticValueSet(live.target, live.parameter->chapter, live.parameter->fcvType, &live.parameter->access,
-                                       &value, 0, live.parameter->name);
+            VN_edElementStaticValueSet(live.target, live.parameter->chapter, live.parameter->fcvType,
+                                       &live.parameter->access, &value, 0, live.parameter->name);
         }
     }
     VN_elemlistDisposeElements(&driverElements(), 0);

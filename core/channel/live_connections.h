@@ -18,10 +18,10 @@ class LiveConnections
 
     // False: none can run, or they would make a circle; the user is told. Objects take part when they are selected
     bool start();
-    bool followSelection();     // the same, when other objects are selected. What was recorded stays
-    bool isIdle() const;        // none runs
-    bool drivesObjects() const; // and so has something to record
-    std::vector<int> drivers() const;                   // places of those that are needed
+    bool followSelection();           // the same, when other objects are selected. What was recorded stays
+    bool isIdle() const;              // none runs
+    bool drivesObjects() const;       // and so has something to record
+    std::vector<int> drivers() const; // places of those that are needed
     std::vector<std::vector<vn_ChnRef>> inputs() const; // that each reads
 
     void evaluate(float time); // seconds of the scene
@@ -37,7 +37,7 @@ class LiveConnections
     void refine(float time);
     void endRefining(size_t passes, bool isWhole);
 
-    void keep();              // the passes become keys, and the former curves the snapshots of these
+    void keep(); // the passes become keys, and the former curves the snapshots of these
 
   private:
     struct Sample {

@@ -40,7 +40,7 @@
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
-static constexpr float finest = 1.0f / 120; // seconds between keys that were refined
+static constexpr float finest = 1.0f / 120;  // seconds between keys that were refined
 static constexpr double stepTime = 1.0 / 60; // seconds; no device tells more that a view could show
 
 namespace
@@ -246,7 +246,8 @@ class ChannelRun
         for (const KeptChannel &channel : kept) {
             std::vector<ChannelSample> samples;
             for (size_t i = 0; pass < channel.passes.size() && i < channel.passes[pass].size(); ++i)
-                if (const ChannelSample &each = channel.passes[pass][i]; each.time >= from && each.time <= to) {
+                if (const ChannelSample &each = channel.passes[pass][i];
+                    each.time >= from && each.time <= to) {
                     samples.push_back(each);
                     times.push_back(each.time);
                 }
@@ -328,7 +329,8 @@ class ChannelRun
         if (written)
             vn_printMessage(VN_SEVERITY_MESSAGE, "Saved take to %s", takePath.c_str());
         else
-            vn_printMessage(VN_SEVERITY_ERROR, "Can't save take to %s: %s", takePath.c_str(), strerror(errno));
+            vn_printMessage(VN_SEVERITY_ERROR, "Can't save take to %s: %s", takePath.c_str(),
+                            strerror(errno));
         setup.lastTake = written ? setup.takeNumber++ : setup.lastTake;
         take.reset();
         showState();
@@ -413,7 +415,10 @@ class ChannelRun
         }
     }
 
-    bool mayUseTools() const { return !isRecording && !offersRefining && (setup.viewTools || kind == VN_CHN_RUN_LIVE); }
+    bool mayUseTools() const
+    {
+        return !isRecording && !offersRefining && (setup.viewTools || kind == VN_CHN_RUN_LIVE);
+    }
 
     void select(VN_Event *event)
     {
@@ -430,9 +435,9 @@ class ChannelRun
         case VN_EVENT_VIEW:
             if (VN_supraMode == VN_KEYMODE_NIL)
                 press(event.code);
-            else if (mayUseTools() && (VN_supraMode == VN_KEYMODE_SELECT ||
-                                       VN_supraMode == VN_KEYMODE_RECTANGULAR_SELECT ||
-                                       VN_supraMode == VN_KEYMODE_RECTANGULAR_UNSELECT))
+            else if (mayUseTools() &&
+                     (VN_supraMode == VN_KEYMODE_SELECT || VN_supraMode == VN_KEYMODE_RECTANGULAR_SELECT ||
+                      VN_supraMode == VN_KEYMODE_RECTANGULAR_UNSELECT))
                 select(&event);
             else if (mayUseTools())
                 VN_checkSupra(&event, VN_KEYS_CAMERA | VN_KEYS_EDIT);

@@ -223,12 +223,12 @@ class Reader
 
     bool *switchOf(std::string_view keyword)
     {
-        return keyword == "CAPTURE"      ? &setup.capture
-               : keyword == "CONTROL"    ? &setup.control
-               : keyword == "FRAMERATE"  ? &setup.showFrameRate
-               : keyword == "FAST_INPUT" ? &setup.fastInput
+        return keyword == "CAPTURE"        ? &setup.capture
+               : keyword == "CONTROL"      ? &setup.control
+               : keyword == "FRAMERATE"    ? &setup.showFrameRate
+               : keyword == "FAST_INPUT"   ? &setup.fastInput
                : keyword == "DRIVER_DEBUG" ? &setup.tracesValues
-                                         : nullptr;
+                                           : nullptr;
     }
 
     void warn(const char *format) const { vn_printMessage(VN_SEVERITY_WARNING, format, path); }

@@ -25,7 +25,7 @@ static Moment momentAt(float time)
 
 int main()
 {
-    ChannelDriver driver;
+    ChannelDriver driver(VN_CHN_KEEP);
     while (driver.next()) {
         const Moment moment = momentAt(driver.time());
         driver.put(0, moment.turn);

@@ -1,6 +1,9 @@
 #include <chrono>
+#include <sstream>
 
 #include "core/channel/live_connections.h"
+#include "core/channel/track.h"
+#include "platform/irix/clock.h"
 #include "tests/channel/channel_scene.h"
 
 // Runs without a screen: they record from the current frame to the last one.
@@ -134,4 +137,137 @@ TEST_F(ChannelRunTest, SetsKeysOfSingleFrames)
     ASSERT_EQ(3, height->nbKeys) << "the others stay";
     EXPECT_FLOAT_EQ(0.3f, height->keys[1].time);
     EXPECT_EQ(3, height->keys[1].value);
+}
+
+// Here a step takes a tenth of a second, and the device measures in each thousandth.
+TEST_F(ChannelRunTest, RefinesWithWhatTheDeviceMeasuredBetweenTheSteps)
+{
+    addInstalled("recorded_motion");
+    vn_vantChn->drivers[0].runMode = VN_CHN_FREE;
+    add(driver("dial", {"a"}));
+    vn_vantChn->drivers[1].on = false;
+    ASSERT_TRUE(connect("ball.rotz = CHN recorded_motion.turn"));
+    const irix::Clock former = irix::setClock(
+        {[] {
+             return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch())
+                 .count();
+         },
+         [](double) { usleep(100000); }});
+    run();
+    irix::setClock(former);
+
+    fcurve *turn = curve(VN_FCV_MODEL_ROTATION_Z);
+    ASSERT_TRUE(turn) << said();
+    EXPECT_GT(turn->nbKeys, 15);
+    for (int i = 0; i < turn->nbKeys; ++i)
+        EXPECT_NEAR(120 * (turn->keys[i].time - VN_frameToSec(1)), turn->keys[i].value, 0.5) << i;
+}
+
+TEST_F(ChannelRunTest, ReadsWhatDriversKeptUpToWhereItIsDamaged)
+{
+    struct {
+        const char *text;
+        bool isWhole;
+        const char *expected;
+    } const files[] = {
+        {"1\nDOF 1 5\n-123.456 -123.456\n7 0.5\n6 0.25\n-123.456 -123.456\n8 1\n", true,
+         "b 6@0.25 7@0.5 | 8@1 |"},
+        {"2\nDOF 0 0\nDOF 1 2\n-123.456 -123.456\nnan 1\n", true, "a b |"},
+        {"1\nDOF 0 2\n5 1\n-123.456 -123.456\n", true, "a |"}, // before any recording
+        {"1\nDOF 2 1\n1 1\n", false, ""},
+        {"1\nDOF -1 1\n1 1\n", false, ""},
+        {"1\nDOF 0 2000000000\n-123.456 -123.456\n4 2\n", false, "a 4@2 |"},
+        {"", false, ""},
+    };
+    std::vector<_vn_ChnDof> dofs = driver("", {"a", "b"}).dofs;
+    for (const auto &file : files) {
+        put("kept", file.text);
+        std::vector<KeptChannel> kept;
+        EXPECT_EQ(file.isWhole, vn_chnReadKept(folder / "kept", &dofs, &kept)) << file.text;
+        std::ostringstream read;
+        for (const KeptChannel &channel : kept) {
+            read << (read.str().empty() ? "" : " ") << channel.dof->name;
+            for (const auto &pass : channel.passes) {
+                for (const ChannelSample &each : pass)
+                    read << " " << each.value << "@" << each.time;
+                read << " |";
+            }
+        }
+        EXPECT_EQ(file.expected, read.str()) << file.text;
+    }
+}
+
+// What was recorded of the ball stays when the box takes its turn.
+TEST_F(ChannelRunTest, GoesOnWithTheObjectsThatAreSelectedNow)
+{
+    const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+    __VN_Model *box = shown("box");
+    add(driver("dial", {"a"}));
+    ASSERT_TRUE(connect("ball.etrnx = CHN dial.a"));
+    ASSERT_TRUE(connect("box.etrnx = CHN dial.a"));
+    {
+        LiveConnections live(*vn_vantChn);
+        ASSERT_TRUE(live.start());
+        float &dial = vn_vantChn->drivers[0].dofs[0].value;
+        dial = 3;
+        live.evaluate(0.3f);
+        live.setKeys(0.3f);
+        selectOnly(nodeOf(box));
+        EXPECT_TRUE(live.followSelection());
+        dial = 4;
+        live.evaluate(0.5f);
+        live.setKeys(0.5f);
+        selectOnly(nullptr);
+        EXPECT_FALSE(live.followSelection());
+        EXPECT_NE(std::string::npos, said().find("No valid channel items"));
+        live.keep();
+    }
+    const fcurve *first = curve(VN_FCV_MODEL_TRANSLATION_X);
+    ball = box;
+    const fcurve *second = curve(VN_FCV_MODEL_TRANSLATION_X);
+    ASSERT_TRUE(first && second);
+    ASSERT_EQ(1, first->nbKeys);
+    EXPECT_EQ(3, first->keys[0].value);
+    ASSERT_EQ(1, second->nbKeys);
+    EXPECT_EQ(4, second->keys[0].value);
+    EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS));
+}
+
+// The program of a device may serve several machines, or pass on to another one what it is told.
+TEST_F(ChannelRunTest, TellsDriversWhereTheyWork)
+{
+    struct {
+        VN_ChnRemote remote;
+        const char *registry, *expected;
+    } const rows[] = {
+        {VN_CHN_LOCAL, nullptr, "-VN_RUN"},
+        {VN_CHN_LOCAL, "VANT-BROADCAST\noff\n5000\n", "-VN_RUN"},
+        {VN_CHN_LOCAL, "VANT-BROADCAST\non\n5000\n", "-VN_RUN -mode BROAD_LOCAL 5000"},
+        {VN_CHN_LOCAL, "something else\non\n5000\n", "-VN_RUN"},
+        {VN_CHN_BROADCAST, "VANT-BROADCAST\noff\n5000\n", "-VN_RUN -mode LISTEN localhost 5000"},
+        {VN_CHN_BROADCAST, nullptr, "-VN_RUN"},
+        {VN_CHN_OTHER_MACHINE, nullptr,
+         "-VN_RUN -mode LOCAL_SERVER localhost 1125 _DATA speed 3 _END tcp there/ told"},
+    };
+    put("told",
+        "#!/bin/sh\n[ -f \"$6\" ] && p=$(cat \"$6\") && set -- $1 $2 $3 $4 $5 $p $7 $8 $9\necho $* > " +
+            (folder / "arguments").string() + "\nexec " + (folder / "recorded_motion").string() + "\n");
+    VN_frameEnd = 3;
+    for (const auto &row : rows) {
+        std::filesystem::remove(folder / "told.brd");
+        if (row.registry)
+            put("told.brd", row.registry);
+        *vn_vantChn = {};
+        _vn_ChnDrv told = driver("told", {"turn"});
+        told.remote = row.remote;
+        told.remoteHost = "localhost";
+        told.remoteDirectory = "there";
+        told.parameters = "_DATA\nspeed 3\n_END\n";
+        add(told);
+        ASSERT_TRUE(connect("ball.rotz = CHN told.turn"));
+        run();
+        std::string arguments;
+        std::getline(std::ifstream(folder / "arguments"), arguments);
+        EXPECT_EQ(row.expected, arguments) << said();
+    }
 }
