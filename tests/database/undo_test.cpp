@@ -90,6 +90,9 @@ struct Undo : SavedScene {
         return text;
     }
 
+    // As an undo does
+    static void evaluate() { VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); }
+
     static VN_Mesh *cube() { return VN_meshCube({1, 1, 1}, {-1, -1, -1}); }
 
     static void tag(__VN_Model *model, std::initializer_list<int> points)
@@ -152,8 +155,7 @@ TEST_F(Undo, BringsBackWhatWasThere)
     VN_modelSetState(finger, &size, &turn, &place);
     tag(hand, {1, 2, 5});
     vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), 1));
-    vn_clusterAddKey(hand);
-    VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate); // as an undo does
+    evaluate();
 
     const std::vector<Edit> edits = {
         {"turn with the sons", [&] { transform(hand, 1, 0); }},
@@ -169,13 +171,6 @@ TEST_F(Undo, BringsBackWhatWasThere)
          [&] {
              VN_modelSaveHistoryParenting(nodeOf(other), nodeOf(thumb), 0);
              VN_modelCreateParent(nodeOf(thumb), nodeOf(other), 0);
-         }},
-        {"change the geometry and lose a cluster",
-         [&] {
-             VN_modelSaveHistoryGeometry(nodeOf(hand), VN_GEOTARGET_WITH_CLUSTERS);
-             VN_klusterDisposeAll(hand);
-             VN_modelMultiplyDefinition(hand, arm->gmat);
-             VN_modelTouchGeometry(hand);
          }},
     };
     expectUndone(edits);
@@ -204,9 +199,16 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
     tag(hand, {1, 2, 5});
     vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), 1));
     vn_clusterAddKey(hand);
-    VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate);
+    evaluate();
 
-    expectUndone({{"a branch", [&] { VN_graflistDeleteNode(list, nodeOf(hand), 1); }},
+    expectUndone({{"its points and its cluster",
+                   [&] {
+                       VN_modelSaveHistoryGeometry(nodeOf(hand), VN_GEOTARGET_WITH_CLUSTERS);
+                       VN_klusterDisposeAll(hand);
+                       VN_modelMultiplyDefinition(hand, arm->gmat);
+                       VN_modelTouchGeometry(hand);
+                   }},
+                  {"a branch", [&] { VN_graflistDeleteNode(list, nodeOf(hand), 1); }},
                   {"a hierarchy", [&] { VN_graflistDeleteNode(list, nodeOf(arm), 1); }},
                   {"a model with sons", [&] { VN_graflistDeleteNode(list, nodeOf(hand), 0); }},
                   {"a curve", [&] { VN_graflistDeleteNode(list, nodeOf(track), 1); }},
@@ -238,7 +240,7 @@ TEST_F(Undo, LeadsBackFromAnyEdits)
             all.push_back(model);
         }
         VN_itemSetConstraint(all[7], VN_GRAF_MODEL, all[1], VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
-        VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate);
+        evaluate();
 
         VN_historyDispose();
         const Files before = saved();
@@ -265,7 +267,7 @@ TEST_F(Undo, LeadsBackFromAnyEdits)
             }
             if (opened)
                 VN_historyCloseCluster();
-            VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate);
+            evaluate();
             ASSERT_STREQ(vn_sceneFault(), nullptr);
         }
         const Files after = saved();

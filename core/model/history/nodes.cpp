@@ -46,8 +46,8 @@ class Existence : public State
 
     void putBack()
     {
-        if (ties)
-            ties->restoreShaders();
+        if (ties && vn_grafnodeModel(held))
+            ties->restoreShaders(vn_grafnodeModel(held));
         // The elements wait for it, so it gets none.
         const int former = std::exchange(VN_addInDictionary, 0);
         __VN_GrafNode *node = VN_graflistAddData(

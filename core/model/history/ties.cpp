@@ -150,10 +150,26 @@ void Ties::collect(__VN_Elem *elem, int chapter)
         }
 }
 
-void Ties::keepShader(__VN_UDF **slot)
+// visit(owner, number, slot) for the shaders that a model's materials and textures have room for
+template <class Visit>
+static void eachShader(const __VN_Model *model, Visit visit)
 {
-    if (*slot)
-        shaders.push_back({slot, VN_udfCopy(*slot)});
+    const auto textures = [&](__VN_LclMap *texture) {
+        for (; texture; texture = texture->next)
+            visit(texture, 0, texture->shader);
+    };
+    for (int i = 0; i < model->nbMtrl; ++i)
+        if (__VN_Material *material = model->mtrl[i]) {
+            visit(material, 0, material->materialShader);
+            visit(material, 1, material->volumeShader);
+            visit(material, 2, material->shadowShader);
+            if (material->texture3D) // or a copy of it by then
+                visit(material, 3, material->texture3D->udf);
+            textures(material->texture2D);
+        }
+    textures(model->txt);
+    if (model->txt3D)
+        visit(model, 0, model->txt3D->udf);
 }
 
 void Ties::collectInside(__VN_GrafNode *node)
@@ -161,18 +177,10 @@ void Ties::collectInside(__VN_GrafNode *node)
     __VN_Model *model = vn_grafnodeModel(node);
     if (!model)
         return;
-    const auto textures = [this](__VN_LclMap *texture) {
-        for (; texture; texture = texture->next)
-            keepShader(&texture->shader);
-    };
-    for (int i = 0; i < model->nbMtrl; ++i)
-        if (__VN_Material *material = model->mtrl[i]) {
-            for (__VN_UDF **slot :
-                 {&material->materialShader, &material->volumeShader, &material->shadowShader})
-                keepShader(slot);
-            textures(material->texture2D);
-        }
-    textures(model->txt);
+    eachShader(model, [this](const void *owner, int number, __VN_UDF *shader) {
+        if (shader)
+            shaders.push_back({owner, number, VN_udfCopy(shader)});
+    });
 
     if (model->nbdef > 1)
         inside.push_back(copyGeometry(node));
@@ -205,11 +213,14 @@ Ties::~Ties()
 
 // ---- Bringing back
 
-void Ties::restoreShaders()
+void Ties::restoreShaders(__VN_Model *root)
 {
-    for (Shader &shader : shaders)
-        if (!*shader.slot)
-            *shader.slot = std::exchange(shader.copy, nullptr);
+    for (__VN_Model *model = shaders.empty() ? nullptr : root; model; model = VN_modelNextSon(root, model))
+        eachShader(model, [this](const void *owner, int number, __VN_UDF *&slot) {
+            for (Shader &shader : shaders)
+                if (!slot && shader.owner == owner && shader.number == number)
+                    slot = std::exchange(shader.copy, nullptr);
+        });
 }
 
 void Ties::addRelation(const Relation &relation) const

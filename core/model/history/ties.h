@@ -24,8 +24,8 @@ class Ties
     ~Ties();
     Ties(const Ties &) = delete;
 
-    void restoreShaders(); // before the elements come back
-    void restore();        // once they are there
+    void restoreShaders(__VN_Model *root); // before the elements come back
+    void restore();                        // once they are there
 
   private:
     // An element may get another place, but not another object
@@ -44,14 +44,16 @@ class Ties
         End owner;
         CurveCopy copy;
     };
+    // Of a material or texture, which may go before the object comes back
     struct Shader {
-        __VN_UDF **slot, *copy;
+        const void *owner;
+        int number;
+        __VN_UDF *copy;
     };
 
     void collect(__VN_Elem *elem, int chapter);
     void collectCurves(__VN_Elem *elem, int chapter, int relation);
     void collectInside(__VN_GrafNode *node);
-    void keepShader(__VN_UDF **slot);
     void addRelation(const Relation &relation) const;
     void renewPointers() const;
 
