@@ -385,6 +385,22 @@ VN_Vector VN_matrixTranslationReferTag(__VN_Model *model, VN_Vector delta, const
     return delta;
 }
 
+void vn_matrixToShownAxes(const __VN_Model *model, float out[4][4])
+{
+    const __VN_Model *referenceModel;
+    const int mode = validMode(VN_glbManip.translateMode, referenceModel);
+    const __VN_Model *space = mode == VN_MANIP_REF ? referenceModel : model->father;
+    if (mode == VN_MANIP_LCL || (mode == VN_MANIP_PAR && !space))
+        return VN_matrixCopy(VN_identite, out);
+    VN_matrixCopy(model->gmat, out);
+    if (mode != VN_MANIP_REF && mode != VN_MANIP_PAR)
+        return;
+    float inverse[4][4];
+    VN_matrixCopy(VN_identite, inverse);
+    vn_placementInverse(space->gmat, inverse);
+    VN_matrixMultiply(out, inverse, out);
+}
+
 // What the control panel shows of a model: of its fitting where it lies on something, else of itself, by the axes that
 // the user chose
 

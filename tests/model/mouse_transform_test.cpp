@@ -1,8 +1,14 @@
+#include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/proportion.h"
 #include "core/matter/light.h"
+#include "core/matter/texture2d.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/model/transform/step.h"
@@ -207,4 +213,112 @@ TEST(TransformedKeys, KeepTheShapeOfTheirCurve)
         vn_fkeySetType(curve->keys[i], VN_KEY_LOCKED);
     EXPECT_FALSE(vn_moveKeys(curve, {30, 0, 0}, false));
     VN_fcurveDispose(&curve);
+}
+
+namespace
+{
+
+// A cube in place of the body's empty geometry; its corners above are tagged.
+struct PointTransform : MouseTransform {
+    void SetUp() override
+    {
+        MouseTransform::SetUp();
+        VN_selectGrafnode(list, node, VN_SELECT_NODE);
+        VN_modelAddDefinition(body, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
+        body->trans = {2, 0, 0};
+        VN_modelUpdateSonState(nullptr, body, 1);
+        for (int i = 0; i < 8; ++i)
+            if (mesh()->vertices[i].position.y > 0)
+                mesh()->vertices[i].flags |= 0x1;
+    }
+    VN_Mesh *mesh() { return static_cast<VN_Mesh *>(body->data[0]); }
+
+    // The box of the upper or of the lower corners, from its lowest to its highest one
+    std::pair<VN_Vector, VN_Vector> box(bool tagged)
+    {
+        VN_Vector low = {100, 100, 100}, high = -low;
+        for (int i = 0; i < 8; ++i)
+            if (const VN_Vertex &vertex = mesh()->vertices[i]; bool(vertex.flags & 0x1) == tagged) {
+                const VN_Vector &p = vertex.position;
+                low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+                high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+            }
+        return {low, high};
+    }
+};
+
+} // namespace
+
+TEST_F(PointTransform, TaggedPointsMoveAlone)
+{
+    drag(gl::LEFTMOUSE, 4, 2, [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
+    EXPECT_TRUE(near(box(true).first, {3, 3, -1}));
+    EXPECT_TRUE(near(box(true).second, {5, 3, 1}));
+    EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(box(true).first, {-1, 1, -1}));
+
+    // Typed places are the world's here; the model stands at 2.
+    VN_glbManip.translateMode = VN_MANIP_GBL;
+    const VN_Vector typed = {7, 0, 0};
+    VN_tagTrans(&pointer->view, VN_GROUPTYPE_X, &typed, '\0');
+    EXPECT_TRUE(near(box(true).first, {5, 1, -1}));
+    EXPECT_TRUE(near(box(true).second, {5, 1, 1}));
+}
+
+TEST_F(PointTransform, OthersFollowBySharesOfTheWholeWay)
+{
+    const VN_ProportionSettings former = vn_proportion;
+    VN_editProp = 1;
+    vn_proportion.limit = vn_proportion.profile[4] = 100;
+    drag(gl::LEFTMOUSE, 4, 0, [&] { VN_tagTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
+    VN_editProp = 0;
+    vn_proportion = former;
+    EXPECT_TRUE(near(box(true).first, {3, 1, -1}));
+    EXPECT_GT(box(false).first.x, 0);
+    EXPECT_LT(box(false).first.x, 3);
+}
+
+TEST_F(PointTransform, TurnsAndScalesAboutTheModelsOrigin)
+{
+    VN_glbManip.rotateMode = VN_MANIP_LCL;
+    const VN_Vector quarter = {0, 0, 1.57079633f}, twice = {2, 1, 1};
+    VN_tagRot(&pointer->view, VN_GROUPTYPE_Z, &quarter, '\0');
+    EXPECT_TRUE(near(box(true).first, {-1, -1, -1}));
+    EXPECT_TRUE(near(box(true).second, {-1, 1, 1}));
+    VN_tagScal(&pointer->view, VN_GROUPTYPE_X, &twice, '*');
+    EXPECT_TRUE(near(box(true).first, {-2, -1, -1}));
+}
+
+TEST_F(PointTransform, SelectedPolygonsMoveWithTheirCorners)
+{
+    for (int i = 0; i < mesh()->nbPolygons; ++i) {
+        VN_Polygon &polygon = mesh()->polygons[i];
+        const bool above =
+            std::all_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [&](const VN_Node &corner) {
+                return corner.vertex < 0 || mesh()->vertices[corner.vertex].flags & 0x1;
+            });
+        if (above)
+            polygon.flags |= 0x1;
+    }
+    drag(gl::LEFTMOUSE, 4, 2, [&] { VN_polyTransform(&pointer->view, VN_GROUPTYPE_ALL, 0); });
+    EXPECT_TRUE(near(box(true).first, {3, 3, -1}));
+    EXPECT_TRUE(near(box(false).first, {-1, -1, -1}));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(box(true).first, {-1, 1, -1}));
+}
+
+TEST_F(PointTransform, ATextureKeepsItsMiddleWhenItIsScaled)
+{
+    __VN_LclMap *texture = VN_textureAllocate();
+    texture->uRepeat = texture->vRepeat = 0;
+    body->txt = body->gTxt = texture;
+    body->nbTxt = 1;
+    const VN_Vector typed = {2, 1, 1};
+    VN_txtScal(&pointer->view, VN_GROUPTYPE_X, &typed, '*');
+    EXPECT_FLOAT_EQ(0.5f, texture->uScale / 2 + texture->uOffset);
+    EXPECT_FLOAT_EQ(2, texture->uScale);
+    drag(gl::MIDDLEMOUSE, 6, 4, [&] { VN_txtTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
+    EXPECT_FLOAT_EQ(10 * 0.02f * 0.2f, texture->vOffset);
+    EXPECT_EQ(VN_INPUT_DRAG, VN_glbManip.inputKind);
 }

@@ -1,10 +1,11 @@
 #pragma once
 
+#include <functional>
+
 #include "core/model/transform/step.h"
 
-struct VN_Camera;
+struct VN_GrafList;
 struct __VN_GrafNode;
-struct light;
 
 enum TransformKind : int { SCALING, ROTATION, TRANSLATION }; // as VN_ConstraintMode has them
 
@@ -31,6 +32,15 @@ struct ObjectTransform {
     VN_Vector changed(const VN_Vector &present, const VN_Vector &by) const;
 };
 
+// As long as a button is held; typed ones once. `save` for undo, before the first that changes something, `change` in each.
+// Afterwards `first` tells that nothing changed
+void vn_runPasses(ObjectTransform &pass, const std::function<void()> &save,
+                  const std::function<void()> &change);
+bool vn_refusesRotation(const ObjectTransform &pass); // f-curves have none: the user was told
+
+bool vn_isChosen(const __VN_GrafNode *node);       // selected in any way, and not hidden
+bool vn_isShownElsewhere(const VN_GrafList *list); // a chosen one, by instances
+
 void vn_transformModel(ObjectTransform &pass, const __VN_GrafNode *node, __VN_Model *model);
 void vn_transformWave(ObjectTransform &pass, const __VN_GrafNode *node);
 void vn_transformLight(ObjectTransform &pass, const __VN_GrafNode *node);
@@ -39,3 +49,6 @@ void vn_transformCamera(ObjectTransform &pass, const __VN_GrafNode *node);
 // A place as VN_displayModelTrans shows it, in the world; and the model there
 VN_Vector vn_shownPlaceInWorld(const __VN_Model *model, const VN_Vector &shown);
 void vn_modelMoveToShown(__VN_Model *model, const VN_Vector &shown, VN_SelectMode mode, int centre);
+
+// From the model's own space to the one in which the user gives the places of its points
+void vn_matrixToShownAxes(const __VN_Model *model, float out[4][4]);

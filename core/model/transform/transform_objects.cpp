@@ -49,7 +49,7 @@ VN_Vector ObjectTransform::changed(const VN_Vector &present, const VN_Vector &by
 
 // ---- Which objects ----
 
-static bool isChosen(const __VN_GrafNode *node)
+bool vn_isChosen(const __VN_GrafNode *node)
 {
     return node->selected != VN_SELECTED_NOT && node->display != VN_SHOW_HIDDEN;
 }
@@ -57,7 +57,7 @@ static bool isChosen(const __VN_GrafNode *node)
 // Members of a selected branch go with its head.
 static bool takesPart(const __VN_GrafNode *node)
 {
-    return isChosen(node) && VN_grafNodeIsSelected(node);
+    return vn_isChosen(node) && VN_grafNodeIsSelected(node);
 }
 
 static const char *refusal(const ObjectTransform &transform, const __VN_GrafNode *node)
@@ -89,7 +89,7 @@ static void tellRefusals(const ObjectTransform &transform, const VN_GrafList *li
 {
     std::set<std::string> told;
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
-        if (const char *reason = isChosen(node) ? refusal(transform, node) : nullptr;
+        if (const char *reason = vn_isChosen(node) ? refusal(transform, node) : nullptr;
             reason && told.insert(reason).second)
             VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
 }
@@ -133,7 +133,7 @@ static void save(const ObjectTransform &transform, const VN_GrafList *list)
 {
     const int opened = VN_historyOpenCluster();
     for (__VN_GrafNode *node = list->first; node; node = node->next) {
-        if (!isChosen(node) || refusal(transform, node))
+        if (!vn_isChosen(node) || refusal(transform, node))
             continue;
         switch (node->type) {
         case VN_GRAF_MODEL:
@@ -192,7 +192,7 @@ class BallsWithoutSurface
         const __VN_GrafNode *node = system->next;
         for (int i = 0; i < system->nbSub && node; ++i, node = node->next)
             if (const __VN_Model *model = vn_grafnodeModel(node);
-                model && model->type == VN_MODELTYPE_METABALL && isChosen(node))
+                model && model->type == VN_MODELTYPE_METABALL && vn_isChosen(node))
                 return true;
         return false;
     }
@@ -266,12 +266,46 @@ static void updateConstrained(const ObjectTransform &pass)
     show[pass.kind](pass.lastModel, 1);
 }
 
+void vn_runPasses(ObjectTransform &pass, const std::function<void()> &save,
+                  const std::function<void()> &change)
+{
+    const Dragging dragging(pass.view);
+    GridSnap snap(pass.view);
+    HeldButtons held = vn_heldButtons();
+    const int directions = vn_dragDirections(held);
+    const bool once = pass.typed || VN_glbManip.inputKind == VN_INPUT_TYPED;
+    do {
+        if (!readPass(pass, held, directions))
+            return;
+        if (pass.kind == TRANSLATION && !pass.absolute && !pass.typed)
+            pass.value = snap(pass.value);
+        if (changesNothing(pass)) {
+            gl::gsync();
+            continue;
+        }
+        if (pass.first)
+            save();
+        change();
+        pass.first = false;
+    } while (!once && (held = vn_heldButtons()).any());
+}
+
+bool vn_refusesRotation(const ObjectTransform &pass)
+{
+    if (pass.kind != ROTATION || pass.view->camera->viewType != VN_VIEW_FCURVES)
+        return false;
+    VN_statusDisplayMessage("No rotation in the Function Curve window.", VN_SEVERITY_WARNING);
+    VN_pause(1);
+    VN_displayStatus("");
+    return true;
+}
+
 // ---- The commands ----
 
-static bool isShownElsewhere(const VN_GrafList *list)
+bool vn_isShownElsewhere(const VN_GrafList *list)
 {
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
-        if (isChosen(node) && vn_grafnodeModel(node) &&
+        if (vn_isChosen(node) && vn_grafnodeModel(node) &&
             VN_modelIsMaster(VN_modelRoot(vn_grafnodeModel(node))))
             return true;
     return false;
@@ -297,50 +331,28 @@ static void transformObjects(ObjectTransform pass)
 {
     __VN_Grafport *view = pass.view;
     VN_GrafList *list = view && view->camera ? vn_viewGrafList(view) : nullptr;
-    if (!list || vn_transformInSchematic(view, pass.kind == TRANSLATION))
+    if (!list || vn_transformInSchematic(view, pass.kind == TRANSLATION) || vn_refusesRotation(pass))
         return;
-    if (pass.kind == ROTATION && view->camera->viewType == VN_VIEW_FCURVES) {
-        VN_statusDisplayMessage("No rotation in the Function Curve window.", VN_SEVERITY_WARNING);
-        VN_pause(1);
-        return VN_displayStatus("");
-    }
 
     tellRefusals(pass, list);
     pass.constrains = VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
     pass.redrawsAll = VN_glbManip.hierarchyManip || (pass.kind == TRANSLATION && VN_shwLnk) ||
                       (pass.constrains && VN_anyVisibleCameraConstraints());
-    const int elsewhere = isShownElsewhere(list) ? VN_REFRESH_ALL : 0;
+    const int elsewhere = vn_isShownElsewhere(list) ? VN_REFRESH_ALL : 0;
     {
         const BallsWithoutSurface balls(list);
-        const Dragging dragging(view);
-        GridSnap snap(view);
-        HeldButtons held = vn_heldButtons();
-        const int directions = vn_dragDirections(held);
-        const bool once = pass.typed || VN_glbManip.inputKind == VN_INPUT_TYPED;
         pass.redrawsAll |= balls.any();
-        do {
-            if (!readPass(pass, held, directions))
-                break;
-            if (pass.kind == TRANSLATION && !pass.absolute && !pass.typed)
-                pass.value = snap(pass.value);
-            if (changesNothing(pass)) {
-                gl::gsync();
-                continue;
-            }
-
-            if (pass.first)
-                save(pass, list);
-            for (__VN_GrafNode *node = list->first; node; node = node->next)
-                if (takesPart(node) && !refusal(pass, node))
-                    transformNode(pass, list, node);
-            pass.first = false;
-            if (pass.constrains)
-                updateConstrained(pass);
-            VN_refreshSystem(
-                nullptr, nullptr,
-                VN_REFRESH_CLEAR | VN_REFRESH_SWAP | elsewhere |
-                    (pass.constrains || pass.redrawsAll ? VN_REFRESH_ALL | VN_REFRESH_DECOR : 0));
-        } while (!once && (held = vn_heldButtons()).any());
+        vn_runPasses(
+            pass, [&] { save(pass, list); },
+            [&] {
+                for (__VN_GrafNode *node = list->first; node; node = node->next)
+                    if (takesPart(node) && !refusal(pass, node))
+                        transformNode(pass, list, node);
+                if (pass.constrains)
+                    updateConstrained(pass);
+                const int all = pass.constrains || pass.redrawsAll ? VN_REFRESH_ALL | VN_REFRESH_DECOR : 0;
+                VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_SWAP | elsewhere | all);
+            });
     }
 
     if (!pass.first) {
