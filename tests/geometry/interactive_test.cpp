@@ -5,6 +5,7 @@
 #include "core/geometry/mesh_command.h"
 #include "core/geometry/model_command.h"
 #include "core/geometry/nurbs_command.h"
+#include "core/geometry/primitive.h"
 #include "core/geometry/surface_zip.h"
 #include "core/system/settings.h"
 #include "tests/dialog_user.h"
@@ -61,6 +62,13 @@ class Interactive : public CurveScene
             if (__VN_Model *model = vn_grafnodeModel(node);
                 model && std::find(models.begin(), models.end(), model) == models.end())
                 models.push_back(model);
+    }
+
+    // Dialogs lead the pointer all over the screen: the model must fill the view.
+    void showUnderPointer(__VN_Model *model)
+    {
+        Pointer::under = nodeOf(model);
+        view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
     }
 
     VN_Camera camera = vn_pointerCamera();
@@ -201,4 +209,44 @@ TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)
     VN_nurbsSrfExtract(surface, 1, 0); // nothing is drawn on it: lines of constant v, twice
     EXPECT_EQ(nbModels(), before + 5 + 4 + 2);
     ownNew();
+}
+
+TEST_F(Interactive, ABooleanIsMadeWithTheModelThatIsShown)
+{
+    __VN_Model *first = add("first", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
+    __VN_Model *second = add("second", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
+    VN_selectGrafnode(list, nodeOf(first), VN_SELECT_NODE);
+    showUnderPointer(second);
+    user.click({{LEFT}});
+    person.dialogs = {{{4}, {1}}}; // what both have
+    VN_Event *event = nullptr;
+    EXPECT_EQ(VN_booleanPerform(&event), 1);
+    EXPECT_EQ(nbModels(), 3u);
+    ownNew();
+    float volume = 0, surface;
+    VN_meshComputesVolumeSurface(static_cast<VN_Mesh *>(models.back()->definition), &volume, &surface);
+    EXPECT_NEAR(volume, 4, 1e-4f);
+
+    // Another kind of event ends it, and is left to the module.
+    user.click({});
+    person.dialogs = {{{1}}};
+    VN_gotcha = 0;
+    EXPECT_EQ(VN_booleanPerform(&event), 0);
+    EXPECT_EQ(VN_gotcha, 1);
+    EXPECT_EQ(nbModels(), 3u);
+}
+
+TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
+{
+    __VN_Model *moved = add("moved", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    __VN_Model *reference = add("reference", VN_MODELTYPE_MESH, VN_meshCube({7, 7, 7}, {-5, -5, -5}));
+    VN_selectGrafnode(list, nodeOf(moved), VN_SELECT_NODE);
+    showUnderPointer(reference);
+    user.click({{LEFT}});
+    person.dialogs = {
+        {{3}, {6}, {17}, {22}, {25}}}; // the largest X at the smallest, the smallest Z at the middle
+    EXPECT_EQ(vn_dialogAlignment(), 1);
+    EXPECT_NEAR(moved->gmat[3][0], -6, 1e-4f);
+    EXPECT_NEAR(moved->gmat[3][1], 0, 1e-4f);
+    EXPECT_NEAR(moved->gmat[3][2], 2, 1e-4f);
 }

@@ -4,6 +4,7 @@
 
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "core/matter/material.h"
 #include "core/model/history.h"
 #include "core/system/settings.h"
 #include "tests/dialog_user.h"
@@ -167,4 +168,136 @@ TEST_F(ModelCommand, CleanupTakesMeshesOnly)
     person.stays = false;
     ASSERT_EQ(person.asked.size(), 1u);
     EXPECT_EQ(person.asked[0].substr(0, 42), "A cleanup can only be performed on a mesh.");
+}
+
+TEST_F(ModelCommand, SurfacesBecomeMeshesWithTheirShape)
+{
+    for (const int kind : {4, 19}) {
+        __VN_Model *ball = made(VN_dialogGetSphere, {{kind}, {1}});
+        ASSERT_TRUE(ball);
+        const VN_ModelType type = ball->type;
+        person.dialogs = {{{3}, {1}}};
+        vn_convert();
+        person.dialogs.clear();
+        ASSERT_EQ(ball->type, VN_MODELTYPE_MESH);
+        EXPECT_TRUE(VN_validMesh(meshOf(ball), 1));
+        for (const VN_Vector &point : pointsOf(ball))
+            EXPECT_NEAR(length(point), 5, 0.8f);
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(ball->type, type);
+    }
+}
+
+// An open b-spline has a key beyond each end.
+TEST_F(ModelCommand, ACurveChangesItsBasisAndBack)
+{
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}});
+    const std::vector<VN_Vector> before = pointsOf(curve);
+    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
+    person.dialogs = {{{5}, {16}}};
+    vn_convert();
+    EXPECT_EQ(pointsOf(curve).size(), 6u);
+    person.dialogs = {{{3}, {16}}};
+    vn_convert();
+    expectNear(pointsOf(curve), before);
+
+    // The same shape as a NURBS curve is a new model beside it.
+    person.dialogs = {{{2}, {10}, {16}}};
+    const __VN_Model *fresh = made(vn_convert);
+    ASSERT_TRUE(fresh);
+    EXPECT_EQ(fresh->type, VN_MODELTYPE_NURBS_CURVE);
+}
+
+TEST_F(ModelCommand, TheImageStandsBehindThePlane)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {5, 1, 0};
+    VN_modelSetState(cube, &one, &none, &place);
+    person.dialogs = {{{12}, {1}}};
+    const __VN_Model *image = made([] { vn_symmetrySelection(); });
+    ASSERT_TRUE(image);
+    EXPECT_NE(image, cube);
+    EXPECT_NEAR(image->gmat[3][0], -5, 1e-4f);
+
+    // No plane: 0x + 0y + 0z = 1
+    person.dialogs = {{{13}, {5, -1, "0", 5}, {1, -1, "1", 6}}};
+    EXPECT_EQ(vn_symmetrySelection(), 0);
+}
+
+// The ground is the world's, wherever the model stands.
+TEST_F(ModelCommand, CutsFollowPlanes)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    person.dialogs = {{DialogUser::typed(5, "1"), DialogUser::typed(6, "0"), {9, -1, "0", 7}}};
+    vn_subdivideSelection();
+    EXPECT_EQ(meshOf(cube)->nbPolygons, 2 + 4 * 2);
+
+    const VN_Vector one = {1, 1, 1}, none = {}, high = {0, 0.5f, 0}, away = {0, 9, 0};
+    VN_modelSetState(cube, &one, &none, &away);
+    vn_clipSelection();
+    EXPECT_EQ(meshOf(cube)->nbPolygons, 2 + 4 * 2);
+    VN_modelSetState(cube, &one, &none, &high);
+    vn_clipSelection();
+    for (const VN_Vector &point : pointsOf(cube))
+        EXPECT_LT(point.y, -0.499f);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(meshOf(cube)->nbVertices, 8);
+}
+
+TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
+{
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {1, 1, 1};
+    for (const int unites : {0, 1}) {
+        __VN_Model *first = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+        VN_mdlAddDefaultMaterial(first);
+        __VN_Model *second = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+        VN_modelSetState(second, &one, &none, &place);
+        VN_graflistSetMultiSelection(list, 1);
+        VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
+        person.dialogs = {unites ? std::deque<DialogUser::Action>{{3}, {1}}
+                                 : std::deque<DialogUser::Action>{{1}}};
+        const __VN_Model *merged = made([] { VN_mergePerform(); });
+        VN_graflistSetMultiSelection(list, 0);
+        ASSERT_TRUE(merged);
+        EXPECT_EQ(merged->nbMtrl, 2);
+        EXPECT_NEAR(merged->gmat[3][0], 0.5f, 1e-4f);
+        EXPECT_TRUE(VN_validMesh(meshOf(merged), 1));
+        float volume, surface;
+        VN_meshComputesVolumeSurface(meshOf(merged), &volume, &surface);
+        EXPECT_NEAR(volume, unites ? 15 : 16, 0.01f);
+        int ofSecond = 0;
+        for (int i = 0; i < meshOf(merged)->nbPolygons; ++i)
+            ofSecond += meshOf(merged)->polygons[i].material == 1;
+        EXPECT_EQ(ofSecond, 6);
+    }
+}
+
+TEST_F(ModelCommand, PointsAreShakenWithinTheStep)
+{
+    __VN_Model *ball = made(VN_dialogGetSphere, {{19}, {1}});
+    const std::vector<VN_Vector> before = pointsOf(ball);
+    person.dialogs = {{{1, -1, "0", 7}}};
+    EXPECT_EQ(vn_randomizeSelection(), 1);
+    const std::vector<VN_Vector> after = pointsOf(ball);
+    float moved = 0;
+    for (size_t i = 0; i < before.size(); ++i) {
+        EXPECT_LE(std::fabs(after[i].x - before[i].x), 0.1001f);
+        EXPECT_NEAR(after[i].y, before[i].y, 1e-5f);
+        moved += length(after[i] - before[i]);
+    }
+    EXPECT_GT(moved, 0);
+}
+
+TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
+{
+    __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {9, 0, 0}, {9, 1, 0}, {0, 1, 0}});
+    const auto *nurbs = static_cast<__VN_NurbsCrv *>(curve->definition);
+    VN_selectGrafnode(list, VN_findGlData(list, curve, VN_GRAF_MODEL), VN_SELECT_NODE);
+    for (const int item : {5, 4}) {
+        person.dialogs = {{{item}, {1}}};
+        vn_nurbsParametrization();
+        EXPECT_EQ(nurbs->uniformity, item == 5 ? 3 : 0);
+        EXPECT_TRUE(vn_nurbsDirValid(&nurbs->dir));
+    }
 }

@@ -51,11 +51,7 @@ struct Space {
             return false;
         VN_matrixTransposeInverse(matrix, normals);
         VN_matrixTransposeInverse(back, backNormals);
-        const auto &m = matrix;
-        mirrors = m[0][0] * (m[1][1] * m[2][2] - m[1][2] * m[2][1]) -
-                      m[0][1] * (m[1][0] * m[2][2] - m[1][2] * m[2][0]) +
-                      m[0][2] * (m[1][0] * m[2][1] - m[1][1] * m[2][0]) <
-                  0;
+        mirrors = VN_matrixDeterminant3(matrix) < 0;
         return true;
     }
     void enter(VN_Mesh *mesh) const { go(mesh, matrix, normals); }

@@ -8,6 +8,8 @@
 #include "core/deform/point_remap.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/graphic/graflist.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
@@ -27,6 +29,13 @@ std::vector<__VN_GrafNode *> vn_selectedModels(vn_SelectionWalk walk)
             (walk == VN_WALK_ALL || node->selected != VN_SELECTED_MEMBER))
             nodes.push_back(node);
     return nodes;
+}
+
+bool vn_modelIsSurface(const __VN_Model *model)
+{
+    return model && model->nbdef &&
+           (model->type == VN_MODELTYPE_MESH || model->type == VN_MODELTYPE_PATCH ||
+            model->type == VN_MODELTYPE_FACE || model->type == VN_MODELTYPE_NURBS_SURFACE);
 }
 
 void vn_warnUser(const char *text)
@@ -80,6 +89,13 @@ __VN_GrafNode *vn_addNewModel(__VN_Model *model)
 {
     VN_backSelected(0, 1);
     return VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+}
+
+void vn_copyMaterials(const std::vector<__VN_Material *> &from, __VN_Model *model)
+{
+    for (__VN_Material *material : from)
+        if (__VN_Material *copy = vn_materialCopyInScene(material))
+            VN_materialAssociate(model, copy, 1, 0, VN_T2D_UV);
 }
 
 void vn_modelIsEdited(__VN_Model *model)

@@ -2,10 +2,12 @@
 
 #include <vector>
 
+#include "core/system/vector.h"
+
 struct VN_Mesh;
-struct VN_Vector;
 struct __VN_Dialog;
 struct __VN_GrafNode;
+struct __VN_Material;
 struct __VN_Model;
 
 // What the commands on the selected models have in common: whom they work on, what they ask, and how the scene learns
@@ -14,6 +16,14 @@ struct __VN_Model;
 // With the members of selected branches, or each selection once
 enum vn_SelectionWalk { VN_WALK_ALL, VN_WALK_ONCE };
 std::vector<__VN_GrafNode *> vn_selectedModels(vn_SelectionWalk walk);
+
+bool vn_modelIsSurface(const __VN_Model *model); // a mesh, patch, face or NURBS surface
+
+// Of the control points in the world; joints and models without geometry are where they stand
+struct vn_WorldBox {
+    VN_Vector min, max;
+};
+vn_WorldBox vn_worldBox(__VN_Model *root, bool withBranch);
 
 void vn_warnUser(const char *text); // stands for as long as it takes to read
 
@@ -45,6 +55,9 @@ class vn_HistoryStep
 
 // The new model becomes the only selected one of the scene.
 __VN_GrafNode *vn_addNewModel(__VN_Model *model);
+
+// Copies of them stand in the scene, and are the model's
+void vn_copyMaterials(const std::vector<__VN_Material *> &from, __VN_Model *model);
 
 // After its points were changed: deformers, file, envelope
 void vn_modelIsEdited(__VN_Model *model);

@@ -1,0 +1,210 @@
+// The selected model and one that the user shows are made into a new one: united, their common part, or their difference.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/database/reldata.h"
+#include "core/geometry/boolean.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/model_command.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/graphic/graflist.h"
+#include "core/graphic/pick.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/matrix.h"
+#include "core/ui/dialog.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+// Null: the user was told why
+static __VN_Model *firstOperand()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    const char *why = nullptr, *what = "to perform a Boolean operation.", *more = "";
+    __VN_Model *model = list && list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    if (!list || list->multiSelect)
+        why = "The system must be in single selection mode";
+    else if (!model)
+        why = "The selected object must be a model";
+    else if (model->type == VN_MODELTYPE_NULL)
+        why = "The selected object must NOT be NULL";
+    else if (model->type == VN_MODELTYPE_SPLINE)
+        why = "The selected object must NOT be a spline";
+    else if (model->type == VN_MODELTYPE_JOINT)
+        why = "The selected object must NOT be a joint";
+    else if (!vn_modelIsSurface(model)) {
+        why = "Invalid object selected for boolean";
+        what = "operation. Only surfaces, faces or";
+        more = "meshes can be used !!!";
+    }
+    if (why)
+        VN_systemNotice(why, what, more);
+    return why ? nullptr : model;
+}
+
+namespace
+{
+enum { ACCEPT = 1, CANCEL, REMOVE_EDGES = 14, REMOVE_VERTICES };
+
+struct BooleanChoices {
+    vn_Choice operation = {3, 3}, result = {6, 4}, materials = {10, 4};
+    int removeEdges = 0, removeVertices = 0;
+
+    void show(__VN_Dialog *dialog) const
+    {
+        for (const vn_Choice *choice : {&operation, &result, &materials})
+            choice->show(dialog);
+        VN_setStateItem(dialog, REMOVE_EDGES, removeEdges);
+        VN_setStateItem(dialog, REMOVE_VERTICES, removeVertices);
+    }
+    static void click(__VN_Dialog *dialog, int item, void *data)
+    {
+        auto *choices = static_cast<BooleanChoices *>(data);
+        for (vn_Choice *choice : {&choices->operation, &choices->result, &choices->materials})
+            choice->take(dialog, item);
+        if (item == REMOVE_EDGES)
+            choices->removeEdges = !choices->removeEdges;
+        if (item == REMOVE_VERTICES)
+            choices->removeVertices = !choices->removeVertices;
+        choices->show(dialog);
+    }
+};
+} // namespace
+
+static bool askHow(VN_BoolSetup *setup)
+{
+    static BooleanChoices accepted;
+    BooleanChoices chosen = accepted;
+    __VN_Dialog *dialog = VN_dialogOpen(1600);
+    if (dialog)
+        chosen.show(dialog);
+    if (!vn_askDialog(dialog, ACCEPT, CANCEL, BooleanChoices::click, &chosen))
+        return false;
+
+    accepted = chosen;
+    setup->operation = VN_BOOLEAN_UNION + chosen.operation.chosen;
+    setup->resultMode = chosen.result.chosen;
+    setup->materialMode = chosen.materials.chosen;
+    setup->facesCleanup = chosen.removeEdges;
+    setup->edgesCleanup = chosen.removeVertices;
+    return true;
+}
+
+static __VN_Model *pickOperand(VN_Event **event)
+{
+    VN_displayStatusMessage("Pick an object.");
+    while ((*event = VN_getEvent())) {
+        if ((*event)->type == VN_EVENT_NONE)
+            continue;
+        if ((*event)->type != VN_EVENT_VIEW) {
+            VN_gotcha = 1;
+            VN_displayStatusMessage("Boolean operation aborted !!!");
+            return nullptr;
+        }
+        const __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>((*event)->data));
+        __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+        if (vn_modelIsSurface(model))
+            return model;
+    }
+    return nullptr;
+}
+
+// ---- The result
+
+static vn_MeshPtr operandOf(__VN_Model *model, const char *whenEmpty, VN_BoolSetup *setup)
+{
+    vn_MeshPtr mesh(VN_modelConvertToMesh(model));
+    if (mesh && mesh->nbPolygons == 0) {
+        displayStatusWarning(whenEmpty);
+        mesh.reset();
+    }
+    // Triangles leave edges and vertices behind that nobody asked for.
+    if (mesh && !VN_meshPlanar(mesh.get())) {
+        VN_meshTriangulate(mesh.get(), 0);
+        setup->facesCleanup = setup->edgesCleanup = 1;
+    }
+    return mesh;
+}
+
+static std::vector<__VN_Material *> materialsOf(const __VN_Model *first, const __VN_Model *second, int mode)
+{
+    std::vector<__VN_Material *> materials;
+    for (const __VN_Model *model : {first, second})
+        if (mode == VN_BOOLEAN_MATERIAL_RESPECTIVE ||
+            mode == (model == first ? VN_BOOLEAN_MATERIAL_MASTER : VN_BOOLEAN_MATERIAL_SLAVE))
+            materials.insert(materials.end(), model->mtrl, model->mtrl + model->nbMtrl);
+    return materials;
+}
+
+static void addResult(const char *name, VN_Mesh *mesh, __VN_Model *first,
+                      const std::vector<__VN_Material *> &materials)
+{
+    VN_meshComputeHardEdge(mesh, -1);
+    __VN_Model *model = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, name);
+    if (!model)
+        return VN_meshDispose(&mesh);
+    VN_modelCopyTransformation(first, model);
+    vn_addNewModel(model);
+    vn_copyMaterials(materials, model);
+}
+
+static void setCrease(VN_Mesh *mesh, float degrees)
+{
+    mesh->creaseAngle = degrees;
+    mesh->creaseCos = float(std::cos(double(degrees) / 57.29577951308232));
+}
+
+static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
+{
+    const vn_MeshPtr a = operandOf(first, "The first object has no polygon. Aborting !!!", setup);
+    const vn_MeshPtr b =
+        a ? operandOf(second, "The second object has no polygon. Aborting !!!", setup) : nullptr;
+    if (!b)
+        return;
+
+    float inverse[4][4];
+    VN_matrixInverse(first->gmat, inverse);
+    VN_matrixMultiply(second->gmat, inverse, setup->matrix);
+    VN_matrixTransposeInverse(setup->matrix, setup->normalMatrix);
+    const std::vector<__VN_Material *> materials = materialsOf(first, second, setup->materialMode);
+    setup->materialOffset = setup->materialMode == VN_BOOLEAN_MATERIAL_RESPECTIVE ? first->nbMtrl : 0;
+    setup->materialLimit = std::max(int(materials.size()) - 1, 0);
+
+    VN_Mesh *results[2] = {};
+    if (VN_computeBoolean(setup, a.get(), b.get(), &results[0], &results[1]) < 0)
+        return displayStatusWarning("A fatal error has occurred. Operation aborted !!!");
+    if (!results[0] && !results[1])
+        return VN_displayStatusMessage("This operation has not produced any result.");
+
+    // Edges of the whole are as hard as the operands' are on average, those of a part as its operand's.
+    if (results[0] && setup->resultMode == VN_BOOLEAN_ONE_MESH)
+        setCrease(results[0], (a->creaseAngle + b->creaseAngle) / 2);
+    else if (results[0])
+        setCrease(results[0], (setup->resultMode == VN_BOOLEAN_SECOND_ONLY ? b : a)->creaseAngle);
+    if (results[1])
+        setCrease(results[1], b->creaseAngle);
+    for (int i = 0; i < 2; ++i)
+        if (results[i])
+            addResult(i ? "bool2" : "bool1", results[i], first, materials);
+}
+
+int VN_booleanPerform(VN_Event **event)
+{
+    __VN_Model *first = firstOperand();
+    VN_BoolSetup setup = {};
+    __VN_Model *second = first && askHow(&setup) ? pickOperand(event) : nullptr;
+    if (!second)
+        return 0;
+    compute(first, second, &setup);
+    VN_refreshSelectedBothBuffers(1);
+    VN_refreshSchematics(1);
+    VN_refreshSchematics(0);
+    vn_checkScene();
+    return 1;
+}
