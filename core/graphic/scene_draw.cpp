@@ -37,7 +37,7 @@ static constexpr int WIRE = 4, SHADED = 8, TEXTURED = 0x10, MATTE = 0x80;
 
 static constexpr float white[4] = {1, 1, 1, 1}, grey[4] = {0.5f, 0.5f, 0.5f, 1}, black[4] = {0, 0, 0, 1},
                        lightColour[4] = {0.7f, 0.2f, 0, 1}, waveColour[4] = {0, 0.3f, 0, 1},
-                       instanceColour[4] = {0.1f, 0, 0.5f, 1};
+                       latticeColour[4] = {1, 1, 0, 1}, instanceColour[4] = {0.1f, 0, 0.5f, 1};
 
 static bool onlyLines = false;
 
@@ -230,6 +230,20 @@ static void drawOverlays(VN_ElemDict *dict, const VN_GraphicProps &props)
 
 // ---- What isn't a model ----
 
+// A spot light has two elements: itself and its interest.
+static void drawLight(const __VN_Elem &elem, light *source)
+{
+    const __VN_GrafNode &node = *elem.grafNode;
+    VN_glColor4fv(node.selected ? white : lightColour);
+    vn_drawLight(source, &node, node.type == VN_GRAF_SPOT_INTEREST);
+}
+
+static void drawWave(const __VN_Elem &elem, wave_list_struct *wave)
+{
+    VN_glColor4fv(elem.grafNode->selected ? white : waveColour);
+    vn_drawWave(wave);
+}
+
 // The scene's camera, when it is seen from outside
 static void drawCamera(VN_Camera *camera)
 {
@@ -246,14 +260,11 @@ static void drawOthers(VN_ElemDict *dict, const VN_GraphicProps &props)
 {
     VN_glLighting(0);
     eachDrawn<light>(dict, VN_CHAP_LIGHTS, [](const __VN_Elem &elem, light *source) {
-        VN_glColor4fv(elem.grafNode->selected ? white : lightColour);
-        VN_lightDrawWire(source, 0);
-        VN_lightDrawWire(source, 1);
+        drawLight(elem, source);
         return 0;
     });
     eachDrawn<wave_list_struct>(dict, VN_CHAP_WAVES, [](const __VN_Elem &elem, wave_list_struct *wave) {
-        VN_glColor4fv(elem.grafNode->selected ? white : waveColour);
-        vn_drawWave(wave);
+        drawWave(elem, wave);
         return 0;
     });
     if (VN_procData->camera && VN_procData->camera != props.camera)
@@ -339,6 +350,7 @@ static void drawLattice(VN_ElemDict *dict, __VN_Elem *elem)
         model = vn_elemdictOwnerModel(dict, elem, VN_REL_NODE_LATTICE);
     if (!model || !VN_shwLat)
         return;
+    VN_glColor4fv(latticeColour);
     gl::pushmatrix();
     gl::multmatrix(model->gmat);
     VN_latticeDraw(static_cast<VN_Lattice *>(elem->data));
@@ -375,11 +387,10 @@ int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, 
         return VN_DRAW_DONE;
 
     VN_glLighting(0);
-    VN_glColor4fv(white);
     if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
-        VN_lightDrawWire(static_cast<light *>(elem->data), 0);
+        drawLight(*elem, static_cast<light *>(elem->data));
     else if (chapter == VN_cid.id[VN_CHAP_WAVES])
-        vn_drawWave(static_cast<wave_list_struct *>(elem->data));
+        drawWave(*elem, static_cast<wave_list_struct *>(elem->data));
     else if (isLattice)
         drawLattice(dict, elem);
     VN_glLighting(1);

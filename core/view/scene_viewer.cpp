@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <initializer_list>
+#include <numbers>
 
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
@@ -14,12 +15,17 @@
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/system/errors.h"
+#include "core/system/vector_operators.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
+#include "core/ui/keymode.h"
 #include "core/ui/status.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/settings/settings.h"
 
 enum : int {
+    OK = 1,
+    EXIT = 2,
     PICTURE = 3,
     MODULATE = 4,
     DECAL = 5,
@@ -34,6 +40,7 @@ enum : int {
 
 static struct {
     VN_ElemDict *scene = nullptr;
+    int dictIndex = -1, grafIndex = -1; // its places in VN_elemDicts and VN_grafLists
     VN_ViewerFunc callback = nullptr;
     int window = -1;
     __VN_Elem camera = {};
@@ -46,8 +53,54 @@ VN_ElemDict *VN_viewerGetScene()
     return viewer.scene;
 }
 
+namespace
+{
+// The thread works on the viewer's scene, which may be another than the one in the views.
+class OnViewersScene
+{
+  public:
+    OnViewersScene()
+    {
+        VN_procData->dictIndex = viewer.dictIndex;
+        VN_procData->grafIndex = viewer.grafIndex;
+    }
+    ~OnViewersScene()
+    {
+        VN_procData->dictIndex = dictBefore;
+        VN_procData->grafIndex = grafBefore;
+    }
+    OnViewersScene(const OnViewersScene &) = delete;
+
+  private:
+    const int dictBefore = VN_procData->dictIndex, grafBefore = VN_procData->grafIndex;
+};
+} // namespace
+
+static int dictIndexOf(const VN_ElemDict *scene)
+{
+    for (int i = 0; i < VN_nbElemDicts; ++i)
+        if (VN_elemdictExists(i) && VN_elemDicts[i] == scene)
+            return i;
+    return -1;
+}
+
+// Elements know their nodes, and a node is in one list.
+static int grafIndexOf(VN_ElemDict *scene)
+{
+    const VN_ElemList &models = vn_chapterOfKind(scene, VN_CHAP_MODELS);
+    for (int i = 0; i < models.nbElems; ++i) {
+        const __VN_Elem *elem = models.elems[i];
+        const __VN_GrafNode *node = elem->deleteState == VN_ELEM_LIVE ? elem->grafNode : nullptr;
+        for (int list = 0; node && list < VN_nbGrafLists; ++list)
+            if (VN_findGlData(&VN_grafLists[list], node->data, node->type) == node)
+                return list;
+    }
+    return VN_procData->grafIndex;
+}
+
 static void draw()
 {
+    const OnViewersScene scene;
     const int window = gl::winget();
     gl::winset(viewer.window);
     auto *camera = static_cast<VN_Camera *>(viewer.camera.data);
@@ -63,13 +116,15 @@ void VN_viewerUpdateScene(int frame)
 {
     if (!viewer.scene || viewer.window < 0)
         return;
+    const OnViewersScene scene;
     VN_frameCurrent = frame;
-    if (viewer.scene == vn_currentDict())
-        VN_sceneUpdate(float(frame) / VN_frameRate);
+    VN_sceneUpdate(float(frame) / VN_frameRate);
     draw();
 }
 
-// ---- The mouse ----
+// ---- Mouse and keys ----
+
+static constexpr float PI = std::numbers::pi_v<float>;
 
 static int heldButton()
 {
@@ -79,19 +134,42 @@ static int heldButton()
     return 0;
 }
 
-static void move(int button, float across, float up)
+// As parts of the picture's width and height
+static void moveFreely(int button, float across, float up)
 {
-    constexpr float halfTurn = 3.14159265f;
     const auto *camera = static_cast<const VN_Camera *>(viewer.camera.data);
-    const VN_Vector sight = {camera->position.x - camera->interest.x, camera->position.y - camera->interest.y,
-                             camera->position.z - camera->interest.z};
-    const float distance = std::sqrt(sight.x * sight.x + sight.y * sight.y + sight.z * sight.z);
     if (button == gl::LEFTMOUSE)
-        VN_camOrbit(viewer.scene, &viewer.camera, 2 * halfTurn * across, halfTurn * up);
+        VN_camOrbit(viewer.scene, &viewer.camera, 2 * PI * across, PI * up);
     else if (button == gl::MIDDLEMOUSE)
         VN_camPan(viewer.scene, &viewer.camera, across, up);
     else
-        VN_camDolly(viewer.scene, &viewer.camera, -2 * distance * up);
+        VN_camDolly(viewer.scene, &viewer.camera, -2 * length(camera->position - camera->interest) * up);
+}
+
+// Held keys choose one of the moves, and the buttons then its direction or speed.
+static void move(int button, float across, float up)
+{
+    if (VN_isSupraModeValid(VN_KEYMODE_ORBIT)) {
+        VN_camOrbit(viewer.scene, &viewer.camera, button == gl::MIDDLEMOUSE ? 0 : 2 * PI * across,
+                    button == gl::RIGHTMOUSE ? 0 : PI * up);
+    } else if (VN_isSupraModeValid(VN_KEYMODE_DOLLY)) {
+        const float speed = button == gl::LEFTMOUSE ? 10 : button == gl::MIDDLEMOUSE ? 50 : 200;
+        VN_camDolly(viewer.scene, &viewer.camera, speed * (std::fabs(up) < std::fabs(across) ? across : up));
+    } else if (!VN_isSupraModeValid(VN_KEYMODE_ZOOM)) {
+        moveFreely(button, across, up);
+    } else if (button == gl::LEFTMOUSE) {
+        VN_camPan(viewer.scene, &viewer.camera, across, up);
+    }
+}
+
+// For as long as the button is held, whether the mouse moves or not
+static bool zoom(int button)
+{
+    if (button == gl::LEFTMOUSE || !VN_isSupraModeValid(VN_KEYMODE_ZOOM))
+        return false;
+    VN_camZoom(viewer.scene, &viewer.camera, button == gl::MIDDLEMOUSE);
+    vn_repeatPause();
+    return true;
 }
 
 static void navigate(const VN_Irect &area)
@@ -106,10 +184,12 @@ static void navigate(const VN_Irect &area)
     while (const int button = heldButton()) {
         const int nowX = gl::getvaluator(gl::MOUSEX), nowY = gl::getvaluator(gl::MOUSEY);
         gl::gsync();
-        if (nowX == x && nowY == y)
+        const bool moved = nowX != x || nowY != y;
+        if (moved)
+            move(button, float(nowX - x) / float(area.xmax - area.xmin + 1),
+                 float(nowY - y) / float(area.ymax - area.ymin + 1));
+        if (!zoom(button) && !moved)
             continue;
-        move(button, float(nowX - x) / float(area.xmax - area.xmin + 1),
-             float(nowY - y) / float(area.ymax - area.ymin + 1));
         x = nowX;
         y = nowY;
         draw();
@@ -118,6 +198,16 @@ static void navigate(const VN_Irect &area)
     viewer.look.texture.active = textures;
     viewer.look.material.shade = 1;
     draw();
+}
+
+static void obeyKeys()
+{
+    if (VN_isSupraModeValid(VN_KEYMODE_FRAME)) {
+        VN_camFit(viewer.scene, &viewer.camera, nullptr, VN_cid.id[VN_CHAP_MODELS], 0);
+        draw();
+    } else if (VN_isSupraModeValid(VN_KEYMODE_REFRESH_SCENE)) {
+        VN_viewerUpdateScene(VN_frameCurrent);
+    }
 }
 
 // ---- The dialog ----
@@ -200,52 +290,73 @@ static void beginLook(VN_Camera *camera)
     viewer.look.glbVar = &viewer.shared;
     viewer.look.camera = camera;
     viewer.look.headLight = 1;
-    viewer.look.inViewer = 1;
     viewer.look.material.shade = 1;
     viewer.look.icons = icons;
     viewer.look.optimize = optimize;
     viewer.look.texture.active = textures;
     viewer.look.texture.selected = 0;
-    viewer.look.clearColor = VN_GPROPS.wireBg;
+    viewer.shared.wireBgOn = 1;
+    viewer.shared.wireBg = VN_GPROPS.wireBg;
     viewer.shared.palette = VN_GPROPS.palette;
+}
+
+// Until one of its buttons closes it
+static void lookAround(__VN_Dialog *dialog)
+{
+    const VN_Scroll &area = dialog->items[PICTURE - 1];
+    for (int item = 0; item != OK && item != EXIT;) {
+        const VN_Event *event = VN_dialogHandleEvent(dialog);
+        item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
+        if (item > EXIT)
+            clicked(dialog, item, {area.x1, area.x2, area.y1, area.y2});
+        else if (item <= 0)
+            obeyKeys();
+    }
+}
+
+static bool runDialog(VN_Camera *camera)
+{
+    const vn_RgbDialogs rgb;
+    __VN_Dialog *dialog = VN_dialogOpen(6000);
+    if (!dialog)
+        return false;
+
+    const VN_Scroll &area = dialog->items[PICTURE - 1];
+    camera->aspect = float(area.x2 - area.x1 + 1) / float(area.y2 - area.y1 + 1) * camera->aspectScale;
+    showSettings(dialog);
+    dialog->changeHook = drawPicture;
+    VN_dialDraw(dialog, 1);
+    const bool opened = viewer.window >= 0;
+    if (opened) {
+        VN_viewerUpdateScene(VN_frameCurrent);
+        lookAround(dialog);
+        gl::winclose(viewer.window);
+    }
+    dialog->changeHook = nullptr;
+    VN_dialogClose(dialog);
+    return opened;
 }
 
 int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback)
 {
-    VN_Camera *camera = VN_procData ? VN_procData->camera : nullptr;
-    if (!scene || !camera || viewer.scene || VN_sysid <= 0)
+    VN_Camera *camera = VN_procData->camera;
+    const int dictIndex = dictIndexOf(scene);
+    if (dictIndex < 0 || !camera || viewer.scene || VN_sysid <= 0)
         return 0;
 
     const VN_Camera formerCamera = *camera; // the scene keeps its own view
     int current, start, end, step;
     VN_getPlaybox(&current, &start, &end, &step);
     viewer.scene = scene;
+    viewer.dictIndex = dictIndex;
+    viewer.grafIndex = grafIndexOf(scene);
     viewer.callback = callback;
     viewer.camera.data = camera;
+    VN_resetCamera(camera, VN_CAMERA_PERSPECTIVE);
     beginLook(camera);
     VN_playBoxMode = 1; // its buttons run the viewer
+    const bool opened = runDialog(camera);
 
-    bool opened = false;
-    {
-        const vn_RgbDialogs rgb;
-        vn_runDialog(
-            6000,
-            [&](__VN_Dialog *dialog) {
-                const VN_Scroll &area = dialog->items[PICTURE - 1];
-                camera->aspect = float(area.x2 - area.x1 + 1) / float(area.y2 - area.y1 + 1);
-                showSettings(dialog);
-                dialog->changeHook = drawPicture;
-                opened = true;
-            },
-            [](__VN_Dialog *dialog, int item) {
-                const VN_Scroll &area = dialog->items[PICTURE - 1];
-                clicked(dialog, item, {area.x1, area.x2, area.y1, area.y2});
-            },
-            [](__VN_Dialog *) {});
-    }
-
-    if (viewer.window > 0)
-        gl::winclose(viewer.window);
     gl::winset(VN_sysid);
     viewer.window = -1;
     viewer.scene = nullptr;
@@ -256,6 +367,10 @@ int VN_viewer(VN_ElemDict *scene, VN_ViewerFunc callback)
         VN_statusDisplayMessage("Error, cannot open Viewer", VN_SEVERITY_ERROR);
         return 0;
     }
+
+    // What changed meanwhile is defined in the viewer's window alone.
+    VN_matReset(scene, &viewer.look);
+    VN_txtReset(scene, &viewer.look);
     VN_sceneRefresh();
     return 1;
 }

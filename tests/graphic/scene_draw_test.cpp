@@ -1,4 +1,5 @@
 #include "core/database/sceneelem.h"
+#include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
@@ -13,6 +14,7 @@
 #include "core/graphic/gprops.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
+#include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/model/instance.h"
@@ -330,6 +332,83 @@ TEST_F(SceneDraw, MetaballsAreSeenWhereTheyMove)
         EXPECT_EQ(RED, at(x, 0));
         EXPECT_EQ(NOTHING, at(-x, 0));
     }
+}
+
+TEST_F(SceneDraw, ShowsOnlyLinesDuringAWirePass)
+{
+    square("square", reds);
+    VN_setWirePass(1);
+    draw();
+    EXPECT_EQ(NOTHING, at(0, 0));
+    EXPECT_NE(NOTHING, at(-1, 0));
+    VN_setWirePass(0);
+    draw();
+    EXPECT_EQ(RED, at(0, 0));
+}
+
+// An interest is an element of its own: each is drawn as it is selected and hidden.
+TEST_F(SceneDraw, ASpotLightAndItsInterestAreApart)
+{
+    constexpr uint32_t WHITE = 0xffffffff;
+    light *spot = VN_lightAllocate(VN_LIGHT_SPOT);
+    spot->position = {0.5f, 1, 5};
+    spot->interest = {-1, -0.5f, 0};
+    __VN_GrafNode *interest = VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
+    props.material.shade = 0;
+    interest->next->selected = VN_SELECTED_NODE;
+    draw();
+    const uint32_t unselected = at(-1, 0);
+    EXPECT_NE(NOTHING, unselected);
+    EXPECT_NE(WHITE, unselected);
+    EXPECT_EQ(WHITE, at(0.5f, 0.5f));
+
+    interest->selected = VN_SELECTED_NODE;
+    interest->next->display = VN_SHOW_HIDDEN;
+    draw();
+    EXPECT_EQ(WHITE, at(-1, 0));
+    EXPECT_EQ(NOTHING, at(0.5f, 0.5f));
+    VN_graflistClear(list);
+    free(spot);
+}
+
+TEST_F(SceneDraw, ALatticeIsDrawnWhereItsModelStands)
+{
+    constexpr uint32_t YELLOW = 0xff00ffff;
+    __VN_Model *model = square("bent", reds, 0.5f);
+    const auto straight = VN_LATINTERP_LINEAR;
+    VN_modelAddILattice(
+        model, 0, 0, VN_latticeInitialize(2, 2, 2, straight, straight, straight, {-1, -1, -1}, {1, 1, 1}));
+    VN_edAddLattice(model, 0);
+    const int lattices = chapter(VN_CHAP_LATTICES);
+    ASSERT_EQ(1, dict->chapters[lattices].nbElems);
+    props.material.shade = 0;
+    draw(); // for the camera
+    for (const int shown : {1, 0}) {
+        VN_shwLat = shown;
+        VN_glClear(&props);
+        EXPECT_EQ(0, VN_elemDraw(dict, elem(VN_CHAP_LATTICES, 0), lattices, 0, 0, &props));
+        EXPECT_EQ(shown ? YELLOW : NOTHING, at(1.5f, 0));
+        EXPECT_EQ(NOTHING, at(0.5f, 0));
+    }
+}
+
+// Over seven pictures at a time; until then nothing is known.
+TEST_F(SceneDraw, TellsItsSpeed)
+{
+    const auto text = [] {
+        std::string all;
+        for (const std::string &call : gl::record([] { VN_performanceDraw("Shaded"); }))
+            if (call.starts_with("charstr"))
+                all += call;
+        return all;
+    };
+    EXPECT_EQ("", text());
+    for (int i = 1; i < 7; ++i)
+        EXPECT_EQ(std::string::npos, text().find("second")) << i;
+    const std::string measured = text();
+    EXPECT_NE(std::string::npos, measured.find("Shaded")) << measured;
+    EXPECT_NE(std::string::npos, measured.find("frames/second")) << measured;
+    EXPECT_EQ(measured, text()) << "it stays until the next is known";
 }
 
 TEST_F(SceneDraw, PicksWhatIsSeenInARectangle)

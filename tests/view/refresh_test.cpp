@@ -4,8 +4,11 @@
 #include "core/geometry/mesh.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gprops.h"
+#include "core/database/relation_types.h"
+#include "core/kinematics/constraint.h"
 #include "core/model/transform.h"
 #include "core/ui/dialog.h"
+#include "core/ui/keymode.h"
 #include "core/view/scene_viewer.h"
 #include "tests/database/current_scene.h"
 #include "tests/view/screen_layout.h"
@@ -236,6 +239,53 @@ TEST_F(Refresh, LooksAroundInTheSceneViewer)
     EXPECT_EQ(nullptr, VN_viewerGetScene());
 
     VN_procData->camera = nullptr;
+    VN_dialogDispose(dialog);
+    VN_systemDialog.pop_back();
+}
+
+// The views have another scene meanwhile. In this one the square follows a model.
+TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
+{
+    static std::vector<VN_Vector> eyes;
+    static VN_Vector interest;
+    static int scene;
+    auto *square = static_cast<__VN_Model *>(node->data);
+    __VN_Model *leader = newModel("leader");
+    VN_graflistAddData(list, leader, VN_GRAF_MODEL, 0);
+    VN_itemSetConstraint(square, VN_GRAF_MODEL, leader, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+    const VN_Vector unit = {1, 1, 1}, none = {0, 0, 0}, place = {40, 0, 0};
+    VN_modelSetState(leader, &unit, &none, &place);
+    ASSERT_EQ(0, square->gtrs.x);
+
+    const int own = VN_procData->dictIndex, other = VN_elemdictAdd();
+    VN_elemdictLoadChapters(VN_elemDicts[other], &VN_cid, 1);
+    VN_procData->dictIndex = other;
+    VN_Camera camera = {};
+    VN_procData->camera = &camera;
+    __VN_Dialog *dialog = defineViewer();
+    VN_initEvent();
+    VN_defaultSupraKeys();
+    const int left = (VN_xmaxscreen - 600) / 2, bottom = (VN_ymaxscreen - 400) / 2;
+    gl::play({gl::press(gl::AKEY), gl::release(gl::AKEY), // all of it in sight
+              gl::press(gl::OKEY), gl::pointer(left + 200, bottom + 200), gl::press(gl::MIDDLEMOUSE),
+              gl::pointer(left + 300, bottom + 150), gl::release(gl::MIDDLEMOUSE), gl::release(gl::OKEY),
+              gl::pointer(left + 450, bottom + 23), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)});
+    const int answer = VN_viewer(dict, [](VN_ElemDict *, VN_Camera *shown, int) {
+        eyes.push_back(shown->position);
+        interest = shown->interest;
+        scene = VN_procData->dictIndex;
+    });
+    EXPECT_EQ(1, answer);
+    EXPECT_EQ(own, scene);
+    EXPECT_EQ(other, VN_procData->dictIndex);
+    EXPECT_NEAR(40, square->gtrs.x, 1e-3) << "evaluated";
+    EXPECT_NEAR(40, interest.x, 1e-3) << "framed";
+    EXPECT_NEAR(40, eyes.back().x, 1e-3) << "the middle button turns it up and down alone";
+    EXPECT_GT(std::fabs(eyes.back().y), 1);
+
+    VN_procData->camera = nullptr;
+    VN_procData->dictIndex = own;
+    VN_elemdictRemove(other);
     VN_dialogDispose(dialog);
     VN_systemDialog.pop_back();
 }

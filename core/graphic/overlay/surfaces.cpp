@@ -12,6 +12,7 @@
 #include "core/graphic/colour.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/overlay/parts.h"
+#include "core/kinematics/algo_type.h"
 #include "core/model/control_points.h"
 #include "core/model/model.h"
 #include "core/system/genlist.h"
@@ -126,6 +127,9 @@ static void drawSpanNormals(const VN_NurbsSrf &surface)
 
 void vn_drawNormals(__VN_Model *model)
 {
+    if (model->role == VN_ALGO_CUS_ICON)
+        return; // it only stands for an effect
+
     switch (model->type) {
     case VN_MODELTYPE_MESH:
         return drawCornerNormals(*static_cast<VN_Mesh *>(model->definition));
