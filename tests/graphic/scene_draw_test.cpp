@@ -376,8 +376,8 @@ TEST_F(SceneDraw, ALatticeIsDrawnWhereItsModelStands)
     constexpr uint32_t YELLOW = 0xff00ffff;
     __VN_Model *model = square("bent", reds, 0.5f);
     const auto straight = VN_LATINTERP_LINEAR;
-    VN_modelAddILattice(
-        model, 0, 0, VN_latticeInitialize(2, 2, 2, straight, straight, straight, {-1, -1, -1}, {1, 1, 1}));
+    VN_modelAddILattice(model, 0, 0,
+                        VN_latticeInitialize(2, 2, 2, straight, straight, straight, {-1, -1, -1}, {1, 1, 1}));
     VN_edAddLattice(model, 0);
     const int lattices = chapter(VN_CHAP_LATTICES);
     ASSERT_EQ(1, dict->chapters[lattices].nbElems);

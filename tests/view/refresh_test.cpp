@@ -1,10 +1,10 @@
 #include <cmath>
 
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/geometry/mesh.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gprops.h"
-#include "core/database/relation_types.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/transform.h"
 #include "core/ui/dialog.h"

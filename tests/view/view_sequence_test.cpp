@@ -4,6 +4,8 @@
 #include "core/picture/picture.h"
 #include "core/render/rencontrol.h"
 #include "core/render/view_sequence.h"
+#include "core/view/draw_over.h"
+#include "core/view/draw_over/parts.h"
 #include "core/view/view.h"
 #include "tests/database/current_scene.h"
 #include "tests/view/screen_layout.h"
@@ -79,4 +81,42 @@ TEST_F(ViewSequence, WritesFramesAsTheViewShowsThem)
         EXPECT_EQ(VN_DISPLAY_WIRE, view.displayType);
         EXPECT_EQ(area.xmax, view.viewport.xmax);
     }
+}
+
+// The scene stands before the picture that belongs to the frame.
+TEST_F(ViewSequence, WritesPicturesBehindTheScene)
+{
+    __VN_Grafport &view = VN_template.views[3];
+    view.camera->position = {2, 3, 8};
+    view.camera->pictureFit = 0;
+    const std::string behind = testing::TempDir() + "ground";
+    for (const int frame : {1, 2, 3}) {
+        std::vector<uint8_t> plane(64 * 48, uint8_t(40 * frame));
+        VN_Picture picture = {64, 48, 1, 3, 0, plane.data(), plane.data(), plane.data(), nullptr};
+        ASSERT_EQ(
+            1, VN_pictureWrite((behind + "." + std::to_string(frame) + ".pic").c_str(), &picture, nullptr));
+    }
+    view.rotoSettings.dovName = strdup(behind.c_str());
+    view.rotoSettings.dovSequence = 1;
+
+    for (const VN_DisplayType display : {VN_DISPLAY_ROTO_W, VN_DISPLAY_ROTO_SH}) {
+        for (const int frame : {2, 3})
+            remove((name + "." + std::to_string(frame) + ".pic").c_str());
+        VN_renderSgi(display, &props);
+        for (const int frame : {2, 3}) {
+            SCOPED_TRACE(testing::Message() << display << ", frame " << frame);
+            const VN_PictureRGBA picture = read(frame);
+            ASSERT_TRUE(picture.pixels);
+            const uint32_t ground = 0x10101u * uint32_t(40 * frame);
+            const auto free =
+                std::count_if(picture.pixels, picture.pixels + 64 * 48,
+                              [ground](uint32_t pixel) { return (pixel & 0xffffff) == ground; });
+            EXPECT_GT(free, 1000);
+            EXPECT_LT(free, 64 * 48 - 20);
+            ::free(picture.pixels);
+        }
+    }
+    free(view.rotoSettings.dovName);
+    vn_dropDrawOver(&view);
+    VN_initRotoscopy(&view);
 }
