@@ -16,9 +16,8 @@
 #include <memory>
 #include <optional>
 
+#include "core/channel/chn_take.h"
 #include "core/channel/setup.h"
-#include "core/database/listnode.h"
-#include "core/model/current_scene.h"
 #include "core/system/child_process.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
@@ -72,8 +71,7 @@ bool DriverRun::makeArena()
     arena = static_cast<VN_ChnShmemBlock *>(memory);
     arena->openMark = 1;
     arena->trace = setup.tracesValues;
-    if (const __VN_Elem *scene = VN_elemdictGetElemFromScene(vn_currentDict(), nullptr))
-        snprintf(arena->sceneName, sizeof arena->sceneName, "%s", scene->listNode->name);
+    snprintf(arena->sceneName, sizeof arena->sceneName, "%s", vn_chnSceneName());
     return true;
 }
 
@@ -250,6 +248,8 @@ void DriverRun::post(VN_ChannelOperation operation)
 {
     if (!arena)
         return;
+    arena->takeNo = setup.takeNumber;
+    arena->takeType = vn_chnSaveFileType;
     arena->postedOp = operation; // first: drivers look at it when they find the other
     std::ranges::fill(arena->pending, int16_t(1));
 }

@@ -74,6 +74,16 @@ static bool valueOf(__VN_Elem *elem, const VN_ExpArgNode &parameter, float *valu
     return std::isfinite(*value);
 }
 
+static std::vector<vn_ChnRef> inputsOf(const channel_item_strct &connection)
+{
+    std::vector<vn_ChnRef> read;
+    vn_expEachLeaf(connection.formula.source(), [&](vn_ChnLeaf *leaf) {
+        if (vn_chnIsChannel(leaf))
+            read.push_back({leaf->data.pair[0], leaf->data.pair[1]});
+    });
+    return read;
+}
+
 void LiveConnections::install(const channel_item_strct &connection)
 {
     vn_ChnFormula formula(connection.formula);
@@ -96,9 +106,9 @@ void LiveConnections::install(const channel_item_strct &connection)
     }
     vn_ChnLeaf *leaf = vn_chnTarget(connection);
     const size_t passes = connections.empty() ? 1 : connections.front().passes.size();
-    Live &live =
-        connections.emplace_back(Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr,
-                                      relation->serial, 0, std::vector<std::vector<Sample>>(passes)});
+    Live &live = connections.emplace_back(
+        Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, 0,
+             inputsOf(connection), std::vector<std::vector<Sample>>(passes)});
     if (live.parameter)
         valueOf(elem, *live.parameter, &live.startValue);
 }
@@ -156,13 +166,8 @@ bool LiveConnections::isIdle() const
 std::vector<std::vector<vn_ChnRef>> LiveConnections::inputs() const
 {
     std::vector<std::vector<vn_ChnRef>> all;
-    for (const Live &live : connections) {
-        std::vector<vn_ChnRef> &channels = all.emplace_back();
-        for (int i = 0; i < int(setup.drivers.size()); ++i)
-            for (int j = 0; j < int(setup.drivers[size_t(i)].dofs.size()); ++j)
-                if (vn_chnReads(*live.connection, {i, j}))
-                    channels.push_back({i, j});
-    }
+    for (const Live &live : connections)
+        all.push_back(live.inputs);
     return all;
 }
 
@@ -210,18 +215,19 @@ void LiveConnections::evaluate(float time)
     VN_sceneUpdateItems(time, 1, nullptr, 0);
 }
 
+const _vn_ChnDof &LiveConnections::dof(vn_ChnRef channel) const
+{
+    return setup.drivers[size_t(channel.driver)].dofs[size_t(channel.dof)];
+}
+
 // Of the newest value that it reads. False: there is no new one
 bool LiveConnections::lastTime(const Live &live, float *time) const
 {
-    float last = -1;
-    for (int i = 0; i < int(setup.drivers.size()); ++i) {
-        const std::vector<_vn_ChnDof> &dofs = setup.drivers[size_t(i)].dofs;
-        for (int j = 0; j < int(dofs.size()); ++j)
-            if (dofs[size_t(j)].fresh && vn_chnReads(*live.connection, {i, j}))
-                last = std::max(last, dofs[size_t(j)].time);
-    }
-    *time = last;
-    return last >= 0;
+    *time = -1;
+    for (const vn_ChnRef channel : live.inputs)
+        if (dof(channel).fresh)
+            *time = std::max(*time, dof(channel).time);
+    return *time >= 0;
 }
 
 static float tolerance()
@@ -246,7 +252,7 @@ void LiveConnections::record(float time, float start)
 {
     for (Live &live : connections) {
         float sampled;
-        if (!vn_chnReads(*live.connection, {-1, -1}))
+        if (live.inputs.empty())
             sample(live, time);
         else if (lastTime(live, &sampled))
             sample(live, std::min(start + sampled, time));
@@ -263,12 +269,10 @@ void LiveConnections::setKeys(float time)
 // A formula with a channel that isn't fresh has its values from the steps alone.
 void LiveConnections::refine(float time)
 {
-    const std::vector<std::vector<vn_ChnRef>> read = inputs();
-    for (size_t i = 0; i < connections.size(); ++i)
-        if (!read[i].empty() && std::ranges::all_of(read[i], [this](vn_ChnRef channel) {
-                return setup.drivers[size_t(channel.driver)].dofs[size_t(channel.dof)].fresh;
-            }))
-            sample(connections[i], time);
+    for (Live &live : connections)
+        if (!live.inputs.empty() &&
+            std::ranges::all_of(live.inputs, [this](vn_ChnRef channel) { return dof(channel).fresh; }))
+            sample(live, time);
 }
 
 void LiveConnections::endRefining(size_t passes, bool isWhole)

@@ -49,6 +49,7 @@ class LiveConnections
         const VN_ExpArgNode *parameter; // null: a channel
         int serial;                     // of its relations; -1: it doesn't run now
         float startValue;
+        std::vector<vn_ChnRef> inputs; // channels that it reads
         std::vector<std::vector<Sample>> passes;
     };
 
@@ -58,6 +59,7 @@ class LiveConnections
     void uninstall(Live &live) const;
     bool canGoOn();
     static void sample(Live &live, float time);
+    const _vn_ChnDof &dof(vn_ChnRef channel) const;
     bool lastTime(const Live &live, float *time) const;
     void keep(const Live &live);
 

@@ -298,6 +298,7 @@ class ChannelRun
         }
         take.emplace(setup.drivers.size());
         for (size_t i = 0; i < setup.drivers.size(); ++i) {
+            (*take)[i].sceneName = vn_chnSceneName();
             (*take)[i].driverName = setup.drivers[i].name;
             (*take)[i].numDofs = int(setup.drivers[i].dofs.size());
             (*take)[i].fileType = vn_chnSaveFileType;

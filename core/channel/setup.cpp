@@ -9,6 +9,9 @@
 
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/expression_parse.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
 #include "core/system/errors.h"
 #include "core/ui/status.h"
 
@@ -40,6 +43,12 @@ void VN_chnInitialisation()
         return;
     vn_vantChn = new _vn_Chns;
     addMouse(*vn_vantChn);
+}
+
+const char *vn_chnSceneName()
+{
+    const __VN_Elem *scene = VN_edGetElemFromScene(nullptr);
+    return scene && scene->listNode && scene->listNode->name ? scene->listNode->name : "";
 }
 
 void vn_chnReset(_vn_Chns &setup)

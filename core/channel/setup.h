@@ -68,6 +68,7 @@ bool vn_chnIsSelected(const __VN_GrafNode *node); // or its interest; null: no
 bool vn_chnScaling(const channel_item_strct &connection, float *scale, float *offset);
 bool vn_chnSetScaling(channel_item_strct *connection, float scale, float offset);
 
+const char *vn_chnSceneName();     // of the current scene
 void vn_chnReset(_vn_Chns &setup); // no drivers, no connections; where takes are and what runs stays
 
 // ---- Files

@@ -191,6 +191,14 @@ class Reader
         return text.substr(start, place - start);
     }
 
+    // It may have blanks, or be missing.
+    std::string_view nameInLine()
+    {
+        const std::string_view rest = restOfLine();
+        const size_t start = std::min(rest.find_first_not_of(" \t\r"), rest.size());
+        return rest.substr(start, rest.find_last_not_of(" \t\r") + 1 - start);
+    }
+
     bool number(float *value)
     {
         const std::string digits(word());
@@ -349,7 +357,7 @@ class Reader
         if (version > 2.6501f) {
             const std::string_view type = word();
             word(); // always "NO"
-            const std::string_view name = word();
+            const std::string_view name = nameInLine();
             read.type = type == "I" ? VN_CHN_INPUT : type == "O" ? VN_CHN_OUTPUT : VN_CHN_UNUSED;
             if (!name.empty())
                 read.name = name;

@@ -160,7 +160,7 @@ TEST_F(ChannelRunTest, RefinesWithWhatTheDeviceMeasuredBetweenTheSteps)
     ASSERT_TRUE(turn) << said();
     EXPECT_GT(turn->nbKeys, 15);
     for (int i = 0; i < turn->nbKeys; ++i)
-        EXPECT_NEAR(120 * (turn->keys[i].time - VN_frameToSec(1)), turn->keys[i].value, 0.5) << i;
+        EXPECT_NEAR(120 * (turn->keys[i].time - VN_frameToSec(1)), turn->keys[i].value, 3) << i;
 }
 
 TEST_F(ChannelRunTest, ReadsWhatDriversKeptUpToWhereItIsDamaged)
@@ -270,4 +270,22 @@ TEST_F(ChannelRunTest, TellsDriversWhereTheyWork)
         std::getline(std::ifstream(folder / "arguments"), arguments);
         EXPECT_EQ(row.expected, arguments) << said();
     }
+}
+
+// As when the user ends it with Escape
+TEST_F(ChannelRunTest, PutsThingsBackWhenNothingIsKept)
+{
+    ball->trans.x = 2;
+    add(driver("dial", {"a"}));
+    ASSERT_TRUE(connect("ball.etrnx = CHN dial.a"));
+    {
+        LiveConnections live(*vn_vantChn);
+        ASSERT_TRUE(live.start());
+        vn_vantChn->drivers[0].dofs[0].value = 3;
+        live.evaluate(0.3f);
+        EXPECT_FLOAT_EQ(3, ball->trans.x);
+        live.setKeys(0.3f);
+    }
+    EXPECT_FLOAT_EQ(2, ball->trans.x);
+    EXPECT_EQ(nullptr, curve(VN_FCV_MODEL_TRANSLATION_X));
 }

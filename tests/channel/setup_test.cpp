@@ -1,5 +1,7 @@
 #include "core/channel/chn_take.h"
+#include "core/ui/event.h"
 #include "tests/channel/channel_scene.h"
+#include "tests/graphic/pointer.h"
 
 using ChannelSetupTest = ChannelScene;
 
@@ -157,4 +159,44 @@ TEST_F(ChannelSetupTest, ATakeIsPlayedIntoKeys)
     EXPECT_NEAR(10, ball->trans.x, 1e-3) << "half a second later it is at its highest";
     at(1);
     EXPECT_NEAR(5, ball->trans.x, 1e-3);
+}
+
+// Both boxes get what moves the ball. What it doesn't have stays.
+TEST_F(ChannelSetupTest, ConnectionsAreCopiedFromTheObjectThatIsClicked)
+{
+    const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+    __VN_Model *first = shown("first"), *second = shown("second");
+    add(driver("glove", {"thumb", "index"}));
+    ASSERT_TRUE(connect("ball.etrnx = 2 * CHN glove.thumb"));
+    ASSERT_TRUE(connect("first.etrnx = CHN glove.index"));
+    ASSERT_TRUE(connect("first.rotz = CHN glove.index"));
+    vn_vantChn->items[0].active = false;
+    selectOnly(nodeOf(first));
+    nodeOf(second)->selected = VN_SELECTED_NODE;
+
+    Pointer mouse;
+    mouse.under = nodeOf(ball);
+    VN_chnCopySelection(&mouse.event);
+    EXPECT_EQ(
+        "ball.etrnx = 2 * CHN glove.thumb|first.etrnx = 2 * CHN glove.thumb|first.rotz = CHN glove.index|"
+        "second.etrnx = 2 * CHN glove.thumb|",
+        formulas());
+    EXPECT_FALSE(vn_vantChn->items[3].active) << "it is off like the other";
+    EXPECT_NE(std::string::npos, said().find("2 channel item(s) copied from ball")) << said();
+}
+
+// Old programs left out names that nobody gave.
+TEST_F(ChannelSetupTest, ReadsChannelsWithAndWithoutNames)
+{
+    put("old.chn",
+        "CHANNELS 3.51\nDRIVER ON glove 3\nREMOTE 0 DRIVER_EMPTY_STRING\n DEFAULT_DRIVER_LOCATION\n"
+        "RUNMODE SYNCED DEFAULT\n_DATA\n_END\n"
+        "CHANNEL 0 0 1 -9 9 ON I NO\nCHANNEL 1 0 2 9 -9 OFF O NO left thumb \nCHANNEL 2 0 3 0 9 ON I NO c\n");
+    ASSERT_TRUE(vn_chnReadSetup((folder / "old.chn").c_str(), vn_vantChn, false)) << said();
+    const std::vector<_vn_ChnDof> &dofs = vn_vantChn->drivers.at(0).dofs;
+    ASSERT_EQ(3u, dofs.size());
+    EXPECT_EQ("DOF0", dofs[0].name);
+    EXPECT_EQ("left thumb", dofs[1].name);
+    EXPECT_EQ(9, dofs[1].max) << "never below the lower limit";
+    EXPECT_EQ(3, dofs[2].scale);
 }

@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
 #include <stdlib.h>
+#include <unistd.h>
 
 #include "core/anim/access_info.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/channel/chn_take.h"
 #include "core/channel/dialogs.h"
 #include "core/channel/setup.h"
 #include "core/database/playctrl.h"
@@ -274,47 +277,134 @@ TEST(VantOptions, AreADirectoryADatabaseAndAScene)
     }
 }
 
+// A model of the scene, and a person who steers channel runs with the mouse in a view
+struct ChannelUser {
+    ChannelUser()
+    {
+        node = vn_currentGrafList()->first;
+        while (node->type != VN_GRAF_MODEL)
+            node = node->next;
+        former = std::exchange(node->selected, VN_SELECTED_NODE);
+        VN_chnInitialisation();
+        vn_chnSetFolder(built("3D/channels"));
+        VN_frameCurrent = 1;
+    }
+    ~ChannelUser()
+    {
+        VN_dialogChnReset(0);
+        node->selected = former;
+    }
+
+    void connect(const std::string &parameter, const std::string &source)
+    {
+        for (const std::string &name : vn_chnParameters(node))
+            if (name.ends_with(parameter)) {
+                channel_item_strct connection;
+                connection.formula = vn_ChnFormula(vn_chnParse(name + " = " + source));
+                ASSERT_TRUE(connection.formula.get()) << name;
+                ASSERT_TRUE(vn_chnAddConnection(*vn_vantChn, connection));
+            }
+        ASSERT_FALSE(vn_vantChn->items.empty());
+    }
+    void connectDevice()
+    {
+        _vn_ChnDrv device;
+        device.name = "recorded_motion";
+        ASSERT_TRUE(vn_chnDescribe(&device));
+        ASSERT_TRUE(vn_chnAddDriver(*vn_vantChn, device));
+        connect(".etrny", "10 + CHN recorded_motion.height");
+    }
+
+    // After it the run goes on for so many steps: it reads one entry in each.
+    static void click(int device, int steps)
+    {
+        const VN_Irect &view = VN_template.views[0].viewport;
+        for (int i = 0; i <= steps; ++i) {
+            qenter(device, i == 0);
+            qenter(MOUSEX, (view.xmin + view.xmax) / 2);
+            qenter(MOUSEY, (view.ymin + view.ymax) / 2);
+        }
+    }
+
+    // Devices don't live by the clock of the tests.
+    static void runInRealTime(VN_ChannelOperations kind)
+    {
+        const auto now = [] {
+            return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+        };
+        const irix::Clock clock =
+            irix::setClock({now, [](double seconds) { usleep(useconds_t(1e6 * seconds)); }});
+        VN_chnFrameInput(kind, 0);
+        irix::setClock(clock);
+    }
+
+    fcurve *curve(int type) const
+    {
+        int chapter, index, relation, group, found;
+        __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
+        const VN_FcvAccessInfo any = {1, 0, 0};
+        return VN_edElementStaticFcvGet(elem, type, &any, &relation, &group, nullptr, &found);
+    }
+    float height() const { return static_cast<const __VN_Model *>(node->data)->trans.y; }
+
+    __VN_GrafNode *node;
+    VN_SelectState former;
+};
+
 // The middle button records to the last frame, the right one ends.
 TEST_F(Vant, RecordsChannelsAsTheMouseSays)
 {
-    __VN_GrafNode *node = vn_currentGrafList()->first;
-    while (node->type != VN_GRAF_MODEL)
-        node = node->next;
-    const VN_SelectState former = std::exchange(node->selected, VN_SELECTED_NODE);
-    std::string target;
-    for (const std::string &name : vn_chnParameters(node))
-        if (name.ends_with(".etrnx"))
-            target = name;
-    VN_chnInitialisation();
-    channel_item_strct connection;
-    connection.formula = vn_ChnFormula(vn_chnParse(target + " = 2 * Fc"));
-    ASSERT_TRUE(connection.formula.get()) << target;
-    ASSERT_TRUE(vn_chnAddConnection(*vn_vantChn, connection));
-    VN_frameCurrent = 1;
+    ChannelUser user;
+    user.connect(".etrnx", "2 * Fc");
     VN_frameEnd = 8;
-
-    const VN_Irect &view = VN_template.views[0].viewport;
-    const auto button = [&](int device, int state) {
-        qenter(device, state);
-        qenter(MOUSEX, (view.xmin + view.xmax) / 2);
-        qenter(MOUSEY, (view.ymin + view.ymax) / 2);
-    };
-    button(MIDDLEMOUSE, 1);
-    for (int i = 0; i < 20; ++i) // one is read in each step
-        button(MIDDLEMOUSE, 0);
-    button(RIGHTMOUSE, 1);
+    user.click(MIDDLEMOUSE, 20);
+    user.click(RIGHTMOUSE, 0);
     VN_chnFrameInput(VN_CHN_RUN_RECORD, 0);
 
-    int chapter, index, relation, group, found;
-    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
-    const VN_FcvAccessInfo any = {1, 0, 0};
-    fcurve *curve =
-        VN_edElementStaticFcvGet(elem, VN_FCV_MODEL_TRANSLATION_X, &any, &relation, &group, nullptr, &found);
-    ASSERT_NE(curve, nullptr);
-    EXPECT_GT(curve->nbKeys, 5);
-    EXPECT_NEAR(VN_fcurveFrameValue(curve, 5), 10, 1.1);
-    VN_dialogChnReset(0);
-    node->selected = former;
+    fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_X);
+    ASSERT_NE(moved, nullptr);
+    EXPECT_GT(moved->nbKeys, 5);
+    EXPECT_NEAR(VN_fcurveFrameValue(moved, 5), 10, 1.1);
+}
+
+// They stay where the device has left them.
+TEST_F(Vant, MovesThingsWithoutKeysInLiveRuns)
+{
+    ChannelUser user;
+    user.connectDevice();
+    user.click(LEFTMOUSE, 5);
+    user.click(RIGHTMOUSE, 0);
+    user.runInRealTime(VN_CHN_RUN_LIVE);
+    EXPECT_FLOAT_EQ(user.height(), 10);
+    EXPECT_EQ(user.curve(VN_FCV_MODEL_TRANSLATION_Y), nullptr);
+}
+
+// The left button begins and ends a take. One that is under way when the run ends is kept too.
+TEST_F(Vant, KeepsTakesAndPlaysThemAgain)
+{
+    ChannelUser user;
+    user.connectDevice();
+    vn_vantChn->takeDirectory = database;
+    user.click(LEFTMOUSE, 30);
+    user.click(LEFTMOUSE, 3);
+    user.click(LEFTMOUSE, 10);
+    user.click(RIGHTMOUSE, 0);
+    user.runInRealTime(VN_CHN_RUN_TAKE);
+    EXPECT_EQ(vn_vantChn->lastTake, 2);
+    EXPECT_EQ(user.curve(VN_FCV_MODEL_TRANSLATION_Y), nullptr) << "takes set no keys";
+
+    float from = 0, to = 0;
+    const std::string folder = vn_chnTakeFolder(*vn_vantChn);
+    EXPECT_TRUE(vn_chnTakeRange(*vn_vantChn, folder + "/TAKE.0002", &from, &to));
+    ASSERT_TRUE(vn_chnTakeRange(*vn_vantChn, folder + "/TAKE.0001", &from, &to));
+    EXPECT_GT(to, 0.3f);
+    ASSERT_TRUE(vn_chnPlayTake(*vn_vantChn, folder + "/TAKE.0001", 0, 30));
+    fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_Y);
+    ASSERT_NE(moved, nullptr);
+    for (const int frame : {3, 6, 9}) // it goes up by a unit in a second
+        EXPECT_NEAR(VN_fcurveFrameValue(moved, frame), 10 + VN_frameToSec(frame) - VN_frameToSec(1) + from,
+                    0.05)
+            << frame;
 }
 
 } // namespace
