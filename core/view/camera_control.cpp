@@ -362,6 +362,17 @@ static void stepWhileHeld(__VN_Grafport *view, Zone zone, int button)
     turned(view);
 }
 
+// Of the press that hit the control
+static void dropPress()
+{
+    while (heldButton())
+        gl::gsync();
+    const int mouse[] = {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE, VN_coordx, VN_coordy};
+    for (short value; std::find(std::begin(mouse), std::end(mouse), gl::qtest()) != std::end(mouse);)
+        gl::qread(&value);
+}
+
+// The whole angle is selected: what is typed takes its place.
 static void editAngle(__VN_Grafport *view)
 {
     __VN_Dialog *dialog = VN_dialogGet(1114);
@@ -376,6 +387,8 @@ static void editAngle(__VN_Grafport *view)
     dialog->x2 = dialog->items[0].x2 = readout.xmax;
     dialog->y1 = dialog->items[0].y1 = readout.ymin;
     dialog->y2 = dialog->items[0].y2 = readout.ymax;
+    dropPress();
+    VN_setTextedSelectionCursor(dialog, 1, 0, -1, 0);
     VN_dialogStart();
     const VN_Event *event;
     do

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <tuple>
 
-#include "core/channel/tablet.h"
 #include "core/graphic/colour.h"
 #include "core/graphic/fastplay.h"
 #include "core/matter/camera.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
@@ -68,16 +68,6 @@ class AboveView
 };
 } // namespace
 
-static bool buttonHeld()
-{
-    if (VN_tabletActive)
-        VN_tabletGetButtonUpEvent();
-    for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
-        if (gl::getbutton(button) || VN_tabletButton == button)
-            return true;
-    return false;
-}
-
 static Point pointerIn(const VN_Irect &area)
 {
     const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
@@ -102,7 +92,7 @@ void VN_screenRectangleGet(__VN_Grafport *view, int *x1, int *x2, int *y1, int *
             gl::color(colour);
             gl::recti(fixed.x, fixed.y, moving.x, moving.y);
         };
-        while (buttonHeld()) {
+        while (vn_buttonHeld()) {
             const Point now = pointerIn(view->viewport);
             gl::gsync();
             if (now == moving)

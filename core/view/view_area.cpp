@@ -63,6 +63,12 @@ static void limits(float centre, float extent, VN_Vector *ends)
     ends->y = bounded(centre + extent / 2);
 }
 
+// What the camera looks at stays there while the camera control turns it.
+static const VN_Vector &centreOf(const VN_Camera &camera)
+{
+    return camera.viewType <= VN_VIEW_RIGHT ? camera.interest : camera.position;
+}
+
 void VN_windowLimitsHoriz(__VN_Grafport *view, VN_Vector *ends)
 {
     const VN_Camera &camera = *view->camera;
@@ -73,9 +79,9 @@ void VN_windowLimitsHoriz(__VN_Grafport *view, VN_Vector *ends)
     case VN_VIEW_FCURVES:
     case VN_VIEW_SCHEMATIC:
     case VN_VIEW_DOPESHEET:
-        return limits(camera.position.x, width, ends);
+        return limits(centreOf(camera).x, width, ends);
     case VN_VIEW_RIGHT: // z grows to the left
-        return limits(camera.position.z, -width, ends);
+        return limits(centreOf(camera).z, -width, ends);
     }
 }
 
@@ -88,8 +94,8 @@ void VN_windowLimitsVert(__VN_Grafport *view, VN_Vector *ends)
     case VN_VIEW_FCURVES:
     case VN_VIEW_SCHEMATIC:
     case VN_VIEW_DOPESHEET:
-        return limits(camera.position.y, camera.fov, ends);
+        return limits(centreOf(camera).y, camera.fov, ends);
     case VN_VIEW_TOP: // z grows downwards
-        return limits(camera.position.z, -camera.fov, ends);
+        return limits(centreOf(camera).z, -camera.fov, ends);
     }
 }

@@ -102,13 +102,13 @@ TEST_F(Decorations, MeasureTheWorldWithRulers)
     VN_rulerSetActive(front.horizRuler, 1);
     EXPECT_EQ(front.frame.ymin + 30, front.viewport.ymin);
     front.camera->fov = 37 / front.camera->aspect;
-    front.camera->position.x = 18.5f;
+    front.camera->position.x = front.camera->interest.x = 18.5f;
     std::string labels;
     for (const std::string &call : gl::record([&] { VN_rulerDraw(front.horizRuler); }))
         if (call.starts_with("charstr"))
             labels += call.substr(8, call.size() - 9);
     EXPECT_EQ("\"0.0\"\"7.0\"\"14.0\"\"21.0\"\"28.0\"\"35.0\"", labels);
-    front.camera->position.x = 0;
+    front.camera->position.x = front.camera->interest.x = 0;
     front.camera->fov = 20;
     VN_rulerSetActive(front.horizRuler, 0);
 }

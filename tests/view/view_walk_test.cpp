@@ -88,7 +88,7 @@ TEST_F(Views, LeaveRoomForTitlesAndRulers)
 TEST_F(Views, TellTheWorldAtTheirEdges)
 {
     VN_Camera &camera = *views[0].camera;
-    camera.position = {10, 20, 30};
+    camera.position = camera.interest = {10, 20, 30};
     camera.fov = 40;
     camera.aspect = 1.5f;
     const struct {

@@ -4,9 +4,10 @@
 #include "core/ui/event.h"
 
 // A dialog with OK as its first and Cancel as its second item: fill(dialog) before it is drawn, clicked(dialog, item) for
-// all other items, accept(dialog) when the user is content. Answers 1 then; 0 also without the dialog
+// all other items, accept(dialog) when the user is content. Answers 1 then; 0 also without the dialog. `otherOk` is an item
+// that is clicked and then accepts too
 template <class Fill, class Clicked, class Accept>
-int vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Accept &accept)
+int vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Accept &accept, int otherOk = 1)
 {
     enum { OK = 1, CANCEL = 2 };
     __VN_Dialog *dialog = VN_dialogOpen(number);
@@ -16,17 +17,18 @@ int vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Acc
     fill(dialog);
     VN_dialDraw(dialog, 1);
     int item = 0;
-    while (item != OK && item != CANCEL) {
+    while (item != OK && item != CANCEL && item != otherOk) {
         const VN_Event *event = VN_dialogHandleEvent(dialog);
         item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
         if (item > CANCEL)
             clicked(dialog, item);
     }
-    if (item == OK)
+    const bool accepted = item != CANCEL;
+    if (accepted)
         accept(dialog);
     dialog->changeHook = nullptr; // it draws what the caller has
     VN_dialogClose(dialog);
-    return item == OK;
+    return accepted;
 }
 
 // One button of a group goes on, the others off.

@@ -1,0 +1,97 @@
+// What the user sets of a view: grid, rulers, snapping, camera control, clipping planes
+
+#include "core/editors/settings_dialog.h"
+#include "tests/dialog_user.h"
+#include "tests/view/screen_layout.h"
+
+namespace
+{
+struct ViewSettings : testing::Test {
+    enum : int {
+        OK = 1,
+        CANCEL,
+        STEP_Y = 12,
+        GRID = 14,
+        RULERS = 16,
+        FIELD,
+        ALL,
+        MAGNET = 24,
+        CONTROL = 29,
+        FROM = 40,
+        TO
+    };
+
+    const std::vector<VN_Canvas *> &pages = modulePages(); // with the dialogs
+    FourViews views;
+    PresentUser user;
+
+    static __VN_Grafport &view(int i) { return VN_template.views[i]; }
+    void edit(int i, std::deque<DialogUser::Action> actions)
+    {
+        user.dialogs = {std::move(actions)};
+        vn_dialogLayout(&view(i));
+    }
+};
+
+TEST_F(ViewSettings, AreOfTheViewOrOfAll)
+{
+    const int before = view(1).grid->showGrid;
+    edit(0, {{GRID}, {MAGNET}, {CANCEL}});
+    EXPECT_EQ(before, view(0).grid->showGrid);
+
+    edit(0, {{GRID}, DialogUser::typed(STEP_Y, "2.5"), {FIELD}, {OK}});
+    EXPECT_EQ(!before, view(0).grid->showGrid);
+    EXPECT_EQ(2.5f, view(0).grid->snapStep[1]);
+    EXPECT_EQ(1, view(0).grid->showField) << "only a perspective view has one";
+    EXPECT_EQ(before, view(1).grid->showGrid);
+
+    edit(0, {{RULERS}, {CONTROL}, {ALL}});
+    for (int i = 0; i < 4; ++i) {
+        SCOPED_TRACE(i);
+        const bool isPlain = view(i).camera->viewType != VN_VIEW_PERSPECTIVE;
+        EXPECT_EQ(!before, view(i).grid->showGrid);
+        EXPECT_EQ(isPlain, view(i).horizRuler->active);
+        EXPECT_EQ(isPlain, view(i).ctrlCam->shown);
+    }
+    edit(0, {{RULERS}, {CONTROL}, {GRID}, {ALL}});
+    EXPECT_EQ(0, view(1).horizRuler->active);
+}
+
+// Planes are told in the world, in any order; the camera has their distances.
+TEST_F(ViewSettings, ClipAlongTheAxisOfEachView)
+{
+    const VN_Camera former = *view(0).camera;
+    view(0).camera->position.z = 10;
+    const struct {
+        const char *from, *to;
+        float near, far;
+    } cases[] = {{"5", "-5", 5, 15}, {"5", "5.05", 5, 15}, {"-20", "8", 2, 30}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.from);
+        edit(0, {DialogUser::typed(FROM, c.from), DialogUser::typed(TO, c.to), {OK}});
+        EXPECT_FLOAT_EQ(c.near, view(0).camera->nearPlane);
+        EXPECT_FLOAT_EQ(c.far, view(0).camera->farPlane);
+    }
+    *view(0).camera = former;
+}
+
+TEST_F(ViewSettings, TurnTheCameraByATypedAngle)
+{
+    __VN_Grafport &front = view(0);
+    VN_ctrlCamToggle(&front, 1);
+    const int x = front.frame.xmax - 92 + 33, y = front.frame.ymax - VN_titleHeight - 33; // its readout
+    gl::play({gl::pointer(x, y), gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE), gl::type('9'),
+              gl::type('0'), gl::type('\r')});
+    for (short value; gl::qread(&value) != gl::LEFTMOUSE;)
+        ;
+    VN_ctrlButHandler(&front, x, y);
+    EXPECT_EQ(90, front.ctrlCam->angle);
+    EXPECT_NEAR(100, front.camera->position.x - front.camera->interest.x, 0.1);
+
+    VN_Vector across = {};
+    VN_windowLimitsHoriz(&front, &across);
+    EXPECT_NEAR(front.camera->interest.x, (across.x + across.y) / 2, 1e-3)
+        << "rulers measure what is looked at";
+    VN_ctrlCamToggle(&front, 0);
+}
+} // namespace
