@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -16,6 +17,7 @@
 #include "core/system/settings.h"
 #include "core/system/vector_operators.h"
 #include "tests/database/current_scene.h"
+#include "tests/dialog_user.h"
 #include "tests/graphic/pointer.h"
 
 namespace
@@ -179,6 +181,24 @@ TEST_F(MouseTransform, TypedNumbersComeTrueInTheChosenAxes)
     EXPECT_NEAR(VN_displayModelRot(arm, 0).x, 1.57079633f, 1e-4f);
 }
 
+TEST_F(MouseTransform, NumbersOfTheDialogCountOnce)
+{
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    body->trans = {1, 1, 1};
+    VN_modelUpdateSonState(nullptr, body, 1);
+    const auto type = [&](int button) {
+        PresentUser user;
+        user.dialogs = {{DialogUser::typed(4, "3"), {button}}};
+        VN_glbManip.inputKind = VN_INPUT_TYPED;
+        VN_doTrans(&pointer->view, VN_GROUPTYPE_ALL, 0, nullptr, '\0');
+        return body->trans;
+    };
+    EXPECT_TRUE(near(type(3), {1, 1, 1})) << "cancelled";
+    EXPECT_EQ(0, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(type(1), {4, 1, 1}));
+    EXPECT_TRUE(near(type(2), {3, 0, 0}));
+}
+
 TEST_F(MouseTransform, MovesAndTurnsLights)
 {
     light *spot = VN_lightAllocate(VN_LIGHT_SPOT);
@@ -321,4 +341,19 @@ TEST_F(PointTransform, ATextureKeepsItsMiddleWhenItIsScaled)
     drag(gl::MIDDLEMOUSE, 6, 4, [&] { VN_txtTrans(&pointer->view, VN_GROUPTYPE_ALL, nullptr, '\0'); });
     EXPECT_FLOAT_EQ(10 * 0.02f * 0.2f, texture->vOffset);
     EXPECT_EQ(VN_INPUT_DRAG, VN_glbManip.inputKind);
+}
+
+TEST(Increments, AreTypedInDegrees)
+{
+    PresentUser user;
+    const std::vector<float> former(&VN_glbIncrem[0][0], &VN_glbIncrem[0][0] + 12);
+    user.dialogs = {{DialogUser::typed(15, "1"), DialogUser::typed(23, "5"), {2}},
+                    {DialogUser::typed(15, "1"), DialogUser::typed(23, "5"), {1}}};
+    VN_dialogIncrementPref();
+    EXPECT_EQ(former, std::vector<float>(&VN_glbIncrem[0][0], &VN_glbIncrem[0][0] + 12)) << "cancelled";
+    VN_dialogIncrementPref();
+    EXPECT_EQ("0.572958", user.seen[0][15]);
+    EXPECT_FLOAT_EQ(0.0174532925f, VN_glbIncrem[1][0]);
+    EXPECT_FLOAT_EQ(5, VN_glbIncrem[2][3]);
+    std::copy(former.begin(), former.end(), &VN_glbIncrem[0][0]);
 }

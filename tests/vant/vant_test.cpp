@@ -218,6 +218,42 @@ TEST_F(Vant, BringsBackWhatWasDeleted)
     EXPECT_EQ(changed(view, before, after), 0);
 }
 
+// With all axes of the panel's translation lit: the panel follows, and undo brings all back.
+TEST_F(Vant, DragsWhatIsSelected)
+{
+    const VN_Irect selector = VN_activeCanvas->titleZone;
+    work({pointer(selector.xmax - 270, selector.ymin + 10), press(LEFTMOUSE), release(LEFTMOUSE)});
+    ASSERT_STREQ(VN_activeCanvas->name, "Model");
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *node = list->first;
+    while (node->type != VN_GRAF_MODEL || static_cast<__VN_Model *>(node->data)->role)
+        node = node->next;
+    const auto *model = static_cast<__VN_Model *>(node->data);
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, node, VN_SELECT_BRANCH);
+    VN_refreshAll(1);
+
+    const VN_Group *group = vn_groupFind(3);
+    work({pointer((group->x1 + group->x2) / 2, group->y2 - 1), press(LEFTMOUSE), release(LEFTMOUSE)});
+    const __VN_Grafport &view = VN_template.views[0];
+    const int x = (view.viewport.xmin + view.viewport.xmax) / 2,
+              y = (view.viewport.ymin + view.viewport.ymax) / 2;
+    const Image before = image(VN_sysid);
+    const VN_Vector from = model->trans;
+    work({pointer(x, y), press(LEFTMOUSE), pointer(x + 20, y), pointer(x + 40, y + 30), release(LEFTMOUSE)});
+    const float pixel = view.camera->fov / float(view.viewport.ymax - view.viewport.ymin);
+    EXPECT_NEAR(model->trans.x - from.x, 40 * pixel, 1e-3f);
+    EXPECT_NEAR(model->trans.y - from.y, 30 * pixel, 1e-3f);
+    EXPECT_EQ(model->trans.z, from.z);
+    EXPECT_NEAR(vn_get_ctrl_values(3, 0), model->trans.x, 1e-3f);
+    EXPECT_GT(changed(view, before, image(VN_sysid)), 100);
+
+    choose(1002, 0);
+    EXPECT_EQ(model->trans.x, from.x);
+    EXPECT_NEAR(vn_get_ctrl_values(3, 0), from.x, 1e-3f);
+    EXPECT_EQ(changed(view, before, image(VN_sysid)), 0);
+}
+
 TEST_F(Vant, QuitsAfterAQuestion)
 {
     EXPECT_FALSE(
