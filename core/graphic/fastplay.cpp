@@ -10,6 +10,7 @@
 #include "core/database/playctrl.h"
 #include "core/graphic/colour.h"
 #include "core/graphic/graflist.h"
+#include "core/ui/event.h"
 #include "core/view/soft_pipeline.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -221,16 +222,31 @@ void vn_fastPlayRec(__VN_Grafport *view, int frame)
 
 // ---- Replay ----
 
-static void clearView(const __VN_Grafport *view, bool withGrid)
+// Over a picture the lines of the scene lie in planes of their own.
+static void clearOverlay()
+{
+    gl::drawmode(VN_overplane);
+    gl::color(0);
+    gl::clear();
+    gl::drawmode(gl::NORMALDRAW);
+}
+
+// whole: also what stays between recorded frames
+static void clearView(const __VN_Grafport *view, bool whole)
 {
     switch (view->displayType) {
     case VN_DISPLAY_GHOST: // shows several frames at once
         return;
     case VN_DISPLAY_WIRE:
-        gl::writemask(withGrid ? VN_objectWM | VN_gridWM : VN_objectWM);
+        gl::writemask(whole ? VN_objectWM | VN_gridWM : VN_objectWM);
         gl::color(VN_windowViewport);
         gl::clear();
         return;
+    case VN_DISPLAY_ROTO_W:
+    case VN_DISPLAY_ROTO_SH:
+        if (whole)
+            clearOverlay();
+        [[fallthrough]];
     default:
         gl::cpack(0);
         gl::clear();
@@ -280,16 +296,21 @@ void vn_fastPlayDraw(__VN_Grafport *view, int frame)
 
 void VN_fastPlayClearAllView()
 {
+    const int window = gl::winget();
     for (__VN_Grafport *view = nullptr; VN_fastPlayBackActive && VN_windowGetNextActive(&view);) {
         if (!view->fastPlay.on)
             continue;
-        VN_windowSet(VN_DRAWING_BOTH, view);
+        const bool isWire = view->displayType == VN_DISPLAY_WIRE;
+        gl::winset(isWire ? VN_sysid : view->glWindow);
+        VN_windowSet(VN_DRAWING_BOTH, view); // the buffers of this window
         VN_setGrafport(view);
+        gl::drawmode(gl::NORMALDRAW);
         const int mask = gl::getwritemask();
         clearView(view, true);
-        if (view->displayType == VN_DISPLAY_WIRE)
+        if (isWire)
             gl::writemask(mask);
         VN_unsetGrafport();
         VN_windowUnset();
     }
+    gl::winset(window);
 }

@@ -50,7 +50,20 @@ static void drawInfluence(VN_Metaball *ball)
     VN_metaballDrawInfluence(ball);
 }
 
-static void drawSelected(const __VN_GrafNode &node, __VN_Model *model, bool withPoints)
+static void drawMarkedLines(__VN_Model *model, int width)
+{
+    const int before = gl::getlwidth();
+    if (width > 0)
+        gl::linewidth(width);
+    if (VN_shwEdg)
+        vn_drawDirections(model);
+    VN_winColour(VN_select5WM);
+    if (VN_shwAer)
+        vn_drawModifiedArea(model);
+    gl::linewidth(before);
+}
+
+static void drawSelected(const __VN_GrafNode &node, __VN_Model *model, bool withPoints, int markWidth)
 {
     const vn_PlanesKept kept;
     vn_drawIntoPlanes(VN_select7WM);
@@ -65,11 +78,8 @@ static void drawSelected(const __VN_GrafNode &node, __VN_Model *model, bool with
         vn_drawSelectedPolygons(model);
     if (VN_shwInfl && model->type == VN_MODELTYPE_METABALL)
         drawInfluence(static_cast<VN_Metaball *>(model->definition));
-    if (VN_shwEdg && withPoints)
-        vn_drawDirections(model);
-    VN_winColour(VN_select5WM);
-    if (VN_shwAer && withPoints)
-        vn_drawModifiedArea(model);
+    if (withPoints)
+        drawMarkedLines(model, markWidth);
 
     if (model->type == VN_MODELTYPE_NURBS_CURVE) {
         VN_winColour(VN_select6WM);
@@ -151,7 +161,7 @@ static void drawLattice(const __VN_GrafNode &node, const __VN_Model *model, VN_L
 
 // ---- All of it
 
-void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model)
+void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model, int markWidth)
 {
     VN_Lattice *lattice = model->latdep == model ? VN_modelLattice(model, nullptr) : nullptr;
     if (lattice)
@@ -163,7 +173,10 @@ void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model)
     if (hasShape) {
         // Points that a lattice moves aren't edited: its own are.
         const bool withPoints = model->type != VN_MODELTYPE_MESH || !VN_isLatticeDeformed(model);
-        (node.selected ? drawSelected : drawUnselected)(node, model, withPoints);
+        if (node.selected)
+            drawSelected(node, model, withPoints, markWidth);
+        else
+            drawUnselected(node, model, withPoints);
     } else if (node.selected && VN_shwCnt && vn_modelShowsLines(model)) {
         const vn_PlanesKept kept;
         VN_drawCenter();

@@ -10,7 +10,9 @@ struct __VN_Model;
 // The overlay of a selected node lies in the planes of the selection and in its colours: 1 points, hulls and normals, 2
 // tagged points and starts, 3 the point that is dragged, 4 and 6 handles by their constraint, 5 changes, 6 curves on
 // surfaces. Any other node keeps the present colour. Both functions are called in the world's matrix.
-void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model);
+//
+// markWidth: pixels of marked edges and changes, which lie on other lines; 0 as wide as all else
+void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model, int markWidth = 0);
 
 // What ties the model to others, or tells how it behaves: the line to its father, constraints, its centre of mass. Leaves
 // any colour

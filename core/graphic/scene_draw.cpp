@@ -35,9 +35,10 @@ int32_t VN_elementIsSelected = 0;
 
 static constexpr int WIRE = 4, SHADED = 8, TEXTURED = 0x10, MATTE = 0x80;
 
-static constexpr float white[4] = {1, 1, 1, 1}, grey[4] = {0.5f, 0.5f, 0.5f, 1}, black[4] = {0, 0, 0, 1},
-                       lightColour[4] = {0.7f, 0.2f, 0, 1}, waveColour[4] = {0, 0.3f, 0, 1},
-                       latticeColour[4] = {1, 1, 0, 1}, instanceColour[4] = {0.1f, 0, 0.5f, 1};
+static constexpr float white[4] = {1, 1, 1, 1}, red[4] = {1, 0, 0, 1}, grey[4] = {0.5f, 0.5f, 0.5f, 1},
+                       black[4] = {0, 0, 0, 1}, lightColour[4] = {0.7f, 0.2f, 0, 1},
+                       waveColour[4] = {0, 0.3f, 0, 1}, latticeColour[4] = {1, 1, 0, 1},
+                       instanceColour[4] = {0.1f, 0, 0.5f, 1};
 
 static bool onlyLines = false;
 
@@ -88,18 +89,23 @@ static void switchSelectiveLights(const __VN_Model *model, bool back)
 
 static void setLineColour(const __VN_Model *model, const __VN_GrafNode &node, const VN_GraphicProps &props)
 {
-    static constexpr int SELECTED = 0x80;
-    if (node.selected)
+    constexpr int BY_INDEX = 9; // of VN_changePointColor
+    const bool hasPalette = props.icons && props.glbVar->palette && !props.inViewer && !node.keyColour,
+               isBone = model->type == VN_MODELTYPE_JOINT && model->envInfo;
+    if (node.selected && !(hasPalette && isBone))
         return VN_glColor4fv(white);
 
-    const int16_t(*palette)[3] = props.glbVar->palette;
-    if (props.icons && palette && !props.inViewer && !node.keyColour) {
-        const int index = node.colour & VN_unselectWM;
-        const int16_t *entry = index == SELECTED ? VN_selectCol[1] : palette[index];
-        const float colour[4] = {float(entry[0]) / 255, float(entry[1]) / 255, float(entry[2]) / 255, 1};
-        return VN_glColor4fv(colour);
+    // Selected bones are told apart by their colours, as is the skin that they hold.
+    if (hasPalette) {
+        VN_changePointColor(BY_INDEX + (node.selected ? node.colour : node.colour & VN_unselectWM), 1);
+        return;
     }
-    VN_glColor4fv(model->role == VN_ALGO_INSTANCE ? instanceColour : props.icons ? black : grey);
+    const bool isInChain =
+        model->type == VN_MODELTYPE_NULL && model->father && model->father->type == VN_MODELTYPE_JOINT;
+    VN_glColor4fv(isInChain                         ? red
+                  : model->role == VN_ALGO_INSTANCE ? instanceColour
+                  : props.icons                     ? black
+                                                    : grey);
 }
 
 static void drawLines(__VN_Model *model, const __VN_GrafNode &node, const VN_GraphicProps &props)
@@ -214,6 +220,7 @@ static void drawOverlays(VN_ElemDict *dict, const VN_GraphicProps &props)
     // A little nearer than they are: a point is wider than the corner that it marks.
     constexpr int NEARER = gl::Z_FAR >> 15;
     gl::lsetdepth(0, gl::Z_FAR - NEARER);
+    const int markWidth = props.dispType & SHADED ? int(props.highlightWidth) : 0; // as drawSelection's lines
     VN_glLighting(0);
     eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [&](const __VN_Elem &elem, __VN_Model *model) {
         const __VN_GrafNode &node = *elem.grafNode;
@@ -221,7 +228,7 @@ static void drawOverlays(VN_ElemDict *dict, const VN_GraphicProps &props)
         setLineColour(model, node, props);
         vn_drawRelations(node, model);
         setLineColour(model, node, props);
-        vn_drawOverlay(node, model);
+        vn_drawOverlay(node, model, markWidth);
         return 0;
     });
     VN_glLighting(1);
@@ -372,6 +379,7 @@ static int drawBranch(VN_ElemDict *dict, const __VN_Elem &elem, int recurse, VN_
 int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, int recurse,
                 VN_GraphicProps *props)
 {
+    const ShadedView shaded(props->glbVar);
     const __VN_Elem *camera = setCamera ? VN_camGetActive(dict) : nullptr;
     if (camera)
         vn_cameraProject(static_cast<VN_Camera *>(camera->data), props);

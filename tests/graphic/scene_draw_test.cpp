@@ -1,3 +1,5 @@
+#include <set>
+
 #include "core/database/sceneelem.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
@@ -283,6 +285,34 @@ TEST_F(SceneDraw, MarksWhatIsBeingEdited)
     EXPECT_GT(model->nbRenTri, 0);
     VN_cleanUpTriangle(1);
     EXPECT_EQ(model->nbRenTri, 0);
+}
+
+// The lines of what is selected are wider than others, and marks would be lost on them.
+TEST_F(SceneDraw, MarkedEdgesCoverTheLinesOfTheSelection)
+{
+    constexpr uint32_t WHITE = 0xffffffff;
+    constexpr uint16_t SELECTED = 0x1;
+    __VN_Model *model = square("edited", reds);
+    auto *mesh = static_cast<VN_Mesh *>(model->definition);
+    static int16_t palette[501][3] = {};
+    palette[VN_select6WM][1] = 255;
+    shared.palette = palette;
+    props.icons = 1;
+    props.highlightWidth = 3;
+    nodeOf(model)->selected = VN_SELECTED_NODE;
+    const auto coloursAcrossTheEdge = [&] {
+        draw();
+        std::set<uint32_t> colours;
+        for (float x = -1.4f; x < -0.6f; x += 0.1f)
+            colours.insert(at(x, 0));
+        return colours;
+    };
+    EXPECT_EQ((std::set{NOTHING, RED, WHITE}), coloursAcrossTheEdge());
+    VN_shwEdg = 1;
+    for (int e = 1; e <= mesh->nbEdges; ++e)
+        vn_meshEdge(mesh, e).flags |= SELECTED;
+    EXPECT_EQ((std::set{NOTHING, RED, GREEN}), coloursAcrossTheEdge());
+    VN_shwEdg = 0;
 }
 
 // What is shown of a surface is made once, and anew when the surface is another, whoever changed it.

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "core/database/playctrl.h"
+#include "core/graphic/fastplay.h"
 #include "core/picture/picture.h"
 #include "core/view/draw_over.h"
 #include "core/view/draw_over/parts.h"
@@ -211,6 +212,30 @@ TEST_F(PictureBehind, BelongsToTheFrame)
     EXPECT_EQ(1, shownAt(19)) << "there is no picture 10";
     testing::internal::GetCapturedStderr();
     EXPECT_EQ(7, shownAt(17));
+}
+
+// Recorded frames are lines on black: picture and scene would stay behind them.
+TEST_F(PictureBehind, GivesWayToFastPlayback)
+{
+    EXPECT_EQ(7, shownAt(16));
+    const int window = view(0).glWindow;
+    gl::winset(window);
+    gl::drawmode(VN_overplane);
+    gl::frontbuffer(1);
+    gl::color(3);
+    gl::sboxi(5, 5, 20, 20);
+    gl::frontbuffer(0);
+    gl::drawmode(gl::NORMALDRAW);
+    gl::winset(VN_sysid);
+
+    view(0).fastPlay.on = 1;
+    VN_fastPlaySet(1);
+    VN_fastPlayClearAllView();
+    const gl::Image seen = gl::image(window);
+    EXPECT_EQ(std::set<uint32_t>{0xff000000}, std::set(seen.pixels.begin(), seen.pixels.end()));
+    EXPECT_EQ(VN_sysid, gl::winget());
+    view(0).fastPlay.on = 0;
+    VN_fastPlaySet(0);
 }
 
 TEST_F(PictureBehind, LiesInTheMiddleOfItsView)
