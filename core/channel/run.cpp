@@ -452,9 +452,25 @@ class ChannelRun
         }
     }
 
+    // While it records, a press means that wherever the mouse is: no menu or slider holds up the recording.
+    bool obeyPress()
+    {
+        const int device = gl::qtest();
+        if (device != VN_buttonLeft && device != VN_buttonMiddle && device != VN_buttonRight)
+            return false;
+        short isDown, place;
+        gl::qread(&isDown);
+        for (const int valuator : {VN_coordx, VN_coordy})
+            if (gl::qtest() == valuator)
+                gl::qread(&place);
+        if (isDown)
+            press(device);
+        return true;
+    }
+
     void obey()
     {
-        if (hasEnded || VN_standaloneRenderer)
+        if (hasEnded || VN_standaloneRenderer || (isRecording && obeyPress()))
             return;
         if (countdown)
             count();

@@ -352,9 +352,8 @@ struct ChannelUser {
     }
 
     // After it the run goes on for so many steps: it reads one entry in each.
-    static void click(int device, int steps)
+    static void click(int device, int steps, const VN_Irect &view = VN_template.views[0].viewport)
     {
-        const VN_Irect &view = VN_template.views[0].viewport;
         for (int i = 0; i <= steps; ++i) {
             qenter(device, i == 0);
             qenter(MOUSEX, (view.xmin + view.xmax) / 2);
@@ -401,6 +400,24 @@ TEST_F(Vant, RecordsChannelsAsTheMouseSays)
     ASSERT_NE(moved, nullptr);
     EXPECT_GT(moved->nbKeys, 5);
     EXPECT_NEAR(VN_fcurveFrameValue(moved, 5), 10, 1.1);
+}
+
+// Elsewhere this click goes to another module.
+TEST_F(Vant, StopsRecordingWhereverTheMouseIs)
+{
+    ChannelUser user;
+    user.connect(".etrnx", "2 * Fc");
+    VN_frameEnd = 50;
+    const VN_Canvas *module = VN_activeCanvas;
+    const VN_Irect &names = module->titleZone;
+    user.click(MIDDLEMOUSE, 10);
+    user.click(LEFTMOUSE, 30, {names.xmax - 10, names.ymin + 10, names.xmax, names.ymin + 10});
+    user.click(RIGHTMOUSE, 0);
+    VN_chnFrameInput(VN_CHN_RUN_RECORD, 0);
+    EXPECT_EQ(VN_activeCanvas, module);
+    fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_X);
+    ASSERT_NE(moved, nullptr);
+    EXPECT_LT(moved->keys[moved->nbKeys - 1].time, VN_frameToSec(10)) << "ten steps are five frames";
 }
 
 // They stay where the device has left them.
