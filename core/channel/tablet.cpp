@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
@@ -37,6 +38,7 @@ struct Tablet {
     float resolution = 0.025f;   // length of a count
     float scale = 0;             // counts of a pixel
     int x = 0, y = 0;            // last reported
+    std::vector<uint8_t> begun;  // of a packet whose end hasn't come yet
 };
 Tablet tablet;
 
@@ -252,21 +254,26 @@ void decodeBitpad(const uint8_t *packet)
         report(bits(packet, {2, 1}, 6), bits(packet, {4, 3}, 6), buttonOf(code), code != 0);
 }
 
-// The first byte of a packet has a bit that no other has. One that the end cuts is left out.
-void decodeAll(const uint8_t *bytes, int count)
+// The first byte of a packet has a bit that no other has, so one that lost bytes on its way is found out. How many bytes
+// are done with: the line is slow, and most packets come in pieces.
+int decodeAll(const uint8_t *bytes, int count)
 {
     const bool isBitpad = tablet.protocol == BITPAD;
     if (!isBitpad && tablet.kind == OTHER)
-        return;
+        return count;
     const int length = isBitpad ? (isLongBitpad() ? 7 : 5) : tablet.kind == WACOM ? 7 : 6;
-    for (int i = 0; i + length <= count;) {
-        if (!(bytes[i] & (isBitpad ? 0x40 : 0x80))) {
-            ++i;
-            continue;
-        }
-        isBitpad ? decodeBitpad(bytes + i) : decode(bytes + i);
-        i += length;
+    const auto isFirst = [=](uint8_t byte) { return (byte & (isBitpad ? 0x40 : 0x80)) != 0; };
+    int done = 0;
+    while (done < count) {
+        const uint8_t *packet = bytes + done, *end = std::min(packet + length, bytes + count);
+        const uint8_t *next = std::find_if(packet + 1, end, isFirst);
+        if (isFirst(*packet) && next == packet + length)
+            isBitpad ? decodeBitpad(packet) : decode(packet);
+        else if (isFirst(*packet) && next == bytes + count)
+            break;
+        done = int(next - bytes);
     }
+    return done;
 }
 } // namespace
 
@@ -316,9 +323,13 @@ void VN_tabletClose()
 void VN_tabletGetData()
 {
     uint8_t bytes[128];
-    const ssize_t got = VN_tabletActive ? read(VN_tabletActive, bytes, sizeof bytes) : 0;
-    if (got > 0)
-        decodeAll(bytes, int(got));
+    const size_t begun = tablet.begun.size();
+    std::ranges::copy(tablet.begun, bytes);
+    const ssize_t got = VN_tabletActive ? read(VN_tabletActive, bytes + begun, sizeof bytes - begun) : 0;
+    if (got <= 0)
+        return;
+    const int count = int(begun) + int(got);
+    tablet.begun.assign(bytes + decodeAll(bytes, count), bytes + count);
 }
 
 // Behind a button's entry stand two with the position.

@@ -82,7 +82,7 @@ TEST_F(TabletTest, ThePenPressesWhereItIs)
     EXPECT_EQ("", send(light));
     EXPECT_EQ("103 1|270 1279|271 1023|", send(firm));
     EXPECT_EQ(gl::LEFTMOUSE, VN_tabletButton);
-    EXPECT_EQ("", send({0x90, 0x77, 0x08, 0x00})) << "a packet that is cut";
+    EXPECT_EQ("", send({0x90, 0x77, 0x08, 0x00})) << "a packet that lost its end";
     EXPECT_EQ("103 0|270 1279|271 1023|", send({0x01, 0x02, 0x90, 0x77, 0x08, 0x00, 0x77, 0x08, 9}));
     EXPECT_EQ(0, VN_tabletButton);
 }
@@ -93,7 +93,9 @@ TEST_F(TabletTest, OthersHaveButtons)
     // 11904 counts are the height of the screen; 432.4 / 0.025 its width and more.
     EXPECT_EQ("102 1|270 10|271 5|", send({0x84, 0x00, 0x7d, 0x00, 0x00, 0x41}));
     EXPECT_EQ("103 1|270 10|271 5|", send({0x88, 0x00, 0x7d, 0x00, 0x00, 0x41}));
-    EXPECT_EQ("103 0|270 10|271 5|", send({0x80, 0x00, 0x7d, 0x00, 0x00, 0x41}));
+    EXPECT_EQ("", send({0x80, 0x00}));
+    EXPECT_EQ("", send({0x7d, 0x00, 0x00}));
+    EXPECT_EQ("103 0|270 10|271 5|", send({0x41})) << "it came in pieces";
 }
 
 TEST_F(TabletTest, OneThatCannotBeUsedIsLeft)
