@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <chrono>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -356,4 +357,21 @@ TEST(Increments, AreTypedInDegrees)
     EXPECT_FLOAT_EQ(0.0174532925f, VN_glbIncrem[1][0]);
     EXPECT_FLOAT_EQ(5, VN_glbIncrem[2][3]);
     std::copy(former.begin(), former.end(), &VN_glbIncrem[0][0]);
+}
+
+// Each member of a selected branch would keep all below it.
+TEST_F(MouseTransform, OfADeepBranchOnlyTheHeadIsKeptForUndo)
+{
+    __VN_Model *chain = VN_modelAllocate("chain"), *last = chain;
+    for (int i = 0; i < 3000; ++i) {
+        __VN_Model *next = VN_modelAllocate("link");
+        VN_modelCreateParentship(last, next);
+        last = next;
+    }
+    VN_selectGrafnode(list, VN_graflistAddData(list, chain, VN_GRAF_MODEL, 0), VN_SELECT_BRANCH);
+    const auto start = std::chrono::steady_clock::now();
+    move(gl::LEFTMOUSE, 4, 0);
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(1500));
+    EXPECT_TRUE(near(last->gtrs, {0, 0, 0}));
 }

@@ -133,7 +133,7 @@ static void save(const ObjectTransform &transform, const VN_GrafList *list)
 {
     const int opened = VN_historyOpenCluster();
     for (__VN_GrafNode *node = list->first; node; node = node->next) {
-        if (!vn_isChosen(node) || refusal(transform, node))
+        if (!takesPart(node) || refusal(transform, node))
             continue;
         switch (node->type) {
         case VN_GRAF_MODEL:
@@ -356,7 +356,8 @@ static void transformObjects(ObjectTransform pass)
     }
 
     if (!pass.first) {
-        if (!VN_glbAnim.confirmKeyEdit)
+        // Where keys themselves are moved, the objects are still as they were.
+        if (!VN_glbAnim.confirmKeyEdit && view->camera->viewType != VN_VIEW_FCURVES)
             VN_sceneKeyEdit(pass.kind, VN_frameCurrent, 1);
         finishPatches();
         VN_fastSetDirty(nullptr, -1, 1);
