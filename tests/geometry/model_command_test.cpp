@@ -2,11 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/model/history.h"
 #include "core/system/settings.h"
+#include "core/view/view.h"
 #include "tests/dialog_user.h"
 #include "tests/geometry/curve_scene.h"
 
@@ -41,7 +46,7 @@ struct ModelCommand : CurveScene {
         __VN_Model *selected = nullptr;
         for (const __VN_GrafNode *node = list->first; node; node = node->next) {
             __VN_Model *model = vn_grafnodeModel(node);
-            if (!model)
+            if (!model || model->father)
                 continue;
             if (std::find(models.begin(), models.end(), model) == models.end())
                 models.push_back(model);
@@ -300,4 +305,76 @@ TEST_F(ModelCommand, OtherParametersKeepTheControlPoints)
         EXPECT_EQ(nurbs->uniformity, item == 5 ? 3 : 0);
         EXPECT_TRUE(vn_nurbsDirValid(&nurbs->dir));
     }
+}
+
+TEST_F(ModelCommand, PolygonsAreSelectedAsTheMousePassesOverThem)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "100", 3}});
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_FRONT;
+    camera.position = {0, 0, 500};
+    camera.nearPlane = 1;
+    camera.farPlane = 1000;
+    camera.fov = 200;
+    camera.aspectScale = 1;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.viewport = {0, 199, 0, 199};
+    view.grafList = VN_procData->grafIndex;
+    gl::winset(VN_sysid);
+    VN_setView(&view, 0, 199, 0, 199, 1);
+
+    // Over the cube's front, not through it, and beside it
+    const auto drag = [&](int button) {
+        vn_pushQE(VN_EVENT_VIEW, 0, button, 0, 0, &view);
+        while (VN_getEvent()->type != VN_EVENT_VIEW) {
+        }
+        gl::setvaluator(gl::MOUSEX, 120, 0, VN_xmaxscreen);
+        gl::setvaluator(gl::MOUSEY, 90, 0, VN_ymaxscreen);
+        gl::play({gl::polls(1), gl::press(button), gl::polls(9), gl::pointer(190, 190), gl::polls(9)});
+        gl::getbutton(button);
+        VN_polySelection();
+    };
+    const auto selected = [&] {
+        std::vector<int> polygons;
+        for (int i = 0; i < meshOf(cube)->nbPolygons; ++i)
+            if (meshOf(cube)->polygons[i].flags & 0x1)
+                polygons.push_back(i);
+        return polygons;
+    };
+    drag(gl::LEFTMOUSE);
+    ASSERT_EQ(selected().size(), 1u);
+    EXPECT_GT(meshOf(cube)->polygons[selected()[0]].normal.z, 0.9f);
+    drag(gl::RIGHTMOUSE);
+    EXPECT_TRUE(selected().empty());
+}
+
+TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
+{
+    const vn_SplinePtr square(
+        splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}}, true));
+    VN_Face *face = VN_faceAllocate();
+    VN_splineTransfer(square.get(), &face->contour);
+    __VN_Model *model = add("face", VN_MODELTYPE_FACE, face);
+    for (const int item : {7, 8, 9}) {
+        VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+        person.dialogs = {{{item}, {1}}};
+        const __VN_Model *fresh = made(vn_convert);
+        ASSERT_TRUE(fresh);
+        EXPECT_EQ(fresh->type, item == 7 ? VN_MODELTYPE_MESH : VN_MODELTYPE_FACE);
+        EXPECT_EQ(pointsOf(fresh).size(), 4u);
+    }
+}
+
+// Fonts are found once in a run.
+TEST_F(ModelCommand, TextIsWrittenInTheChosenFont)
+{
+    const char *folder = "/usr/share/fonts/truetype/dejavu";
+    if (!std::filesystem::exists(folder))
+        GTEST_SKIP() << "no fonts";
+    setenv("VN_FONTS", (std::string("/nowhere:") + folder).c_str(), 1);
+    EXPECT_FALSE(made(VN_dialogGetText, {{1}})); // no font chosen
+    const __VN_Model *text = made(VN_dialogGetText, {{4, 0}, {1, -1, "Hi", 6}});
+    ASSERT_TRUE(text);
+    EXPECT_EQ(VN_modelNbSubModels(const_cast<__VN_Model *>(text)), 2 + 3); // a base each, and the faces
 }

@@ -328,6 +328,14 @@ void vn_convert()
             if (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE) {
                 if (__VN_GrafNode *curve = convertCurve(node))
                     added = curve;
+            } else if (model->type == VN_MODELTYPE_FACE) {
+                if (model->nbdef > 1) {
+                    VN_systemNotice("You have more than one definition for this face.",
+                                    "Because of that, you can't convert it.", "");
+                    continue;
+                }
+                if (__VN_GrafNode *face = vn_convertFace(model))
+                    added = face;
             } else if (model->type == VN_MODELTYPE_MESH) {
                 isTooMuch |= !triangulate(node);
             } else if (model->type == VN_MODELTYPE_PATCH) {

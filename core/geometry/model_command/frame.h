@@ -56,6 +56,9 @@ class vn_HistoryStep
 // The new model becomes the only selected one of the scene.
 __VN_GrafNode *vn_addNewModel(__VN_Model *model);
 
+// Asks, and adds what the face becomes; null: nothing
+__VN_GrafNode *vn_convertFace(__VN_Model *model);
+
 // Copies of them stand in the scene, and are the model's
 void vn_copyMaterials(const std::vector<__VN_Material *> &from, __VN_Model *model);
 
