@@ -72,15 +72,15 @@ Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, Job:
     showFrame(first);
     XtVaSetValues(pictureWindow, XmNx, Size(panelWindow).width + 10, XmNy, 0, nullptr); // beside it
     XtPopup(pictureWindow, XtGrabNone);
-    lookForChanges();
+    constexpr int pause = 40; // milliseconds
+    ticker.emplace(app.context, pause, [this] { lookForChanges(); });
 }
 
 Session::~Session()
 {
     if (work)
         XtRemoveWorkProc(work);
-    if (timer)
-        XtRemoveTimeOut(timer);
+    ticker.reset();
     view.reset();
     XtDestroyWidget(panelWindow);
     XtDestroyWidget(pictureWindow);
@@ -125,7 +125,7 @@ static void fitWindow(Widget window, Widget page, Widget content)
 {
     constexpr int border = 10, scrollBar = 30;
     const Size wanted(content), around(window), now(page);
-    const int room = HeightOfScreen(XtScreen(window)) * 85 / 100;
+    const int room = HeightOfScreen(XtScreen(window)) * 9 / 10;
     const int height = wanted.height + border + around.height - now.height;
     const int width = wanted.width + (height > room ? scrollBar : border) + around.width - now.width;
     XtVaSetValues(window, XmNwidth, width, XmNheight, std::min(height, room), nullptr);
@@ -134,7 +134,10 @@ static void fitWindow(Widget window, Widget page, Widget content)
 void Session::createPanelWindow()
 {
     panelWindow = createWindow("panelWindow", "Lumacast");
-    const Widget tabs = XtVaCreateManagedWidget("tabs", xmTabStackWidgetClass, panelWindow, nullptr);
+    // Beside the tabs one sees the colour of what holds them: of a form it is that of all others.
+    const Widget page = vk::form(panelWindow, "page");
+    const Widget tabs = XtVaCreateManagedWidget("tabs", xmTabStackWidgetClass, page, nullptr);
+    vk::stack({tabs}, 0);
     const auto createTab = [&](const char *name, const char *title) {
         return XtVaCreateManagedWidget(name, xmScrolledWindowWidgetClass, tabs, XmNscrollingPolicy,
                                        XmAUTOMATIC, XmNtabLabelString, static_cast<XmString>(vk::Text(title)),
@@ -145,6 +148,7 @@ void Session::createPanelWindow()
     const Widget main = panel.create(settings, nullptr), extra = panel.createExtraTabs(1, tabs, textures);
     if (!extra)
         XtUnmanageChild(textures);
+    XtManageChild(page);
     XtPopup(panelWindow, XtGrabNone);
     fitWindow(panelWindow, settings, main);
 
@@ -217,11 +221,6 @@ void Session::run()
 // The tool only counts what changes.
 void Session::lookForChanges()
 {
-    constexpr int pause = 40; // milliseconds
-    timer = XtAppAddTimeOut(
-        app.context, pause,
-        [](XtPointer own, XtIntervalId *) { static_cast<Session *>(own)->lookForChanges(); }, this);
-
     if (tool.durations != durations)
         readFrameRange();
     if (tool.discards != discards)
@@ -232,6 +231,9 @@ void Session::lookForChanges()
     if (!messages.empty())
         say(messages.back());
     messages.clear();
+    if (tool.numLegs() > legs)
+        say("\"Inputs...\" gives the new input its picture");
+    legs = tool.numLegs();
 
     if (vk::isOn(playToggle) && !outdated)
         showFrame(frame < last ? frame + 1 : first);
@@ -315,15 +317,23 @@ void Session::renderFrame()
         return;
     }
 
-    rendered = DK_Image(whole);
-    rendered.copyRect(image.getRect().min, image, image.getRect());
-    const uint32_t *pixels = rendered.getDataPtr();
-    view->show(whole.width(), whole.height(), {pixels, pixels + size_t(whole.width()) * whole.height()});
+    DK_Image framed(whole);
+    framed.copyRect(image.getRect().min, image, image.getRect());
+    showPicture(std::move(framed));
 
     char text[120];
     snprintf(text, sizeof text, "Frame %d of %d to %d, %d x %d pixels, in %.2f s", frame, first, last,
              whole.width(), whole.height(), secondsSince(start));
     say(text);
+}
+
+void Session::showPicture(DK_Image picture)
+{
+    seen = std::move(picture);
+    seenFrame = frame;
+    const DK_IRect2 rect = seen.getRect();
+    const uint32_t *pixels = seen.getDataPtr();
+    view->show(rect.width(), rect.height(), {pixels, pixels + size_t(rect.width()) * rect.height()});
 }
 
 void Session::showCanvas(const DK_TimeSplineCanvas *canvas)
@@ -333,8 +343,12 @@ void Session::showCanvas(const DK_TimeSplineCanvas *canvas)
     if (!canvas)
         return;
 
-    gl::Image image = canvas->picture();
-    view->show(image.width, image.height, std::move(image.pixels));
+    const gl::Image image = canvas->picture();
+    DK_Image picture({{0, 0}, {image.width, image.height}});
+    for (int y = 0; y < image.height; y++)
+        for (int x = 0; x < image.width; x++)
+            picture.getLine(y)[x] = image.at(x, y) | 0xff000000; // opaque, also in a file
+    showPicture(std::move(picture));
     say("Preview of frame " + std::to_string(frame));
 }
 
@@ -406,18 +420,18 @@ void Session::saveProject()
 void Session::savePicture()
 {
     pictureDialog.setTitle("Save Picture");
-    if (!rendered.getDataPtr() || !pictureDialog.postAndWait(pictureWindow))
+    if (!seen.getDataPtr() || !pictureDialog.postAndWait(pictureWindow))
         return;
     std::string path = pictureDialog.path();
     if (path.ends_with(".png"))
         path.resize(path.size() - 4);
     try {
         PictureFiles files(path, false);
-        DK_Image copy(rendered.getRect());
-        copy.copyRect({0, 0}, rendered, rendered.getRect());
-        files.write(frame, std::move(copy));
+        DK_Image copy(seen.getRect());
+        copy.copyRect({0, 0}, seen, seen.getRect());
+        files.write(seenFrame, std::move(copy));
         files.finish();
-        say("Saved: " + files.nameOf(frame) + ".png");
+        say("Saved: " + files.nameOf(seenFrame) + ".png");
     } catch (const Failure &failure) {
         say(failure.what());
     }

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <list>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,6 +14,7 @@
 #include "platform/hostkit/tool_gui.h"
 #include "platform/viewkit/application.h"
 #include "platform/viewkit/dialog.h"
+#include "platform/viewkit/ticker.h"
 
 class DK_TimeSplineCanvas;
 class DK_Tool;
@@ -53,6 +55,7 @@ class Session
     void setScale(float scale);
     bool renderInIdleTime(); // true: done
     void renderFrame();
+    void showPicture(DK_Image picture);                 // of the current frame
     void showCanvas(const DK_TimeSplineCanvas *canvas); // null: rendered frames again
 
     // ---- What the user saves and connects
@@ -74,13 +77,15 @@ class Session
     DialogT<InputPage> inputDialog{"inputs"};
     std::list<Page> pages;
     std::unique_ptr<PictureView> view;
-    DK_Image rendered;
+    DK_Image seen; // in the window
+    int seenFrame = 1;
     std::vector<std::string> messages; // of the tool, not shown yet
 
     int frame = 1, first = 1, last = 1;
-    int discards = -1, durations = -1; // of the tool, when it was looked at last
+    unsigned legs = 0;                 // of the tool, when it was looked at last
+    int discards = -1, durations = -1; // the same
     bool outdated = false, showsCanvas = false;
     std::chrono::steady_clock::time_point start;
-    XtIntervalId timer = 0;
+    std::optional<Ticker> ticker;
     XtWorkProcId work = 0;
 };

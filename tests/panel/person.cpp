@@ -10,6 +10,8 @@
 
 #include <chrono>
 
+#include "platform/viewkit/ticker.h"
+
 using Clock = std::chrono::steady_clock;
 
 static std::vector<Action> *waiting; // the first action last
@@ -140,25 +142,23 @@ Action wait(const std::function<bool()> &condition)
     return [condition] { waitUntil(condition, Clock::now() + std::chrono::seconds(20)); };
 }
 
-static void next(XtPointer, XtIntervalId *)
+static void next()
 {
-    constexpr int pause = 10; // milliseconds, for work in idle time
     XSync(theApplication->display, False);
-    if (!XPending(theApplication->display) && !waiting->empty()) {
-        const Action action = std::move(waiting->back());
-        waiting->pop_back();
-        action();
-    }
-    if (!waiting->empty())
-        XtAppAddTimeOut(theApplication->context, pause, next, nullptr);
+    if (XPending(theApplication->display) || waiting->empty())
+        return;
+    const Action action = std::move(waiting->back());
+    waiting->pop_back();
+    action();
 }
 
 void act(std::vector<Action> actions)
 {
+    constexpr int pause = 3;  // milliseconds, for work in idle time
     actions.push_back([] {}); // the last one is handled, too
     std::vector<Action> reversed(actions.rbegin(), actions.rend());
     waiting = &reversed;
-    next(nullptr, nullptr);
+    const Ticker ticker(theApplication->context, pause, next);
     while (!reversed.empty() && theApplication->isRunning())
         theApplication->handleEvent();
     while (XtAppPending(theApplication->context) & XtIMXEvent)

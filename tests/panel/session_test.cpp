@@ -2,9 +2,13 @@
 
 #include <X11/Xutil.h>
 #include <X11/keysym.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <fstream>
 
+#include "host/pictures.h"
 #include "host/windows/session.h"
 #include "tests/panel/panel_fixture.h"
 
@@ -53,6 +57,17 @@ TEST_F(SessionTest, ThePictureFollowsTheSettingsAndTheFrame)
     EXPECT_NE(changed, first);
 }
 
+TEST_F(SessionTest, ASavedPictureIsTheOneThatIsSeen)
+{
+    const std::string path = folder + "/seen";
+    const std::vector<unsigned long> empty = picture();
+    act({waitFor(false, empty), click("togglePreview"), click("savePicture"), enter("pictureFile*Text", path),
+         click("pictureFile*OK")});
+
+    DK_Image saved = readPicture(path + ".0001.png");
+    EXPECT_EQ(saved.getLine(0)[0], 0xff000000) << "the preview's background, where renders have tiles";
+}
+
 TEST_F(SessionTest, ASavedProjectHoldsSettingsAndPicturesOfInputs)
 {
     const std::string path = folder + "/kept.project", logo = database + "/PICTURES/ball.pic";
@@ -64,6 +79,39 @@ TEST_F(SessionTest, ASavedProjectHoldsSettingsAndPicturesOfInputs)
     std::ifstream file(path);
     const std::string kept{std::istreambuf_iterator<char>(file), {}};
     EXPECT_EQ(kept, "Lumacast\n" + written(*tool) + "input tiles=" + logo + "\n");
+}
+
+static bool hasWindow(Display *display, const std::string &title)
+{
+    Window root, parent, *windows = nullptr;
+    unsigned count = 0;
+    XQueryTree(display, DefaultRootWindow(display), &root, &parent, &windows, &count);
+    bool found = false;
+    for (unsigned i = 0; i < count; i++) {
+        char *name = nullptr;
+        XFetchName(display, windows[i], &name);
+        found = found || (name && name == title);
+        XFree(name);
+    }
+    XFree(windows);
+    return found;
+}
+
+TEST_F(SceneTest, TheHostEndsByASignalWhileItsWindowsAreOpen)
+{
+    const std::string program = built("lumahost");
+    const pid_t host = fork();
+    if (host == 0) {
+        execl(program.c_str(), "lumahost", "--panel", database.c_str(), "sample", nullptr);
+        _exit(127);
+    }
+    int status = 0;
+    bool ended = false;
+    act({wait([this] { return hasWindow(app.display, "Picture"); }), [=] { kill(host, SIGINT); },
+         wait([&] { return ended = waitpid(host, &status, WNOHANG) == host; })});
+    if (!ended)
+        kill(host, SIGKILL);
+    EXPECT_TRUE(ended && WIFSIGNALED(status) && WTERMSIG(status) == SIGINT);
 }
 
 TEST_F(SceneTest, AFrameThatNobodyWantsIsGivenUp)
