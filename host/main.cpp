@@ -127,7 +127,7 @@ void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
 // Answers the status of the process.
 int run(Job job)
 {
-    std::optional<Watch> watch(std::in_place);
+    Watch watch;
     Messages messages;
     DevKit kit;
     std::unique_ptr<DK_Tool> tool;
@@ -137,13 +137,13 @@ int run(Job job)
         changeSettings(*tool, job.settings);
         connectInputs(*tool, job.inputs);
         if (job.opensPanel) {
-            watch.reset(); // nothing goes on in the terminal
+            watch.beSilent(); // the windows tell
             openPanel(*tool, kit, job.inputs);
         }
         if (!job.saveAs.empty())
             saveProject(*tool, job.inputs, job.saveAs);
         if (job.rendersFrames && !job.opensPanel)
-            renderFrames(*tool, {prepareOutput(job.output, scene), job.alsoPic}, *watch);
+            renderFrames(*tool, {prepareOutput(job.output, scene), job.alsoPic}, watch);
     } catch (...) {
         messages.printReasons();
         throw;

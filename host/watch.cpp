@@ -100,7 +100,7 @@ void Watch::work()
 
         if (sem_timedwait(&news, &until) == 0 && arrived)
             answerSignal();
-        else if (isTerminal() && !ended) {
+        else if (isTerminal() && !ended && !silent) {
             printf("%s%s", clearLine(), progress().c_str());
             fflush(stdout);
         }

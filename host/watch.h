@@ -16,6 +16,7 @@ class Watch
     Watch(); // one at a time
     ~Watch();
 
+    void beSilent() { silent = true; } // shows nothing any more; signals are still answered
     void beginFrames(int first, int last, int step); // the last one is reached
     void endFrame(); // the next one begins
     bool isStopped() const { return stopped; }
@@ -39,6 +40,6 @@ class Watch
 
     std::atomic<int> first = 0, last = -1, step = 1, frame = 0;
     std::atomic<Clock::time_point> start = Clock::now(); // of loading, then of the first frame
-    std::atomic<bool> stopped = false, ended = false;
+    std::atomic<bool> stopped = false, ended = false, silent = false;
     std::thread thread;
 };
