@@ -12,7 +12,9 @@ void InputPage::create(Widget parent)
                                           for (const size_t input : vk::selected(listInputs))
                                               choose(input);
                                       });
+    XtVaSetValues(XtParent(listInputs), XmNwidth, 400, nullptr); // for a path
     vk::stack({XtParent(listInputs), picture}, 0);
+    XtUnmanageChild(XtNameToWidget(parent, "Cancel")); // what is chosen is used at once
     display(lines);
 }
 

@@ -259,7 +259,7 @@ Widget optionMenu(Widget parent, const char *name, std::vector<Entry> entries)
         XtManageChild(button(pulldown, entry.name, entry.text, nullptr, std::move(entry.chosen)));
 
     const Widget menu = XtVaCreateWidget(name, xmRowColumnWidgetClass, parent, XmNrowColumnType,
-                                         XmMENU_OPTION, XmNsubMenuId, pulldown, nullptr);
+                                         XmMENU_OPTION, XmNsubMenuId, pulldown, XmNmarginHeight, 0, nullptr);
     XtVaSetValues(XmOptionButtonGadget(menu), XmNalignment, XmALIGNMENT_BEGINNING, nullptr);
     XtUnmanageChild(XmOptionLabelGadget(menu));
     return menu;

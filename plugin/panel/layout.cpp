@@ -16,15 +16,17 @@ void LumacastGUI::createSceneInfo()
         {databasePath, "databaseForm", "databasePath", "Database", "databasePushButton",
          "The folder of the database that the scene is in"},
     };
-    for (const auto &line : lines) {
+    Widget labels[2];
+    for (int i = 0; i < 2; i++) {
+        const auto &line = lines[i];
         const Widget form = vk::form(rows, line.form);
-        const Widget label = vk::label(form, "label", line.text), chosen = vk::form(form, "chosen");
-        line.field = vk::shownText(chosen, line.name, 30, line.help);
+        labels[i] = vk::label(form, "label", line.text);
+        line.field = vk::shownText(form, line.name, 30, line.help);
         const Widget set =
-            vk::button(chosen, line.button, "Set", "Chooses another scene", [this] { chooseScene(); });
-        vk::layOutRow({line.field, set}, 0);
-        vk::stack({label, chosen}, 1);
+            vk::button(form, line.button, "Set", "Chooses another scene", [this] { chooseScene(); });
+        vk::layOutRow({labels[i], line.field, set}, 1);
     }
+    vk::alignWidths({labels[0], labels[1]});
 }
 
 void LumacastGUI::createImageSize()

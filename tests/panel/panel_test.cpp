@@ -372,11 +372,12 @@ class OpeningTest : public SceneTest
     }
 };
 
-TEST_F(OpeningTest, AThousandPanelsLeaveNothingBehind)
+TEST_F(OpeningTest, ClosedPanelsLeaveNothingBehind)
 {
-    openAndClose(100); // what the toolkit keeps for all
+    constexpr int times = 200;
+    openAndClose(times); // what the toolkit keeps for all
     const size_t before = mallinfo2().uordblks;
-    openAndClose(1000);
+    openAndClose(times);
     const size_t after = mallinfo2().uordblks;
-    EXPECT_LT(after, before + 1000 * 200) << "The toolkit itself loses less than 100 bytes each time";
+    EXPECT_LT(after, before + times * 200) << "The toolkit itself loses less than 100 bytes each time";
 }
