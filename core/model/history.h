@@ -47,6 +47,7 @@ int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target);
 int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, int cut); // 0: they are joined
 int VN_cameraSaveHistory(__VN_GrafNode *node);
 int VN_lightSaveHistory(__VN_GrafNode *node);
+int vn_waveSaveHistory(__VN_GrafNode *node); // where it is
 int VN_fcurveSaveHistory(__VN_Elem *elem); // the f-curve's own element in ANIMATION
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);  // before all else of its deletion

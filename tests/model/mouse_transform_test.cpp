@@ -6,6 +6,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/deform/wave.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/proportion.h"
@@ -216,6 +217,22 @@ TEST_F(MouseTransform, MovesAndTurnsLights)
     const VN_Vector typed = {0, 1.57079633f, 0};
     VN_doRot(&pointer->view, VN_GROUPTYPE_Y, 0, &typed, '\0');
     EXPECT_TRUE(near(spot->interest, {-10, 0, 10}));
+}
+
+TEST_F(MouseTransform, MovesWavesByTheirIcons)
+{
+    wave_list_struct *wave = vn_waveAllocate();
+    ASSERT_NE(wave, nullptr);
+    wave->type = VN_WAVE_PLANAR;
+    vn_waveCreateIconMdl(wave);
+    VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+    VN_selectGrafnode(list, VN_findGlData(list, wave, VN_GRAF_WAVE), VN_SELECT_NODE);
+    const VN_Vector from = wave->icon->trans;
+    move(gl::LEFTMOUSE, 4, 2);
+    EXPECT_TRUE(near(wave->icon->trans - from, {4, 2, 0}));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(wave->icon->trans, from));
+    VN_waveDispose(&wave);
 }
 
 TEST(TransformedKeys, KeepTheShapeOfTheirCurve)

@@ -8,11 +8,13 @@
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/deform/wave.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/history.h"
 #include "core/model/history/curve_copy.h"
 #include "core/model/history/state.h"
+#include "core/model/transform.h"
 
 using namespace history;
 
@@ -132,6 +134,38 @@ class LightSettings : public State
     light saved;
 };
 
+// A wave is where its icon is.
+class WavePlacement : public State
+{
+  public:
+    WavePlacement(const __VN_GrafNode *node) : object(node)
+    {
+        VN_modelState(iconOf(node), &scaling, &rotation, &translation);
+    }
+
+    static __VN_Model *iconOf(const __VN_GrafNode *node)
+    {
+        return VN_waveGetIconModel(static_cast<wave_list_struct *>(node->data));
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        const __VN_GrafNode *node = object.node();
+        __VN_Model *icon = node ? iconOf(node) : nullptr;
+        if (!icon)
+            return true;
+        const VN_Vector former[] = {scaling, rotation, translation};
+        VN_modelState(icon, &scaling, &rotation, &translation);
+        VN_modelSetState(icon, &former[0], &former[1], &former[2]);
+        changes.placement = true;
+        return true;
+    }
+
+  private:
+    Object object;
+    VN_Vector scaling, rotation, translation;
+};
+
 // A value that was typed into the spreadsheet
 class TypedValue : public State
 {
@@ -190,6 +224,14 @@ int VN_lightSaveHistory(__VN_GrafNode *node)
     if (!records() || !isLight)
         return 0;
     save(std::make_unique<LightSettings>(node));
+    return 1;
+}
+
+int vn_waveSaveHistory(__VN_GrafNode *node)
+{
+    if (!records() || !node || node->type != VN_GRAF_WAVE || !WavePlacement::iconOf(node))
+        return 0;
+    save(std::make_unique<WavePlacement>(node));
     return 1;
 }
 

@@ -144,6 +144,9 @@ static void save(const ObjectTransform &transform, const VN_GrafList *list)
         case VN_GRAF_CAMERA_INTEREST:
             VN_cameraSaveHistory(node);
             break;
+        case VN_GRAF_WAVE:
+            vn_waveSaveHistory(node);
+            break;
         case VN_GRAF_FCURVE:
             VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(node->data, nullptr));
             break;
