@@ -1,12 +1,14 @@
 // What the user sets of a view: grid, rulers, snapping, camera control, clipping planes
 
 #include "core/editors/settings_dialog.h"
+#include "core/graphic/gprops.h"
+#include "tests/database/current_scene.h"
 #include "tests/dialog_user.h"
 #include "tests/view/screen_layout.h"
 
 namespace
 {
-struct ViewSettings : testing::Test {
+struct ViewSettings : CurrentScene {
     enum : int {
         OK = 1,
         CANCEL,
@@ -93,5 +95,39 @@ TEST_F(ViewSettings, TurnTheCameraByATypedAngle)
     EXPECT_NEAR(front.camera->interest.x, (across.x + across.y) / 2, 1e-3)
         << "rulers measure what is looked at";
     VN_ctrlCamToggle(&front, 0);
+}
+
+TEST_F(ViewSettings, TellHowItIsShaded)
+{
+    enum : int {
+        ALPHA = 4,
+        ON_ALL = 8,
+        TEXTURES = 16,
+        EXIT = 18,
+        OF_MATERIALS = 20,
+        CURRENT_ONLY = 22,
+        MATTE = 26
+    };
+    VN_GpropsGbl shared = VN_gpropsGblDef;
+    VN_GraphicProps props = {};
+    VN_GpropsInit(&props);
+    props.glbVar = &shared;
+    props.optimize = 5; // of a damaged setup
+    props.material.matte = 1;
+
+    user.dialogs = {{{ALPHA}, {MATTE}, {EXIT}}};
+    VN_dialogHardShade(&props);
+    EXPECT_EQ(0, shared.blending) << "greyed without textures";
+    EXPECT_EQ(VN_gpropsGblDef.patch_lod, shared.patch_lod);
+    EXPECT_EQ(1, props.optimize);
+    EXPECT_EQ(0, props.showGmatte) << "the display's affair";
+
+    user.dialogs = {{{TEXTURES}, {ON_ALL}, {ALPHA}, {OF_MATERIALS}, {CURRENT_ONLY}, {EXIT}}};
+    VN_dialogHardShade(&props);
+    EXPECT_EQ(1, props.texture.active);
+    EXPECT_EQ(0, props.texture.selected);
+    EXPECT_EQ(1, shared.blending);
+    EXPECT_EQ(0, shared.lclTextures);
+    EXPECT_EQ(0, shared.lclCurrentOnly) << "greyed without them";
 }
 } // namespace
