@@ -8,6 +8,7 @@
 //       refinable    -                      refines, ends   ends
 //     live           -                      pauses          ends
 //
+// H holds each run but a recording that is under way, and H or the middle button lets it go on.
 // Escape ends it too, and nothing has changed then. Held keys make other tools of a click, as everywhere: whoever selects
 // other objects records these from then on.
 //
@@ -356,10 +357,10 @@ class ChannelRun
                                     : "Running");
         if (isRecording)
             VN_statusDisplayMouse("Stop", "Stop", isRefinable ? "Stop" : "End");
+        else if (isPaused || kind == VN_CHN_RUN_LIVE)
+            VN_statusDisplayMouse("", isPaused ? "Run" : "Pause", "End");
         else if (kind == VN_CHN_RUN_RECORD)
             VN_statusDisplayMouse("Record (countdown)", "Record", isRefinable ? "Stop" : "End");
-        else if (kind == VN_CHN_RUN_LIVE)
-            VN_statusDisplayMouse("", isPaused ? "Run" : "Pause", "End");
         else
             VN_statusDisplayMouse(kind != VN_CHN_RUN_TAKE ? ""
                                   : take                  ? "End Take"
@@ -380,6 +381,10 @@ class ChannelRun
             return showState();
         }
         const bool isLeft = button == VN_buttonLeft, isRight = button == VN_buttonRight;
+        if (isPaused && isLeft)
+            return;
+        if (isPaused && !isRight)
+            return pause();
         if (offersRefining) {
             if (isLeft)
                 return;
@@ -423,7 +428,10 @@ class ChannelRun
 
     void select(VN_Event *event)
     {
-        VN_checkSupra(event, VN_KEYS_SELECT);
+        if (event->type == VN_EVENT_VIEW)
+            VN_checkSupra(event, VN_KEYS_SELECT);
+        else
+            VN_fastKey(event);
         if (kind != VN_CHN_RUN_LIVE && connections.followSelection())
             startDrivers();
         showState();
@@ -444,8 +452,12 @@ class ChannelRun
                 VN_checkSupra(&event, VN_KEYS_CAMERA | VN_KEYS_EDIT);
             break;
         case VN_EVENT_FASTKEY:
-            if (!VN_fastKey(&event))
+            if (event.code == VN_KEYMODE_SELECTBYNAME && mayUseTools())
+                select(&event);
+            else if (event.code == VN_KEYMODE_ESCAPEMODE)
                 end(false);
+            else if (!isRecording && event.code != VN_KEYMODE_SELECTBYNAME)
+                VN_fastKey(&event);
             break;
         default:
             break;
@@ -472,6 +484,13 @@ class ChannelRun
     {
         if (hasEnded || VN_standaloneRenderer || (isRecording && obeyPress()))
             return;
+        if (!isRecording && !offersRefining && gl::qtest() == gl::HKEY) {
+            short isDown;
+            gl::qread(&isDown);
+            if (isDown && !countdown)
+                pause();
+            return;
+        }
         if (countdown)
             count();
         VN_tabletGetData();

@@ -420,11 +420,33 @@ TEST_F(Vant, StopsRecordingWhereverTheMouseIs)
     EXPECT_LT(moved->keys[moved->nbKeys - 1].time, VN_frameToSec(10)) << "ten steps are five frames";
 }
 
-// They stay where the device has left them.
+// So the first click only lets the run go on, and the second one records.
+TEST_F(Vant, HoldsChannelRunsWithAKey)
+{
+    ChannelUser user;
+    user.connect(".etrnx", "2 * Fc");
+    VN_frameEnd = 50;
+    qenter(HKEY, 1);
+    user.click(MIDDLEMOUSE, 3);
+    user.click(MIDDLEMOUSE, 30);
+    user.click(RIGHTMOUSE, 0);
+    VN_chnFrameInput(VN_CHN_RUN_RECORD, 0);
+    fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_X);
+    ASSERT_NE(moved, nullptr);
+    EXPECT_GT(moved->keys[moved->nbKeys - 1].time, VN_frameToSec(10));
+}
+
+// They stay where the device has left them, but Escape puts them back.
 TEST_F(Vant, MovesThingsWithoutKeysInLiveRuns)
 {
     ChannelUser user;
     user.connectDevice();
+    const float before = user.height();
+    user.click(LEFTMOUSE, 5);
+    qenter(ESCKEY, 0);
+    user.runInRealTime(VN_CHN_RUN_LIVE);
+    EXPECT_FLOAT_EQ(user.height(), before);
+
     user.click(LEFTMOUSE, 5);
     user.click(RIGHTMOUSE, 0);
     user.runInRealTime(VN_CHN_RUN_LIVE);
