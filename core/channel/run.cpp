@@ -400,6 +400,7 @@ class ChannelRun
             command(isLeft);
         if (isRight) {
             offersRefining = true;
+            isPaused = false;
             VN_displayStatus("Channel I/O Refine");
             VN_statusDisplayMouse("", "Refine", "End");
         }

@@ -361,14 +361,16 @@ struct ChannelUser {
         }
     }
 
-    // Devices don't live by the clock of the tests.
-    static void runInRealTime(VN_ChannelOperations kind)
+    // Devices don't live by the clock of the tests. A slow screen makes long steps.
+    static void runInRealTime(VN_ChannelOperations kind, double longer = 0)
     {
+        static double more;
+        more = longer;
         const auto now = [] {
             return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
         };
         const irix::Clock clock =
-            irix::setClock({now, [](double seconds) { usleep(useconds_t(1e6 * seconds)); }});
+            irix::setClock({now, [](double seconds) { usleep(useconds_t(1e6 * (seconds + more))); }});
         VN_chnFrameInput(kind, 0);
         irix::setClock(clock);
     }
@@ -379,6 +381,11 @@ struct ChannelUser {
         __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
         const VN_FcvAccessInfo any = {1, 0, 0};
         return VN_edElementStaticFcvGet(elem, type, &any, &relation, &group, nullptr, &found);
+    }
+    int heightKeys() const
+    {
+        const fcurve *heights = curve(VN_FCV_MODEL_TRANSLATION_Y);
+        return heights ? heights->nbKeys : 0;
     }
     float height() const { return static_cast<const __VN_Model *>(node->data)->trans.y; }
 
@@ -451,7 +458,24 @@ TEST_F(Vant, MovesThingsWithoutKeysInLiveRuns)
     user.click(RIGHTMOUSE, 0);
     user.runInRealTime(VN_CHN_RUN_LIVE);
     EXPECT_FLOAT_EQ(user.height(), 10);
-    EXPECT_EQ(user.curve(VN_FCV_MODEL_TRANSLATION_Y), nullptr);
+    EXPECT_EQ(user.heightKeys(), 0);
+}
+
+// The right button ends the recording of five steps, the middle one refines it with what the device measured in them.
+TEST_F(Vant, RefinesARecordingWhenTheUserSaysSo)
+{
+    ChannelUser user;
+    user.connectDevice();
+    vn_vantChn->drivers.back().runMode = VN_CHN_FREE;
+    VN_frameEnd = 100;
+    user.click(MIDDLEMOUSE, 5);
+    user.click(RIGHTMOUSE, 0);
+    user.click(MIDDLEMOUSE, 0);
+    user.runInRealTime(VN_CHN_RUN_RECORD, 0.1);
+    fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_Y);
+    ASSERT_NE(moved, nullptr);
+    EXPECT_GT(moved->nbKeys, 15);
+    VN_fcurveRemoveAllKeys(moved);
 }
 
 // The left button begins and ends a take. One that is under way when the run ends is kept too.
@@ -466,7 +490,7 @@ TEST_F(Vant, KeepsTakesAndPlaysThemAgain)
     user.click(RIGHTMOUSE, 0);
     user.runInRealTime(VN_CHN_RUN_TAKE);
     EXPECT_EQ(vn_vantChn->lastTake, 2);
-    EXPECT_EQ(user.curve(VN_FCV_MODEL_TRANSLATION_Y), nullptr) << "takes set no keys";
+    EXPECT_EQ(user.heightKeys(), 0) << "takes set no keys";
 
     float from = 0, to = 0;
     const std::string folder = vn_chnTakeFolder(*vn_vantChn);
