@@ -150,6 +150,7 @@ static void drawLattice(const __VN_GrafNode &node, const __VN_Model *model, VN_L
     gl::multmatrix(model->gmat);
     if (node.selected && VN_shwLat) {
         vn_drawIntoPlanes(VN_select5WM);
+        VN_winColour(VN_select5WM);
         VN_latticeDraw(lattice);
     } else if (!node.selected && VN_shwLinUns) {
         VN_latticeDraw(lattice);

@@ -8,7 +8,7 @@ struct __VN_Model;
 // (core/system/settings.h) tell which, those with "Uns" for nodes that aren't selected.
 //
 // The overlay of a selected node lies in the planes of the selection and in its colours: 1 points, hulls and normals, 2
-// tagged points and starts, 3 the point that is dragged, 4 and 6 handles by their constraint, 5 changes, 6 curves on
+// tagged points and starts, 3 the point that is dragged, 4 and 6 handles by their constraint, 5 changes and lattices, 6 curves on
 // surfaces. Any other node keeps the present colour. Both functions are called in the world's matrix.
 //
 // markWidth: pixels of marked edges and changes, which lie on other lines; 0 as wide as all else

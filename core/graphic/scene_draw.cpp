@@ -240,9 +240,8 @@ static void drawOverlays(VN_ElemDict *dict, const VN_GraphicProps &props)
 // A spot light has two elements: itself and its interest.
 static void drawLight(const __VN_Elem &elem, light *source)
 {
-    const __VN_GrafNode &node = *elem.grafNode;
-    VN_glColor4fv(node.selected ? white : lightColour);
-    vn_drawLight(source, &node, node.type == VN_GRAF_SPOT_INTEREST);
+    VN_glColor4fv(elem.grafNode->selected ? white : lightColour);
+    VN_lightDrawWire(source, elem.grafNode->type == VN_GRAF_SPOT_INTEREST);
 }
 
 static void drawWave(const __VN_Elem &elem, wave_list_struct *wave)

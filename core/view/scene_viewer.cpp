@@ -202,6 +202,7 @@ static void navigate(const VN_Irect &area)
 
 static void obeyKeys()
 {
+    const OnViewersScene scene;
     if (VN_isSupraModeValid(VN_KEYMODE_FRAME)) {
         VN_camFit(viewer.scene, &viewer.camera, nullptr, VN_cid.id[VN_CHAP_MODELS], 0);
         draw();
@@ -250,6 +251,7 @@ static void clicked(__VN_Dialog *dialog, int item, const VN_Irect &area)
         return;
 
     showSettings(dialog);
+    const OnViewersScene scene;
     gl::winset(viewer.window);
     VN_txtReset(viewer.scene, &viewer.look);
     VN_cleanUpGlist(0); // display lists have textures in them

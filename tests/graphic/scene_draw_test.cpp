@@ -406,8 +406,10 @@ TEST_F(SceneDraw, ALatticeIsDrawnWhereItsModelStands)
     constexpr uint32_t YELLOW = 0xff00ffff;
     __VN_Model *model = square("bent", reds, 0.5f);
     const auto straight = VN_LATINTERP_LINEAR;
-    VN_modelAddILattice(model, 0, 0,
-                        VN_latticeInitialize(2, 2, 2, straight, straight, straight, {-1, -1, -1}, {1, 1, 1}));
+    VN_modelAddILattice(
+        model, 0, 0,
+        VN_latticeInitialize(2, 2, 2, straight, straight, straight, {-1.2f, -1.2f, -1}, {1.2f, 1.2f, 1}));
+    model->latdep = model;
     VN_edAddLattice(model, 0);
     const int lattices = chapter(VN_CHAP_LATTICES);
     ASSERT_EQ(1, dict->chapters[lattices].nbElems);
@@ -417,9 +419,19 @@ TEST_F(SceneDraw, ALatticeIsDrawnWhereItsModelStands)
         VN_shwLat = shown;
         VN_glClear(&props);
         EXPECT_EQ(0, VN_elemDraw(dict, elem(VN_CHAP_LATTICES, 0), lattices, 0, 0, &props));
-        EXPECT_EQ(shown ? YELLOW : NOTHING, at(1.5f, 0));
+        EXPECT_EQ(shown ? YELLOW : NOTHING, at(1.7f, 0));
         EXPECT_EQ(NOTHING, at(0.5f, 0));
     }
+
+    // With its model, while that is edited
+    static int16_t palette[501][3] = {};
+    palette[VN_select5WM][1] = 255;
+    shared.palette = palette;
+    props.icons = VN_shwLat = 1;
+    nodeOf(model)->selected = VN_SELECTED_NODE;
+    draw();
+    EXPECT_EQ(GREEN, at(1.7f, 0));
+    VN_shwLat = 0;
 }
 
 // Over seven pictures at a time; until then nothing is known.
