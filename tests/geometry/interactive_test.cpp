@@ -215,6 +215,7 @@ TEST_F(Interactive, ABooleanIsMadeWithTheModelThatIsShown)
 {
     __VN_Model *first = add("first", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
     __VN_Model *second = add("second", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
+    static_cast<VN_Mesh *>(first->definition)->creaseAngle = 30; // the other one has 60
     VN_selectGrafnode(list, nodeOf(first), VN_SELECT_NODE);
     showUnderPointer(second);
     user.click({{LEFT}});
@@ -226,6 +227,7 @@ TEST_F(Interactive, ABooleanIsMadeWithTheModelThatIsShown)
     float volume = 0, surface;
     VN_meshComputesVolumeSurface(static_cast<VN_Mesh *>(models.back()->definition), &volume, &surface);
     EXPECT_NEAR(volume, 4, 1e-4f);
+    EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->creaseAngle, 45);
 
     // Another kind of event ends it, and is left to the module.
     user.click({});

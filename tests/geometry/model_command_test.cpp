@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "core/deform/cluster.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/surface_of_curves.h"
@@ -248,6 +249,20 @@ TEST_F(ModelCommand, CutsFollowPlanes)
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(meshOf(cube)->nbVertices, 8);
+}
+
+TEST_F(ModelCommand, AClusterStaysWithItsPointWhenTheMeshIsCut)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    VN_Vertex &last = meshOf(cube)->vertices[7];
+    const VN_Vector place = last.position;
+    last.flags |= 0x1;
+    kluster *cluster = VN_klusterAddToList(cube, vn_klusterNewName(cube), 1);
+    vn_klusterSetFromTagged(cube, cluster);
+    person.dialogs = {{DialogUser::typed(5, "3"), DialogUser::typed(6, "3"), {9, -1, "3", 7}}};
+    vn_subdivideSelection();
+    ASSERT_EQ(cluster->nbPoints, 1);
+    EXPECT_LT(length(meshOf(cube)->vertices[cluster->indexes[0]].position - place), 1e-4f);
 }
 
 TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)

@@ -1,7 +1,6 @@
 // The selected model and one that the user shows are made into a new one: united, their common part, or their difference.
 
 #include <algorithm>
-#include <cmath>
 
 #include "core/database/reldata.h"
 #include "core/geometry/boolean.h"
@@ -154,12 +153,6 @@ static void addResult(const char *name, VN_Mesh *mesh, __VN_Model *first,
     vn_copyMaterials(materials, model);
 }
 
-static void setCrease(VN_Mesh *mesh, float degrees)
-{
-    mesh->creaseAngle = degrees;
-    mesh->creaseCos = float(std::cos(double(degrees) / 57.29577951308232));
-}
-
 static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
 {
     const vn_MeshPtr a = operandOf(first, "The first object has no polygon. Aborting !!!", setup);
@@ -183,12 +176,14 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
         return VN_displayStatusMessage("This operation has not produced any result.");
 
     // Edges of the whole are as hard as the operands' are on average, those of a part as its operand's.
+    const VN_Mesh *source = setup->resultMode == VN_BOOLEAN_SECOND_ONLY ? b.get() : a.get();
     if (results[0] && setup->resultMode == VN_BOOLEAN_ONE_MESH)
-        setCrease(results[0], (a->creaseAngle + b->creaseAngle) / 2);
+        vn_meshSetLook(results[0], (a->creaseAngle + b->creaseAngle) / 2,
+                       uint16_t((a->flags & b->flags & 0x2) | ((a->flags | b->flags) & 0x4)));
     else if (results[0])
-        setCrease(results[0], (setup->resultMode == VN_BOOLEAN_SECOND_ONLY ? b : a)->creaseAngle);
+        vn_meshSetLook(results[0], source->creaseAngle, source->flags);
     if (results[1])
-        setCrease(results[1], b->creaseAngle);
+        vn_meshSetLook(results[1], b->creaseAngle, b->flags);
     for (int i = 0; i < 2; ++i)
         if (results[i])
             addResult(i ? "bool2" : "bool1", results[i], first, materials);

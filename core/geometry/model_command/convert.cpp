@@ -119,6 +119,7 @@ static bool triangulate(__VN_GrafNode *node)
     int next = 0;
     while (void *mesh = VN_modelNextDefGet(model, &next))
         VN_meshTriangulate(static_cast<VN_Mesh *>(mesh), 0);
+    vn_renumberPolygons(model, {nullptr, 0}); // nothing tells which triangles a polygon has become
     VN_modelTouchGeometry(model);
     VN_modelChangeName(model, model->name);
     return true;

@@ -37,6 +37,7 @@ static void takeCutMesh(__VN_Model *model, VN_Mesh *made)
     if (model->orgdef) // must have the same points
         VN_modelCopyOrgDef(model, mesh);
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    vn_renumberPolygons(model, {nullptr, 0}); // none is as it was
     vn_modelIsEdited(model);
 }
 
@@ -66,6 +67,10 @@ static void subdivideMesh(__VN_GrafNode *node)
         low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
         high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
     }
+    // There are about as many pieces as the largest side has cells.
+    const auto cells = [&](int a, int b) { return (int64_t(counts[a]) + 1) * (counts[b] + 1); };
+    if (std::max({cells(0, 1), cells(1, 2), cells(2, 0)}) > 8 * int64_t(VN_nbPolMax))
+        return VN_maxNbPolWarning();
     VN_Mesh *made = VN_meshCutPlanes(mesh, low, high, counts[0], counts[1], counts[2]);
     if (!made)
         return VN_displayStatusError("Bad polygon structure. Unable to subdivide !!!");

@@ -169,6 +169,7 @@ static void cleanUp(__VN_GrafNode *node)
     if (model->orgdef)
         VN_modelCopyOrgDef(model, mesh);
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    vn_renumberPolygons(model, {nullptr, 0});
     vn_modelIsEdited(model);
     VN_refreshSelectedBothBuffers(1);
 }

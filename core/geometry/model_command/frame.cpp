@@ -142,6 +142,14 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
     return true;
 }
 
+void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags)
+{
+    constexpr uint16_t look = 0x2 | 0x4;
+    mesh->creaseAngle = creaseAngle;
+    mesh->creaseCos = float(std::cos(double(creaseAngle) / 57.29577951308232));
+    mesh->flags = uint16_t((mesh->flags & ~look) | (flags & look));
+}
+
 std::vector<VN_Vector> vn_verticesOf(const VN_Mesh *mesh)
 {
     std::vector<VN_Vector> places;
@@ -160,17 +168,20 @@ void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, f
     std::iota(order.begin(), order.end(), 0);
     const auto xOf = [&](int32_t i) { return mesh->vertices[i].position.x; };
     std::stable_sort(order.begin(), order.end(), [&](int32_t a, int32_t b) { return xOf(a) < xOf(b); });
+    std::vector<char> isTaken(size_t(mesh->nbVertices));
     for (size_t i = 0; i < old.size(); ++i) {
         float nearest = reach;
-        VN_gblIndex[i] = -1;
+        int32_t &now = VN_gblIndex[i] = -1;
         for (auto it = std::lower_bound(order.begin(), order.end(), old[i].x - reach,
                                         [&](int32_t a, float x) { return xOf(a) < x; });
-             it != order.end() && xOf(*it) <= old[i].x + reach; ++it)
-            if (const float apart = length(mesh->vertices[*it].position - old[i]); apart <= nearest) {
-                if (VN_gblIndex[i] >= 0 && apart == nearest)
-                    continue;
+             it != order.end() && xOf(*it) <= old[i].x + reach; ++it) {
+            const float apart = length(mesh->vertices[*it].position - old[i]);
+            if (!isTaken[size_t(*it)] && (now < 0 ? apart <= nearest : apart < nearest)) {
                 nearest = apart;
-                VN_gblIndex[i] = *it;
+                now = *it;
             }
+        }
+        if (now >= 0)
+            isTaken[size_t(now)] = 1;
     }
 }

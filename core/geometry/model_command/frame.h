@@ -1,5 +1,7 @@
 #pragma once
 
+#include <stdint.h>
+
 #include <vector>
 
 #include "core/system/vector.h"
@@ -70,7 +72,10 @@ void vn_modelIsEdited(__VN_Model *model);
 using vn_MeshMaker = VN_Mesh *(*)(VN_Mesh *mesh, void *data);
 bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data);
 
+// How hard its edges are, in degrees, and of the flags whether it is faceted and keeps its corner normals
+void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags);
+
 // Writes into VN_gblIndex where the old vertices are now, for operations that don't: the nearest new one within
-// `reach`, else -1
+// `reach`, each once, else -1
 void vn_followVertices(const std::vector<VN_Vector> &old, const VN_Mesh *mesh, float reach);
 std::vector<VN_Vector> vn_verticesOf(const VN_Mesh *mesh);

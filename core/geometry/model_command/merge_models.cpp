@@ -150,8 +150,11 @@ static bool unite(vn_MeshPtr &whole, VN_Mesh *part, int materials)
 
 static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOptions &options)
 {
+    constexpr uint16_t faceted = 0x2, keepsNormals = 0x4;
     vn_MeshPtr whole;
     int materials = 0;
+    uint16_t all = faceted, any = 0;
+    float crease = 0;
     for (__VN_Model *model : models) {
         vn_MeshPtr part = placedMesh(model, materials);
         materials += std::max(model->nbMtrl, 1);
@@ -159,7 +162,10 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
             VN_maxNbPolWarning();
             return nullptr;
         }
+        all &= part->flags;
+        any |= part->flags;
         if (!whole) {
+            crease = part->creaseAngle;
             whole = std::move(part);
         } else if (!(options.isUnion ? unite(whole, part.get(), materials)
                                      : append(whole.get(), part.get()))) {
@@ -172,6 +178,7 @@ static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOpti
     if (options.reorders)
         if (VN_Mesh *ordered = VN_orderMesh(whole.get()))
             whole.reset(ordered);
+    vn_meshSetLook(whole.get(), crease, uint16_t(all | (any & keepsNormals)));
     vn_meshUnlink(whole.get());
     VN_meshUpdate(whole.get());
     return whole;

@@ -142,6 +142,8 @@ vn_WorldBox vn_worldBox(__VN_Model *root, bool withBranch)
             VN_modelTraverseCVs(model, widen, &data, 0);
         }
     }
+    if (box.min.x > box.max.x) // without points
+        box.min = box.max = {root->gmat[3][0], root->gmat[3][1], root->gmat[3][2]};
     return box;
 }
 
