@@ -21,6 +21,7 @@
 #include "tests/database/current_scene.h"
 #include "tests/dialog_user.h"
 #include "tests/graphic/pointer.h"
+#include "tests/kinematics/chain_fixture.h"
 
 namespace
 {
@@ -217,6 +218,24 @@ TEST_F(MouseTransform, MovesAndTurnsLights)
     const VN_Vector typed = {0, 1.57079633f, 0};
     VN_doRot(&pointer->view, VN_GROUPTYPE_Y, 0, &typed, '\0');
     EXPECT_TRUE(near(spot->interest, {-10, 0, 10}));
+}
+
+TEST_F(MouseTransform, AnEffectorBringsItsChainAlong)
+{
+    Chain chain({2, 2, 1}, false);
+    chain.bend({{0, 0, 0.5f}, {0, 0, 0.6f}, {0, 0, 0.4f}});
+    VN_graflistAddData(list, chain.root(), VN_GRAF_MODEL, 0);
+    VN_selectGrafnode(list, VN_findGlData(list, chain.effector(), VN_GRAF_ANY), VN_SELECT_NODE);
+    const VN_Vector from = chain.end(), turn = chain.joint(0)->vrot;
+    move(gl::LEFTMOUSE, 0, -2);
+    EXPECT_LT(length(chain.end() - (from - VN_Vector{0, 2, 0})), 0.01f);
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_TRUE(near(chain.end(), from));
+    EXPECT_TRUE(near(chain.joint(0)->vrot, turn));
+
+    VN_historyDispose();
+    for (__VN_Model *part = chain.root(); part; part = part->son)
+        vn_graflistDropGrafnode(list, VN_findGlData(list, part, VN_GRAF_ANY));
 }
 
 TEST_F(MouseTransform, MovesWavesByTheirIcons)
