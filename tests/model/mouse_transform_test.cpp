@@ -218,6 +218,11 @@ TEST_F(MouseTransform, MovesAndTurnsLights)
     const VN_Vector typed = {0, 1.57079633f, 0};
     VN_doRot(&pointer->view, VN_GROUPTYPE_Y, 0, &typed, '\0');
     EXPECT_TRUE(near(spot->interest, {-10, 0, 10}));
+
+    VN_historyDispose();
+    vn_graflistDropGrafnode(list, VN_findGlData(list, spot, VN_GRAF_SPOT));
+    vn_graflistDropGrafnode(list, VN_findGlData(list, spot, VN_GRAF_SPOT_INTEREST));
+    VN_lightDispose(spot);
 }
 
 TEST_F(MouseTransform, AnEffectorBringsItsChainAlong)
