@@ -228,11 +228,13 @@ class ChannelRun
             return;
         VN_displayStatus("Refining - Press <Esc> to abort");
         VN_statusDisplayMouse("", "", "");
+        const int frame = VN_frameCurrent;
         const std::vector<KeptChannel> kept = drivers.handOver();
         bool isWhole = true;
         for (size_t i = 0; i < recorded.size() && isWhole; ++i)
             isWhole = refine(kept, i);
         connections.endRefining(recorded.size(), isWhole);
+        VN_frameCurrent = frame;
     }
 
     bool refine(const std::vector<KeptChannel> &kept, size_t pass)

@@ -23,6 +23,7 @@ TEST_F(ChannelSetupTest, IsSavedAndLoaded)
     ASSERT_TRUE(connect("ball.etrnx = 2 * CHN glove_1.thumb + 1"));
     ASSERT_TRUE(connect("CHN lamp.light = ball.etrny"));
     vn_vantChn->items[0].active = false;
+    vn_vantChn->tracesValues = true;
     vn_chnValidate(*vn_vantChn);
     const std::string before = formulas(), file = folder / "scene.chn";
     ASSERT_EQ(1, VN_chnSetupSave(file.c_str()));
@@ -33,6 +34,7 @@ TEST_F(ChannelSetupTest, IsSavedAndLoaded)
     EXPECT_EQ(1, VN_chnSetupMerge());
     EXPECT_EQ("", said());
     EXPECT_EQ(before, formulas());
+    EXPECT_TRUE(vn_vantChn->tracesValues);
     const std::vector<_vn_ChnDrv> &drivers = vn_vantChn->drivers;
     ASSERT_EQ(3u, drivers.size());
     EXPECT_EQ(2, drivers[0].dofs[0].scale);

@@ -475,6 +475,7 @@ TEST_F(Vant, RefinesARecordingWhenTheUserSaysSo)
     fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_Y);
     ASSERT_NE(moved, nullptr);
     EXPECT_GT(moved->nbKeys, 15);
+    EXPECT_EQ(VN_frameCurrent, 1) << "where the recording began";
     VN_fcurveRemoveAllKeys(moved);
 }
 
