@@ -214,6 +214,8 @@ void VN_drawOver2ShadeDo(__VN_Grafport *view)
     gl::drawmode(VN_overplane);
     gl::color(0);
     gl::clear();
+    gl::mswapbuffers(gl::OVERDRAW); // the lines were shown in one of its buffers
+    gl::clear();
     gl::drawmode(gl::NORMALDRAW);
     gl::lsetdepth(0, VN_zbufferMax);
     beginShading(view);

@@ -238,6 +238,25 @@ TEST_F(PictureBehind, GivesWayToFastPlayback)
     VN_fastPlaySet(0);
 }
 
+TEST_F(PictureBehind, KeepsNoLinesWhenTheSceneIsShaded)
+{
+    const int window = view(0).glWindow;
+    gl::winset(window);
+    gl::drawmode(VN_overplane);
+    gl::color(3);
+    gl::sboxi(5, 5, 20, 20);
+    gl::mswapbuffers(gl::OVERDRAW);
+    gl::drawmode(gl::NORMALDRAW);
+    const auto colours = [=] {
+        const gl::Image seen = gl::image(window);
+        return std::set(seen.pixels.begin(), seen.pixels.end()).size();
+    };
+    EXPECT_EQ(2u, colours());
+
+    ASSERT_EQ(1, toggle(0, VN_DISPLAY_ROTO_SH));
+    EXPECT_EQ(1u, colours());
+}
+
 TEST_F(PictureBehind, LiesInTheMiddleOfItsView)
 {
     const VN_Irect &frame = view(0).frame, &area = view(0).viewport;
