@@ -72,6 +72,8 @@ Session::Session(VkApp &app, DK_Tool &tool, DevKit &kit, DK_ToolGUI &panel, Job:
     showFrame(first);
     XtVaSetValues(pictureWindow, XmNx, Size(panelWindow).width + 10, XmNy, 0, nullptr); // beside it
     XtPopup(pictureWindow, XtGrabNone);
+    XtVaSetValues(pictureWindow, XmNminWidth, Size(pictureWindow).width, XmNminHeight, 200,
+                  nullptr);   // its buttons'
     constexpr int pause = 40; // milliseconds
     ticker.emplace(app.context, pause, [this] { lookForChanges(); });
 }
@@ -107,6 +109,7 @@ void Session::fillPage(Widget page, Widget content)
     Widget clip;
     XtVaGetValues(page, XmNclipWindow, &clip, nullptr);
     pages.push_back({content, Size(content).height});
+    XtVaSetValues(content, XmNresizeWidth, False, nullptr); // else a column goes back to what its texts need
     XtAddEventHandler(
         clip, StructureNotifyMask, False,
         [](Widget clip, XtPointer page, XEvent *event, Boolean *) {
@@ -203,11 +206,13 @@ void Session::createControls(Widget parent)
         vk::button(parent, "saveProject", "Save Project...", "Keeps all settings, for `lumahost --project`",
                    [this] { saveProject(); });
     vk::layOutRow({playToggle, frameSlider, frameField, size, pictures, picture, project}, 1);
+    XtVaSetValues(frameSlider, XmNbottomOffset, 8, nullptr); // it lies at the bottom of its room
 }
 
+// There is room for one line; messages of the tool may end with an empty one.
 void Session::say(const std::string &text)
 {
-    vk::setLabel(status, text.c_str());
+    vk::setLabel(status, text.substr(0, text.find('\n')).c_str());
 }
 
 void Session::run()
@@ -230,7 +235,8 @@ void Session::lookForChanges()
 
     if (!messages.empty())
         say(messages.back());
-    messages.clear();
+    if (!outdated) // else it may be the reason why nothing can be rendered
+        messages.clear();
     if (tool.numLegs() > legs)
         say("\"Inputs...\" gives the new input its picture");
     legs = tool.numLegs();

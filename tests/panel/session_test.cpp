@@ -57,6 +57,17 @@ TEST_F(SessionTest, ThePictureFollowsTheSettingsAndTheFrame)
     EXPECT_NE(changed, first);
 }
 
+TEST_F(SessionTest, AWiderWindowHasWiderPages)
+{
+    const auto width = [](const char *widget) {
+        Dimension width;
+        XtVaGetValues(find(widget), XtNwidth, &width, nullptr);
+        return width;
+    };
+    XtVaSetValues(find("panelWindow"), XtNwidth, 900, nullptr);
+    act({wait([&] { return width("sceneInfo") > 800 && width("Texture_Controls") > 800; })});
+}
+
 TEST_F(SessionTest, ASavedPictureIsTheOneThatIsSeen)
 {
     const std::string path = folder + "/seen";
