@@ -228,8 +228,12 @@ void Session::lookForChanges()
 {
     if (tool.durations != durations)
         readFrameRange();
-    if (tool.discards != discards)
+    if (tool.discards != discards) {
         outdated = true;
+        fitCanvas();
+        if (showsCanvas)
+            panel.update();
+    }
     discards = tool.discards;
     durations = tool.durations;
 
@@ -271,10 +275,20 @@ void Session::showFrame(int chosen)
     outdated = true;
 }
 
+// The preview has the shape of the frame. It is only looked at: for large frames it stays small.
+void Session::fitCanvas()
+{
+    constexpr double largest = 2000;
+    const DK_IVector2 size = tool.defaultRect(static_cast<float>(frame)).max; // takes the scale over
+    const double scale = std::min(1.0, largest / std::max({size.x, size.y, 1}));
+    panel.setCanvasSize(
+        {std::max(static_cast<int>(size.x * scale), 1), std::max(static_cast<int>(size.y * scale), 1)});
+}
+
 void Session::setScale(float scale)
 {
     kit.globalScale = scale;
-    tool.defaultRect(static_cast<float>(frame)); // takes it over
+    fitCanvas();
     panel.update();
     outdated = true;
 }
@@ -310,7 +324,6 @@ void Session::renderFrame()
     const float time = static_cast<float>(frame);
     const DK_IRect2 whole = tool.defaultRect(time);
     checkSize(whole.width(), whole.height());
-    panel.setCanvasSize(whole.max);
 
     DK_IRect2 part = partOf(whole, tool.wantedPart);
     DK_Image image(part);

@@ -52,6 +52,7 @@ class Session
     void lookForChanges();
     void readFrameRange();
     void showFrame(int frame);
+    void fitCanvas();
     void setScale(float scale);
     bool renderInIdleTime(); // true: done
     void renderFrame();

@@ -68,6 +68,14 @@ TEST_F(SessionTest, AWiderWindowHasWiderPages)
     act({wait([&] { return width("sceneInfo") > 800 && width("Texture_Controls") > 800; })});
 }
 
+TEST_F(SessionTest, ThePreviewHasTheShapeOfTheFrame)
+{
+    std::vector<unsigned long> former = picture();
+    act({waitFor(false, former), click("toggleUseCustomCamera"), click("togglePreview"),
+         [&] { former = picture(); }, enter("xRes", "300"), key(XK_Return),
+         wait([&] { return picture() != former; })});
+}
+
 TEST_F(SessionTest, ASavedPictureIsTheOneThatIsSeen)
 {
     const std::string path = folder + "/seen";
