@@ -1,0 +1,127 @@
+#include "core/geometry/trim/border_walk.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+using Way = std::vector<VN_Dpoint2D>;
+
+static bool coincide(double u, double v, const VN_Dpoint2D &point)
+{
+    constexpr double SAME = 5e-5;
+    return std::fabs(u - point.u) <= SAME && std::fabs(v - point.v) <= SAME;
+}
+
+static void append(Way *way, const VN_Dpoint2D &point)
+{
+    if (way->empty() || !coincide(way->back().u, way->back().v, point))
+        way->push_back(point);
+}
+
+// What lies between, from start to end or back
+static std::vector<double> stepsBetween(const vn_BorderRange &range, bool seam, double from, double to)
+{
+    std::vector<double> steps;
+    if (!seam) {
+        const double step = std::copysign(range.step, to - from);
+        for (int i = 1; i * range.step < std::fabs(to - from) - range.step / 2; ++i)
+            steps.push_back(from + i * step);
+        return steps;
+    }
+
+    const int count = int((range.size() + range.snap()) / range.step);
+    for (int i = 1; i < count; ++i) {
+        const double at = range.start + i * range.step;
+        if (at > std::min(from, to) + range.snap() && at < std::max(from, to) - range.snap())
+            steps.push_back(at);
+    }
+    if (to < from)
+        std::reverse(steps.begin(), steps.end());
+    return steps;
+}
+
+// `fixed` is the v of an edge along u, the u of one along v
+static void walkEdge(const vn_Border &border, bool alongU, double fixed, double from, double to, Way *way)
+{
+    const auto at = [&](double x) { return alongU ? VN_Dpoint2D{x, fixed} : VN_Dpoint2D{fixed, x}; };
+    const vn_BorderRange &along = alongU ? border.u : border.v, &across = alongU ? border.v : border.u;
+    append(way, at(from));
+    for (const double x : stepsBetween(along, across.closed, from, to))
+        append(way, at(x));
+    append(way, at(to));
+}
+
+static void insert(VN_trimLine *line, Way way)
+{
+    if (line->first && !way.empty()) {
+        const VN_trimData &before = *line->last, &behind = before.next ? *before.next : *line->first;
+        if (coincide(behind.u, behind.v, way.back()))
+            way.pop_back();
+        if (!way.empty() && coincide(before.u, before.v, way.front()))
+            way.erase(way.begin());
+    }
+    for (const VN_Dpoint2D &point : way)
+        vn_trmDataIns(line, point.u, point.v);
+}
+
+void vn_addEdgeStepsU(const vn_Border &border, VN_trimLine *line, double v, double uFrom, double uTo)
+{
+    Way way;
+    walkEdge(border, true, v, uFrom, uTo, &way);
+    insert(line, way);
+}
+
+void vn_addEdgeStepsV(const vn_Border &border, VN_trimLine *line, double u, double vFrom, double vTo)
+{
+    Way way;
+    walkEdge(border, false, u, vFrom, vTo, &way);
+    insert(line, way);
+}
+
+static void addPath(const vn_Border &border, VN_trimLine *line, bool rising, vn_BorderEdge exit,
+                    vn_BorderEdge entry, VN_Dpoint2D from, VN_Dpoint2D to)
+{
+    if (exit == VN_NO_EDGE || entry == VN_NO_EDGE)
+        return;
+
+    // In the order of vn_perimeterPos
+    const struct {
+        vn_BorderEdge edge;
+        bool alongU;
+        double fixed, start, end;
+    } edges[] = {{VN_EDGE_U_START, false, border.u.start, border.v.start, border.v.end},
+                 {VN_EDGE_V_END, true, border.v.end, border.u.start, border.u.end},
+                 {VN_EDGE_U_END, false, border.u.end, border.v.end, border.v.start},
+                 {VN_EDGE_V_START, true, border.v.start, border.u.end, border.u.start}};
+    int i = 0;
+    while (edges[i].edge != exit)
+        ++i;
+
+    Way way;
+    double at = edges[i].alongU ? from.u : from.v;
+    const double goal = entry == VN_EDGE_U_START || entry == VN_EDGE_U_END ? to.v : to.u;
+    const bool upwards = (edges[i].end > edges[i].start) == rising;
+    bool isLast = exit == entry && (upwards ? at < goal : goal < at);
+    for (;;) {
+        const auto &edge = edges[i];
+        walkEdge(border, edge.alongU, edge.fixed, at, isLast ? goal : rising ? edge.end : edge.start, &way);
+        if (isLast)
+            break;
+        i = (i + (rising ? 1 : 3)) % 4;
+        at = rising ? edges[i].start : edges[i].end;
+        isLast = edges[i].edge == entry;
+    }
+    insert(line, way);
+}
+
+void vn_addBorderPathPos(const vn_Border &border, VN_trimLine *line, vn_BorderEdge exit, vn_BorderEdge entry,
+                         VN_Dpoint2D from, VN_Dpoint2D to)
+{
+    addPath(border, line, true, exit, entry, from, to);
+}
+
+void vn_addBorderPathNeg(const vn_Border &border, VN_trimLine *line, vn_BorderEdge exit, vn_BorderEdge entry,
+                         VN_Dpoint2D from, VN_Dpoint2D to)
+{
+    addPath(border, line, false, exit, entry, from, to);
+}
