@@ -8,6 +8,7 @@
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/crossing_pieces.h"
 #include "core/geometry/trim/image_points.h"
+#include "core/geometry/trim/seam_cut.h"
 #include "core/geometry/trim/seam_join.h"
 #include "core/geometry/trim/trim.h"
 #include "core/geometry/trim/trim_status.h"
@@ -405,4 +406,41 @@ TEST(TrimBorder, LinesThatLeaveAreCutIntoPieces)
     const Lines full(std::vector<Points>(vn_mostTrimLines, arms), -1);
     EXPECT_EQ(1, vn_splitAtCrossings(borderOf(false, false), full.status, 0));
     expectPoints(*full[0], arms, "no room");
+}
+
+TEST(TrimBorder, LinesOverTheSeamAreCutAlongIt)
+{
+    const struct {
+        const char *what;
+        Points line;
+        int loops;
+        double area;
+    } cases[] = {
+        {"round the surface, with a fold at the seam",
+         {{.6, .3}, {.9, .3}, {.1, .3}, {.1, .4}, {.9, .4}, {.9, .5}, {.1, .5}, {.3, .5}, {.3, .3}},
+         2,
+         .64},
+        {"a clamp with both arms over the seam",
+         {{.8, .1}, {.1, .1}, {.1, .2}, {.9, .2}, {.9, .8}, {.1, .8}, {.1, .9}, {.8, .9}},
+         3,
+         .12},
+    };
+    for (const auto &row : cases)
+        for (const bool overV : {false, true})
+            for (const bool back : {false, true}) {
+                Points line = row.line;
+                if (overV)
+                    for (Point &point : line)
+                        std::swap(point.u, point.v);
+                if (back != overV) // what lies on the left of a line lies on the right of its mirror image
+                    std::reverse(line.begin(), line.end());
+                const Lines lines({line}, back ? 1 : -1);
+                const auto cut = overV ? vn_cutSeamCrossV : vn_cutSeamCrossU;
+                EXPECT_EQ(0, cut(borderOf(!overV, overV), lines.status, 0));
+                EXPECT_EQ(row.loops, lines.status->numLines) << row.what;
+                double area = 0;
+                for (int i = 0; i < lines.status->numLines; ++i)
+                    area += areaOf(*lines[i]);
+                EXPECT_NEAR(row.area, area, 1e-9) << row.what << overV << back;
+            }
 }

@@ -15,8 +15,9 @@ void vn_fixSeamCrossTwo(const vn_Border &border, VN_TrimStatus *status);
 
 // ---- Two lines become the first one, which goes through the second one backwards
 
-void vn_joinTrimLineEnds(const vn_Border &border,
-                         VN_TrimStatus *status); // end to end; not with several marks in the second
+// End to end; not with several marks in the second one
+void vn_joinTrimLineEnds(const vn_Border &border, VN_TrimStatus *status);
+
 // The second one, closed, opens behind q, and goes into the first one behind p
 void vn_spliceTrimLine(const vn_Border &border, VN_TrimStatus *status, VN_trimData *p, VN_trimData *q);
 
