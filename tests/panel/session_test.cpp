@@ -126,11 +126,11 @@ TEST_F(SceneTest, TheHostEndsByASignalWhileItsWindowsAreOpen)
     }
     int status = 0;
     bool ended = false;
-    act({wait([this] { return hasWindow(app.display, "Picture"); }), [=] { kill(host, SIGINT); },
+    act({wait([this] { return hasWindow(app.display, "Picture"); }), [=] { kill(host, SIGTERM); },
          wait([&] { return ended = waitpid(host, &status, WNOHANG) == host; })});
     if (!ended)
         kill(host, SIGKILL);
-    EXPECT_TRUE(ended && WIFSIGNALED(status) && WTERMSIG(status) == SIGINT);
+    EXPECT_TRUE(ended && WIFSIGNALED(status) && WTERMSIG(status) == SIGTERM);
 }
 
 TEST_F(SceneTest, AFrameThatNobodyWantsIsGivenUp)
