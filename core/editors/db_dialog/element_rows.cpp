@@ -1,0 +1,286 @@
+// The elements of a chapter as rows of text.
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <time.h>
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/editors/db_dialog.h"
+#include "core/editors/dbicon.h"
+#include "core/graphic/colour.h"
+#include "core/system/hardware.h"
+#include "core/system/text.h"
+#include "core/ui/dialog/parts.h"
+#include "core/ui/textlist.h"
+
+using std::string;
+
+static constexpr int OWNER_READS = 0x100, OWNER_WRITES = 0x80;
+static constexpr int LINE = 57;
+
+static string textOf(const char *text)
+{
+    return text ? text : "";
+}
+
+// Values of rows that lead elsewhere; from 0 on it is the index of an element
+enum : int {
+    PARENT = -1,
+    FOLDER = -2 // less its index in subDirs
+};
+
+struct Row {
+    string text;
+    int value;
+    bool isGreyed = false, isSelected = false;
+    void (*drawMark)(__VN_Textnode *entries, int index, int x, int y) = nullptr;
+};
+
+// ---- Marks before a row
+
+static void markColour(const __VN_Textnode *entries, int index, bool isInside)
+{
+    if (entries)
+        vn_dialogColour((entries[index].selected != 0) != isInside ? VN_dialogLight : VN_dialogDark);
+}
+
+void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y)
+{
+    markColour(entries, index, false);
+    VN_sboxfi(x - 10, y, x - 3, y + 9);
+}
+
+// A padlock: shackle, body, keyhole
+static void drawLock(__VN_Textnode *entries, int index, int x, int y)
+{
+    const int left = x - 14;
+    markColour(entries, index, false);
+    VN_sboxfi(left + 2, y + 8, left + 2, y + 10);
+    VN_sboxfi(left + 7, y + 8, left + 7, y + 10);
+    VN_sboxfi(left + 2, y + 10, left + 7, y + 10);
+    VN_sboxfi(left, y + 2, left + 10, y + 8);
+    markColour(entries, index, true);
+    VN_sboxfi(left + 4, y + 3, left + 5, y + 5);
+}
+
+int vn_dbNameIsPicture(const char *name)
+{
+    return name && string(name).ends_with(".pic");
+}
+
+static bool isPictureChapter(int chapter)
+{
+    return chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES];
+}
+
+static void setRows(VN_Textlist **list, const std::vector<Row> &rows)
+{
+    std::vector<string> texts;
+    for (const Row &row : rows)
+        texts.push_back(row.text);
+    VN_textListDispose(list);
+    *list = vn_textListOf(texts);
+    for (size_t i = 0; i < rows.size(); ++i) {
+        __VN_Textnode &entry = (*list)->entries[i];
+        entry.selected = rows[i].isSelected;
+        entry.kind = rows[i].isGreyed;
+        entry.value = rows[i].value;
+        entry.drawMark = rows[i].drawMark;
+    }
+}
+
+// ---- Sequences and versions
+
+// Of a picture, "car.12" or "car.12.pic"
+static string pictureName(const __VN_Elem *elem)
+{
+    string name = textOf(elem->listNode->fullName);
+    if (name.ends_with(".pic"))
+        name.resize(name.size() - 4);
+    return name;
+}
+
+static bool isInFolder(const VN_ElemList *list, const __VN_Elem *elem)
+{
+    return textOf(elem->listNode->subdir) == textOf(list->outsideDir);
+}
+
+template <class Visit>
+static void eachLive(const VN_ElemList *list, Visit visit)
+{
+    for (int i = 0; i < list->nbElems; ++i) {
+        __VN_Elem *elem = list->elems[list->order ? list->order[i] : i];
+        if (elem->deleteState == VN_ELEM_LIVE && elem->listNode)
+            visit(elem);
+    }
+}
+
+static void showAll(const VN_ElemList *list)
+{
+    eachLive(list, [](__VN_Elem *elem) {
+        elem->listNode->shown = 1;
+        elem->inSequence = elem->seqGap = elem->firstFrame = elem->lastFrame = 0;
+    });
+}
+
+// Numbered pictures of one name become one: the first stands for them, with their range; the others aren't shown.
+static void foldSequences(const VN_ElemDict *dict, VN_ElemList *list, int chapter)
+{
+    VN_elemlistSortChapterElements(list, chapter, VN_ELM_SEQUENCE, 1, 0);
+    std::map<std::pair<string, string>, __VN_Elem *> heads; // by name and suffix
+    eachLive(list, [&](__VN_Elem *elem) {
+        string name = pictureName(elem);
+        const int frame = VN_strGetSeqNum(name.c_str());
+        if (frame < 0 || !isInFolder(list, elem))
+            return;
+        elem->firstFrame = elem->lastFrame = frame;
+        if (!dict->list.listGroupSequences)
+            return;
+        __VN_Elem *&head = heads[{VN_strStripDigit(name.data()), textOf(elem->extension)}];
+        if (!head) {
+            head = elem;
+            return;
+        }
+        elem->inSequence = 1;
+        elem->listNode->shown = 0;
+        head->firstFrame = std::min(head->firstFrame, frame);
+        head->lastFrame = std::max(head->lastFrame, frame);
+    });
+}
+
+static void showLastVersions(const VN_ElemList *list)
+{
+    std::map<string, __VN_Elem *> latest;
+    const auto version = [](const __VN_Elem *elem) {
+        return strtol(textOf(elem->listNode->vers).c_str(), nullptr, 10);
+    };
+    eachLive(list, [&](__VN_Elem *elem) {
+        const VN_DbListNode *node = elem->listNode;
+        __VN_Elem *&best = latest[textOf(node->subdir) + "\n" + textOf(node->prefix) + "\n" +
+                                  textOf(node->name) + "\n" + textOf(elem->extension)];
+        __VN_Elem *older = best && version(best) >= version(elem) ? elem : best;
+        if (older)
+            older->listNode->shown = 0;
+        if (older != elem)
+            best = elem;
+    });
+}
+
+// ---- A line
+
+// Left-aligned in so many characters, or right-aligned in -width
+static string column(const string &text, int width, int limit)
+{
+    const string cut = text.substr(0, size_t(limit)),
+                 blanks(size_t(std::max(0, abs(width) - int(cut.size()))), ' ');
+    return width < 0 ? blanks + cut : cut + blanks;
+}
+static string column(const string &text, int width)
+{
+    return column(text, width, width);
+}
+
+static string information(const VN_DbListNode *node, int wanted)
+{
+    char text[64] = "";
+    const time_t seconds = node->time;
+    if (tm local; wanted == VN_LIST_DATE && localtime_r(&seconds, &local))
+        strftime(text, sizeof text, "%y/%m/%d %H:%M", &local);
+    if (wanted == VN_LIST_SIZE)
+        snprintf(text, sizeof text, "%g K", double(node->size) * 0.001);
+    return text;
+}
+
+static string frames(const __VN_Elem *elem)
+{
+    const int own = VN_strGetSeqNum(pictureName(elem).c_str());
+    if (own < 0)
+        return "";
+    if (elem->firstFrame == elem->lastFrame)
+        return "[" + std::to_string(own) + "]";
+    return "[" + std::to_string(elem->firstFrame) + "-" + std::to_string(elem->lastFrame) + "]";
+}
+
+static string lineOf(const VN_ElemDict *dict, const __VN_Elem *elem, bool isPicture, bool isFlat)
+{
+    const VN_DbListNode *node = elem->listNode;
+    const int layout = std::clamp(dict->list.listLayout, int(VN_LIST_FULL), int(VN_LIST_NARROW));
+    const bool isScene = dict->isSceneDictionary, hasTree = (isScene || isFlat) && elem->hierLevel == 0;
+    const char branch = !hasTree ? ' ' : node->collapsed ? '+' : '-';
+    const string suffix = elem->extension ? "(." + string(elem->extension) + ")" : "";
+    string end = isPicture ? frames(elem) : " " + textOf(node->vers) + "-" + textOf(node->prec) + " ";
+    if (layout == VN_LIST_FULL)
+        end = column(end, isPicture && !isScene ? 7 : 6, isScene ? 8 : 10) +
+              column(information(node, dict->list.listInfoColumn), 14);
+
+    // Widths of prefix and name, for each layout
+    static constexpr int scene[][2] = {{15, 19}, {22, 24}, {12, 16}},
+                         foreign[][2] = {{12, 15}, {19, 21}, {9, 13}},
+                         own[][2] = {{15, 18}, {22, 24}, {12, 16}}, picture[] = {26, 38, 20};
+    if (isPicture && !isScene)
+        return column(branch + column(textOf(node->fullName), picture[layout]) + column(suffix, -8, 10) + end,
+                      LINE);
+
+    const int *widths = isScene ? scene[layout] : suffix.empty() ? own[layout] : foreign[layout];
+    return column(string(1, elem->shared ? 'S' : ' ') + branch +
+                      column(isPicture ? " " : textOf(node->prefix), widths[0]) + " " +
+                      column(textOf(isPicture ? node->fullName : node->name), widths[1]) +
+                      (isScene || suffix.empty() ? suffix : column(suffix, -6, 10)) + end,
+                  LINE);
+}
+
+// ---- The list
+
+// At the top those without a folder above, else those right inside the current one.
+static bool isFolderShown(const VN_ElemList *list, const string &folder)
+{
+    const string current = textOf(list->outsideDir);
+    return folder.size() > current.size() && folder.starts_with(current) &&
+           folder.find('/', current.size()) >= folder.size() - 1;
+}
+
+void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int chapterId, int withParent,
+                                  VN_Textlist **list, int flat)
+{
+    const bool isPicture = isPictureChapter(chapterId), isListing = !flat && !dict->isSceneDictionary;
+    showAll(chapter);
+    if (isListing && isPicture)
+        foldSequences(dict, chapter, chapterId);
+    else if (isListing && dict->list.listLastVersionsOnly)
+        showLastVersions(chapter);
+
+    std::vector<Row> rows;
+    if (withParent)
+        rows.push_back({"..", PARENT});
+    for (int i = 0; isListing && i < chapter->nbSubDirs; ++i)
+        if (isFolderShown(chapter, chapter->subDirs[i]))
+            rows.push_back({chapter->subDirs[i], FOLDER - i, true});
+
+    if (!flat)
+        VN_elemlistSortChapterElements(chapter, chapterId, dict->list.listSortKey,
+                                       dict->list.listSortAscending, 1);
+    eachLive(chapter, [&](const __VN_Elem *elem) {
+        const VN_DbListNode *node = elem->listNode;
+        const bool isMember = elem->hierLevel > 0;
+        if (!node->shown || (isMember && (flat || node->collapsed)) ||
+            (isListing && !isInFolder(chapter, elem)))
+            return;
+        Row row = {lineOf(dict, elem, isPicture, flat), elem->index};
+        row.isSelected = elem->selected;
+        if (!dict->isSceneDictionary) {
+            row.isGreyed = !(node->mode & OWNER_READS);
+            row.drawMark = node->mode & OWNER_WRITES ? nullptr : drawLock;
+        } else if (elem->dirty || elem->isNew == VN_ELEM_MADE)
+            row.drawMark = vn_dbDrawDirty;
+        rows.push_back(row);
+    });
+    setRows(list, rows);
+}

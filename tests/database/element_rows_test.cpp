@@ -1,0 +1,69 @@
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "core/editors/db_dialog.h"
+#include "core/system/text.h"
+#include "core/ui/textlist.h"
+#include "tests/database/database_folder.h"
+
+namespace
+{
+
+struct ElementRows : DatabaseFolder {
+    // Without the blanks between the columns
+    std::vector<std::string> rows(VN_ChapKind kind, int withParent = 0)
+    {
+        VN_Textlist *list = nullptr;
+        vn_dbListPrepareElementsList(dict, chapter(kind), VN_cid.id[kind], withParent, &list, 0);
+        std::vector<std::string> texts;
+        for (int i = 0; i < list->count; ++i) {
+            std::string text;
+            for (const char *c = list->entries[i].text; *c; ++c)
+                if (*c != ' ')
+                    text += *c;
+            texts.push_back(text);
+            if (list->entries[i].value >= 0) {
+                EXPECT_EQ(57u, strlen(list->entries[i].text));
+            }
+        }
+        VN_textListDispose(&list);
+        return texts;
+    }
+};
+using Texts = std::vector<std::string>;
+
+TEST_F(ElementRows, ShowTheFilesOfTheCurrentFolder)
+{
+    VN_DbInfo *db = makeDatabase("db");
+    for (const char *file : {"car.1-0.hrc", "car.7-0.hrc", "car.2-0.hrc", "bus.1-0.hrc", "old/car.9-0.hrc"})
+        write(std::string("db/MODELS/") + file);
+    dict->isSceneDictionary = 0;
+    dict->list.listSortKey = VN_ELM_FULL_NAME;
+    dict->list.listSortAscending = 1;
+    VN_dbMElemHeadersGet(db, dict, VN_cid.id[VN_CHAP_MODELS], 1);
+
+    EXPECT_EQ((Texts{"..", "old/", "bus1-0", "car1-0", "car2-0", "car7-0"}), rows(VN_CHAP_MODELS, 1));
+    dict->list.listLastVersionsOnly = 1;
+    EXPECT_EQ((Texts{"old/", "bus1-0", "car7-0"}), rows(VN_CHAP_MODELS)) << "version 9 lies elsewhere";
+    VN_strSet(&chapter(VN_CHAP_MODELS)->outsideDir, "old/");
+    EXPECT_EQ((Texts{"car9-0"}), rows(VN_CHAP_MODELS));
+}
+
+TEST_F(ElementRows, FoldPicturesIntoSequences)
+{
+    VN_DbInfo *db = makeDatabase("db");
+    for (const char *file : {"fly.1.pic", "fly.2.pic", "fly.5.pic", "still.pic", "walk.3.pic"})
+        write(std::string("db/PICTURES/") + file);
+    dict->isSceneDictionary = 0;
+    dict->list.listSortKey = VN_ELM_FULL_NAME;
+    dict->list.listSortAscending = 1;
+    VN_dbMElemHeadersGet(db, dict, VN_cid.id[VN_CHAP_PICTURES], 1);
+
+    EXPECT_EQ((Texts{"fly.1[1-5]", "still", "walk.3[3]"}), rows(VN_CHAP_PICTURES));
+    dict->list.listGroupSequences = 0;
+    EXPECT_EQ(5u, rows(VN_CHAP_PICTURES).size());
+}
+
+} // namespace
