@@ -1,0 +1,223 @@
+// Where the trees of the schematic stand: all in rows or columns, new ones beside the others.
+
+#include <math.h>
+
+#include <algorithm>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/schematic.h"
+#include "core/editors/schematic/tree.h"
+#include "core/matter/camera.h"
+#include "core/system/settings.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+static __VN_Elem *sceneOf(VN_ElemDict *dict)
+{
+    __VN_Elem *scene = VN_elemdictGetElemFromScene(dict, nullptr);
+    return scene ? scene : VN_elemdictCreateDefaultDsc(dict);
+}
+
+void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict, int keepElementBoxes)
+{
+    __VN_Elem *scene = dict ? sceneOf(dict) : nullptr;
+    if (!scene)
+        return;
+
+    bool found = false;
+    for (const vn_SchematicTree &tree : vn_SchematicWalk(dict).allTrees()) {
+        const __VN_Elem *root = tree[0].elem;
+        if (!root->grafNode || !vn_schematicShows(root))
+            continue;
+        if (!keepElementBoxes)
+            vn_schematicBoxTree(tree);
+        if (!found)
+            std::copy(root->schemBox, root->schemBox + 4, scene->schemBox);
+        vn_schematicAddBox(scene, root);
+        found = true;
+    }
+    if (!found)
+        std::fill(scene->schemBox, scene->schemBox + 4, 0.0f);
+}
+
+// ---- All trees
+
+enum SortType { KEEP_ORDER, HIGHEST_FIRST, WIDEST_FIRST };
+
+static void sortTrees(std::vector<vn_SchematicTree> &trees)
+{
+    const auto size = [](const vn_SchematicTree &tree) {
+        const float *box = tree[0].elem->schemBox;
+        const float width = box[2] - box[0], height = box[3] - box[1];
+        return VN_glbSchem.sortType == HIGHEST_FIRST ? std::pair(height, width) : std::pair(width, height);
+    };
+    const auto place = [](const vn_SchematicTree &tree) {
+        const float at = VN_glbSchem.organisation ? -tree[0].elem->schemY : tree[0].elem->schemX;
+        return isfinite(at) ? at : 0;
+    };
+    const auto isModel = [](const vn_SchematicTree &tree) {
+        return tree[0].chapter == VN_cid.id[VN_CHAP_MODELS];
+    };
+
+    for (auto first = trees.begin(); first != trees.end();) {
+        const auto last = std::find_if(
+            first, trees.end(), [&](const auto &tree) { return tree[0].chapter != (*first)[0].chapter; });
+        if (VN_glbSchem.sortType == KEEP_ORDER && !VN_glbSchem.repartition)
+            std::stable_sort(first, last, [&](const auto &a, const auto &b) { return place(a) < place(b); });
+        else if (VN_glbSchem.sortType != KEEP_ORDER && isModel(*first))
+            std::stable_sort(first, last, [&](const auto &a, const auto &b) { return size(a) > size(b); });
+        first = last;
+    }
+}
+
+// From the upper left corner of what the view shows
+static void arrange(const std::vector<vn_SchematicTree> &trees, __VN_Grafport *view)
+{
+    VN_Vector across = {}, up = {};
+    VN_windowLimitsHoriz(view, &across);
+    VN_windowLimitsVert(view, &up);
+    const bool inColumns = VN_glbSchem.organisation != 0, wraps = VN_glbSchem.repartition != 0;
+    const float left = truncf(across.x * 10) / 10, top = truncf(up.y * 10) / 10 - 0.5f;
+    float x = left, y = top, rowBottom = top, columnRight = left;
+
+    for (const vn_SchematicTree &tree : trees) {
+        const __VN_Elem *root = tree[0].elem;
+        const float *box = root->schemBox, width = box[2] - box[0], height = box[3] - box[1];
+        if (inColumns) {
+            if (wraps && y - height < up.x) {
+                x = columnRight + 0.5f;
+                y = top;
+            }
+            vn_schematicMoveTree(tree, x - box[0], y - box[3]);
+            columnRight = std::max(columnRight, box[2]);
+            y -= height + 1.5f;
+        } else {
+            if (wraps && x + width > across.y) {
+                x = left;
+                y = rowBottom - 1.5f;
+            }
+            const float lower = tree[0].chapter == VN_cid.id[VN_CHAP_NSELECTIONS] ? 0.5f : 0;
+            vn_schematicMoveTree(tree, x - box[0], y - lower - root->schemY);
+            rowBottom = std::min(rowBottom, box[1]);
+            x += width + 0.5f;
+        }
+    }
+}
+
+void VN_schematicSort(__VN_Grafport *view, VN_ElemDict *dict, int selectedOnly)
+{
+    if (!view || !view->camera || !dict)
+        return;
+
+    VN_glbSchem.fullLayout = !selectedOnly;
+    VN_glbSchem.dispFlags = view->camera->schematicFlags;
+    const bool discard = gl::getbutton(gl::RIGHTSHIFTKEY) != 0;
+    if (selectedOnly)
+        VN_edGetSelectedElements(dict);
+
+    std::vector<vn_SchematicTree> trees = vn_SchematicWalk(dict).allTrees();
+    for (const vn_SchematicTree &tree : trees) {
+        if (discard)
+            for (const vn_SchematicNode &node : tree)
+                node.elem->schemFlags &= ~VN_SCHEM_USER_PLACED;
+        if (!selectedOnly)
+            tree[0].elem->schemFlags &= ~VN_SCHEM_USER_PLACED;
+        vn_schematicLayTree(tree, selectedOnly != 0);
+        vn_schematicBoxTree(tree);
+    }
+    if (!selectedOnly) {
+        sortTrees(trees);
+        arrange(trees, view);
+    }
+    VN_schemComputeHierarchiesBBox(dict, 0);
+    VN_refreshAll(1);
+}
+
+// ---- New ones
+
+// To the right of all others, or below them
+static void placeBeside(const vn_SchematicTree &tree, __VN_Elem *scene)
+{
+    __VN_Elem *root = tree[0].elem;
+    root->schemFlags &= ~VN_SCHEM_USER_PLACED;
+    vn_schematicLayTree(tree, false);
+
+    const float *all = scene->schemBox;
+    const vn_SchematicBox size = vn_schematicBoxOf(tree[0].chapter);
+    const float half = root->schemWidth / 2;
+    if (VN_glbSchem.organisation)
+        vn_schematicMoveTree(tree, all[0] - root->schemX,
+                             all[1] - half - 1.5f - size.height / 2 - root->schemY);
+    else
+        vn_schematicMoveTree(tree, all[2] + half + 0.5f - size.width / 2 - root->schemX,
+                             all[3] - size.height - root->schemY);
+    vn_schematicBoxTree(tree);
+}
+
+void VN_schematicAdjustNewNode(VN_GrafList *, __VN_GrafNode *node)
+{
+    int chapter = -1;
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict || !node || VN_glbSchem.loading)
+        return;
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, nullptr);
+    __VN_Elem *scene = elem && elem->grafNode ? sceneOf(dict) : nullptr;
+    const vn_SchematicTree tree = scene ? vn_SchematicWalk(dict).tree(elem, chapter) : vn_SchematicTree();
+    if (tree.empty())
+        return;
+
+    placeBeside(tree, scene);
+    vn_schematicAddBox(scene, elem);
+}
+
+// Files tell how many collapsed elements are above each one, and not which.
+static void restoreCollapsed(VN_ElemDict *dict, int chapter)
+{
+    const VN_ElemList *list = vn_elemdictChapter(dict, chapter);
+    for (int i = 0; list && i < list->nbElems; ++i) {
+        __VN_Elem *elem = list->elems[i];
+        if (elem->deleteState != VN_ELEM_LIVE || elem->isNew != VN_ELEM_ENTERED || !elem->schemHidden)
+            continue;
+        const __VN_Elem *above =
+            elem->hierLevel && chapter == VN_cid.id[VN_CHAP_MODELS]
+                ? VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter,
+                                             nullptr, nullptr)
+                : nullptr;
+        if (!elem->hierLevel || (above && above->schemHidden != elem->schemHidden))
+            elem->schemFlags |= VN_SCHEM_COLLAPSED;
+    }
+}
+
+void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
+{
+    __VN_Elem *scene = dict ? sceneOf(dict) : nullptr;
+    if (!scene)
+        return;
+
+    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS})
+        restoreCollapsed(dict, VN_cid.id[kind]);
+
+    const float right = scene->schemBox[2];
+    vn_SchematicWalk walk(dict);
+    for (const VN_ChapKind kind :
+         {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_NSELECTIONS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D,
+          VN_CHAP_TEXTURES3D, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES, VN_CHAP_WAVES,
+          VN_CHAP_ANIMATION})
+        for (const vn_SchematicTree &tree : walk.chapterTrees(VN_cid.id[kind])) {
+            __VN_Elem *root = tree[0].elem;
+            if (root->isNew != VN_ELEM_ENTERED)
+                continue;
+            if (!relayout) {
+                vn_schematicMoveTree(tree, right, 0);
+                vn_schematicBoxTree(tree);
+            } else if (root->grafNode)
+                placeBeside(tree, scene);
+            if (root->grafNode)
+                vn_schematicAddBox(scene, root);
+        }
+}
