@@ -3,7 +3,9 @@
 #include "core/editors/schematic.h"
 
 #include "core/database/relation_types.h"
+#include "core/matter/camera.h"
 #include "core/system/settings.h"
+#include "core/view/view.h"
 #include "tests/database/current_scene.h"
 
 namespace
@@ -75,4 +77,28 @@ TEST_F(Schematic, ALoadedSceneStandsToTheRightOfWhatIsThere)
     VN_schemProcessAllNewElems(dict, 1);
     EXPECT_EQ(child->schemX - root->schemX, 3);
     EXPECT_EQ(child->schemY - root->schemY, -3);
+}
+
+TEST_F(Schematic, AllIsLaidOutInRowsAsWideAsTheView)
+{
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SCHEMATIC;
+    camera.fov = 10;
+    camera.aspect = 1;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+
+    __VN_Elem *right = add("right", nullptr), *left = add("left", nullptr), *child = add("child", left);
+    right->schemX = 3;
+    VN_schematicSort(&view, dict, 0);
+    EXPECT_EQ(at(left), (std::vector{-5.0f, 4.5f}));
+    EXPECT_EQ(at(child), (std::vector{-5.0f, 2.5f}));
+    EXPECT_EQ(at(right), (std::vector{-2.5f, 4.5f}));
+
+    VN_glbSchem.sortType = 1; // the highest first
+    VN_glbSchem.repartition = 1;
+    camera.fov = 4;
+    VN_schematicSort(&view, dict, 0);
+    EXPECT_EQ(at(left), (std::vector{-2.0f, 1.5f}));
+    EXPECT_EQ(at(right), (std::vector{-2.0f, -2.0f})); // below the child
 }
