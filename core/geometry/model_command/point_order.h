@@ -1,0 +1,16 @@
+#pragma once
+
+#include <stdint.h>
+
+struct __VN_Model;
+
+// Where a curve or surface starts, and in which order its points come. VN_modelShift (model_command.h) turns the points of
+// the current shape; the other shapes follow by the table of the new numbers.
+
+// A copy of the current shape that VN_modelShift begins from when `fresh` is 0: so shifts for a preview don't add up. Who
+// fills it frees it
+extern void *vn_shiftSource;
+
+// Point i of all shapes but the current one becomes point table[i]. The table has an entry for each point, each number
+// once; else nothing happens
+void vn_shapesRenumberPoints(__VN_Model *model, const int32_t *table);
