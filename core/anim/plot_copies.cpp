@@ -1,14 +1,11 @@
 // Copies or instances of the selected models, each where the animation has the model at one time.
 
 #include "core/anim/plot_run.h"
-#include "core/database/elemdict.h"
 #include "core/graphic/graflist.h"
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
-#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
-#include "core/model/instance.h"
+#include "core/model/duplicate/copy_in_scene.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/settings.h"
@@ -24,48 +21,14 @@ static std::vector<__VN_GrafNode *> selectedModelNodes(VN_GrafList *list)
     return found;
 }
 
-static const char *whyNotCopied(const __VN_GrafNode *node)
-{
-    auto *model = static_cast<__VN_Model *>(node->data);
-    if (vn_modelIsSkeletonPart(model) && !VN_skeValidateCopyDelete(model, node->selected))
-        return "A part of a chain cannot be duplicated";
-    if (vn_modelHasBodies(model) && !VN_dynaPhyPropsValidateCopyDelete(model, node->selected, 1))
-        return "Would lead to an invalid Physical Properties configuration";
-    return nullptr;
-}
-
-// How copies hang together: under a new null, or where their models do
-namespace
-{
-struct Grouping {
-    int link, always, roots;
-    __VN_GrafNode *null;
-};
-} // namespace
-
-static Grouping groupCopies(VN_GrafList *list, int copies)
-{
-    Grouping group = {VN_glbDuplic.connectionTo == 2, 0, 0, nullptr};
-    if (copies < 2 || VN_glbDuplic.connectionTo == 0)
-        return group;
-
-    group.always = VN_glbDuplic.connectionTo == 1;
-    group.roots = VN_glbDuplic.connectionTo == 2 && VN_glbDuplic.createNull;
-    if (group.always || group.roots)
-        group.null = VN_graflistAddData(list, VN_modelAllocate("null"), VN_GRAF_MODEL, 0);
-    group.link = 1;
-    return group;
-}
-
-static __VN_GrafNode *copyModel(__VN_GrafNode *node, const Grouping &group, int instance)
+static __VN_GrafNode *copyModel(__VN_GrafNode *node, const vn_CopyGroup &group, int instance)
 {
     auto *model = static_cast<__VN_Model *>(node->data);
     __VN_GrafNode *copy =
         VN_duplicAndConnectGrafnode(node, group.null, model, {}, {}, {}, node->selected, group.link,
                                     group.always, group.roots, 0, 0, 0, instance);
     if (copy && instance)
-        VN_instSetRelation(static_cast<__VN_Model *>(copy->data),
-                           model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : model);
+        vn_instanceLike(vn_grafnodeModel(copy), model);
     return copy;
 }
 
@@ -74,7 +37,7 @@ void VN_duplicateFromAnim(float step, int instance)
     VN_GrafList *list = vn_currentGrafList();
     const std::vector<__VN_GrafNode *> nodes = selectedModelNodes(list);
     for (const __VN_GrafNode *node : nodes)
-        if (const char *reason = instance ? nullptr : whyNotCopied(node)) {
+        if (const char *reason = instance ? nullptr : vn_whyNotCopied(node)) {
             displayStatusWarning(reason);
             return;
         }
@@ -84,7 +47,7 @@ void VN_duplicateFromAnim(float step, int instance)
     }
 
     const VN_PlotSteps steps(VN_glbDuplic.startFrame, VN_glbDuplic.endFrame, step, VN_glbDuplic.nbCopies);
-    const Grouping group = groupCopies(list, steps.count);
+    const vn_CopyGroup group = vn_groupCopies(list, steps.count);
     __VN_GrafNode *last = nullptr;
     bool hadFather = false;
     {
@@ -102,12 +65,7 @@ void VN_duplicateFromAnim(float step, int instance)
 
     if (hadFather)
         displayStatusWarning("Can only create instances from ROOT models.");
-    if (group.null && group.null->nbSub > 0)
-        last = group.null;
-    else if (group.null)
-        VN_graflistDeleteGrafnode(list, group.null);
-    if (last)
-        VN_selectGrafnode(list, last, VN_SELECT_NODE);
+    vn_closeCopyGroup(list, group, last);
     VN_dynamicChainsUpdate();
     vn_checkScene();
     VN_refreshAll(1);

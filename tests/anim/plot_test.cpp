@@ -1,5 +1,7 @@
 // One kind of animation becomes another, and whatever moves a model becomes plain curves, shapes and copies.
 
+#include <cmath>
+
 #include "core/anim/plot.h"
 #include "core/deform/shape.h"
 #include "core/model/duplicate.h"
@@ -13,17 +15,7 @@ namespace
 class Plots : public Paths
 {
 };
-std::vector<int> madeAt; // frames at which copies were made
 } // namespace
-
-// Until copies are built, this tells when they are asked for.
-__VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *, __VN_GrafNode *, __VN_Model *, VN_Vector,
-                                           VN_Vector, VN_Vector, VN_SelectState, int, int, int, int, int, int,
-                                           int)
-{
-    madeAt.push_back(VN_frameCurrent);
-    return nullptr;
-}
 
 // --- from one kind of animation to another
 
@@ -182,6 +174,10 @@ TEST_F(Plots, RotationsArePlottedInDegrees)
 TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
 {
     __VN_Model *model = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+    fcurve *turn = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Y, model);
+    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(1, 0, 0, 0, 1));
+    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(11, 100, 0, 0, 1));
+    VN_edFcvAdd(turn, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
     selectOnly(nodeOf(model));
     const struct {
         float start, end, step;
@@ -200,11 +196,19 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
         while (model->nbdef > 1)
             VN_shapeRemoveKey(model, 1);
 
-        madeAt.clear();
+        // Ten degrees a frame tell when each was made.
+        VN_glbDuplic.connectionTo = 0;
         VN_glbDuplic.startFrame = start;
         VN_glbDuplic.endFrame = end;
         VN_glbDuplic.nbCopies = copies;
+        selectOnly(nodeOf(model));
+        const __VN_GrafNode *before = list->first;
         VN_duplicateFromAnim(step, 0);
+        Numbers madeAt;
+        for (const __VN_GrafNode *node = list->first; node && node != before; node = node->next) {
+            const __VN_Model *copy = vn_grafnodeModel(node);
+            madeAt.insert(madeAt.begin(), int(std::lround(copy->vrot.y * 18 / M_PI)) + 1);
+        }
         EXPECT_EQ(frames, madeAt);
         EXPECT_EQ(1, VN_frameCurrent);
     }

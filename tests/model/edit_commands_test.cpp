@@ -1,11 +1,13 @@
 // The commands on what is selected or picked: joining, cutting, tagging, marking edges.
 
+#include <cmath>
 #include <optional>
 
 #include "core/deform/lattice.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
+#include "core/model/duplicate.h"
 #include "core/model/history.h"
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
@@ -173,6 +175,37 @@ TEST_F(EditCommands, DeleteWhatTheUserAgreesTo)
     EXPECT_NE(nodeOf(c), nullptr);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(list->byData.size(), 4u);
+}
+
+// A son at 10, under a father that is turned, bigger and at 5, steps on from where it stands in the world
+TEST_F(EditCommands, CopiesStandInTheWorldWhereTheirSourceDoes)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_duplicationInfoInit(1);
+    __VN_Model *father = make("father", 5), *son = make("son", 10);
+    VN_modelCreateParent(nodeOf(father), nodeOf(son), 0);
+    const VN_Vector turn = {0, 0, float(M_PI / 2)}, size = {2, 2, 2}, one = {1, 1, 1}, x = {1, 0, 0};
+    VN_modelSetRotation(father, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetScaling(father, &size, VN_SELECT_BRANCH, 0);
+
+    const auto copy = [&](__VN_Model *source, VN_SelectState state, int steps, int instance) {
+        return vn_grafnodeModel(VN_duplicAndConnectGrafnode(nodeOf(source), nullptr, source, one, turn, x,
+                                                            state, 0, 0, 0, steps, 0, 0, instance));
+    };
+    const __VN_Model *same = copy(son, VN_SELECTED_NODE, 0, 0), *next = copy(son, VN_SELECTED_NODE, 1, 0);
+    EXPECT_EQ(same->father, nullptr);
+    for (int i = 0; i < 4; ++i)
+        for (int j = 0; j < 3; ++j)
+            EXPECT_NEAR(same->gmat[i][j], son->gmat[i][j], 1e-4) << i << j;
+    EXPECT_NEAR(next->gtrs.y, son->gtrs.y + 2, 1e-4);
+    EXPECT_NEAR(next->gmat[0][0], -2, 1e-4); // turned by the father and by the step
+
+    EXPECT_EQ(copy(father, VN_SELECTED_NODE, 0, 0)->son, nullptr);
+    EXPECT_NE(copy(father, VN_SELECTED_HEAD, 0, 0)->son, nullptr);
+    const __VN_Model *instance = copy(father, VN_SELECTED_HEAD, 0, 1);
+    EXPECT_EQ(instance->nbdef, 0);
+    EXPECT_NEAR(instance->gtrs.x, 5, 1e-4);
+    VN_glbDuplic = former;
 }
 
 } // namespace

@@ -2,15 +2,12 @@
 
 #include "core/ui/keymode/keys.h"
 
-#include "core/deform/wave.h"
 #include "core/graphic/pick.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
-#include "core/matter/light.h"
-#include "core/matter/material.h"
-#include "core/matter/texture3d.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
+#include "core/model/duplicate/copy_in_scene.h"
 #include "core/model/model_types.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
@@ -61,31 +58,13 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
     return true;
 }
 
-// An object that is complete in itself. Its interest comes with a spot light.
-template <class Data, class CopyShader>
-static void addCopy(const __VN_GrafNode *node, Data *copy, CopyShader copyShader)
+static void duplicateObject(const __VN_GrafNode *node)
 {
-    if (!copy)
-        return;
     leaveSelection();
-    __VN_GrafNode *added = VN_graflistAddData(vn_currentGrafList(), copy, node->type, 1);
-    if (added) {
-        vn_paintNode(added, node->colour);
-        if (node->nbSub > 0 && node->next && added->next)
-            vn_paintNode(added->next, node->next->colour);
-    }
-    copyShader(copy);
+    if (!vn_copyObject(node))
+        return;
     VN_refreshSelected(1);
     VN_refreshCounter();
-}
-
-static void duplicateLight(const __VN_GrafNode *node)
-{
-    if (node->type == VN_GRAF_SPOT && node->prev)
-        node = node->prev; // the interest heads the pair
-    auto *source = static_cast<light *>(node->data);
-    if (source)
-        addCopy(node, VN_lightCopy(source), [=](light *copy) { VN_copyLightShader(copy, source->shader); });
 }
 
 void vn_supraDuplicate(VN_Event *press)
@@ -107,23 +86,10 @@ void vn_supraDuplicate(VN_Event *press)
     case VN_GRAF_POINT:
     case VN_GRAF_INFINITE:
     case VN_GRAF_SUN:
-        duplicateLight(node);
-        break;
-    case VN_GRAF_MATERIAL: {
-        auto *source = static_cast<__VN_Material *>(node->data);
-        addCopy(node, VN_materialCopy(source),
-                [=](__VN_Material *copy) { VN_copyMaterialShaders(copy, source); });
-        break;
-    }
-    case VN_GRAF_TEXTURE3D: {
-        auto *source = static_cast<__VN_Texture3D *>(node->data);
-        addCopy(node, VN_txt3dCopy(source),
-                [=](__VN_Texture3D *copy) { VN_copyT3DShader(copy, source->udf); });
-        break;
-    }
+    case VN_GRAF_MATERIAL:
+    case VN_GRAF_TEXTURE3D:
     case VN_GRAF_WAVE:
-        addCopy(node, VN_waveDuplicate(static_cast<wave_list_struct *>(node->data)),
-                [](wave_list_struct *) {});
+        duplicateObject(node);
         break;
     case VN_GRAF_TEXTURE2D:
         VN_statusDisplayMessage("2D Textures cannot be duplicated..", VN_SEVERITY_MESSAGE);
