@@ -208,4 +208,46 @@ TEST_F(EditCommands, CopiesStandInTheWorldWhereTheirSourceDoes)
     VN_glbDuplic = former;
 }
 
+TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_duplicationInfoInit(1);
+    __VN_Model *a = make("a", 1), *b = make("b", 2), *son = make("son");
+    VN_modelCreateParent(nodeOf(b), nodeOf(son), 0);
+    for (const int instance : {0, 1}) {
+        select({a, b});
+        vn_duplicateSelection(0, instance);
+        __VN_Model *null = vn_grafnodeModel(list->first);
+        ASSERT_EQ(std::string(null->name).substr(0, 4), "null");
+        ASSERT_EQ(VN_modelNbSubModels(null), 2);
+        EXPECT_EQ(list->first->selected, VN_SELECTED_HEAD);
+        EXPECT_EQ(nodeOf(a)->selected, VN_SELECTED_NOT);
+        EXPECT_EQ(VN_modelMasterFromInstance(null->son) != nullptr, instance != 0);
+        EXPECT_EQ(null->son->nbdef, !instance);
+    }
+
+    const int before = int(list->byData.size());
+    select({son});
+    vn_duplicateSelection(0, 1); // has a father
+    EXPECT_EQ(int(list->byData.size()), before);
+    VN_glbDuplic = former;
+}
+
+TEST_F(EditCommands, DuplicatePolygonsAndTakeThemBack)
+{
+    __VN_Model *model = make("a"), *shaped = make("b");
+    VN_modelAddDefinition(shaped, VN_MODELTYPE_MESH, VN_meshCopy(static_cast<VN_Mesh *>(shaped->data[0])));
+    VN_glbManip.target = VN_MANIP_POL;
+    for (__VN_Model *each : {model, shaped}) {
+        auto *mesh = static_cast<VN_Mesh *>(each->definition);
+        mesh->polygons[0].flags |= 1;
+        select({each});
+        vn_duplicateSelection(1, 0);
+        EXPECT_EQ(static_cast<VN_Mesh *>(each->definition)->nbPolygons, each == model ? 10 : 6);
+    }
+    VN_glbManip.target = VN_MANIP_OBJ;
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(static_cast<VN_Mesh *>(model->definition)->nbPolygons, 6);
+}
+
 } // namespace

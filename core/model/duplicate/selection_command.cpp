@@ -1,0 +1,193 @@
+// The command that duplicates or instantiates what is selected.
+
+#include <vector>
+
+#include "core/geometry/mesh.h"
+#include "core/geometry/mesh_command/shown_meshes.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/duplicate/copy_in_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/qstretch/quick_stretch.h"
+#include "core/system/errors.h"
+#include "core/system/settings.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+// ---- Polygons, inside their mesh
+
+static bool mayChangePolygons(__VN_Model *model)
+{
+    if (vn_modelHasDeformer(model) || VN_quickStretchActive(model)) {
+        VN_dialogRequest("You can't change the geometry", "of an object", "that has a deformation.", "Ok");
+        return false;
+    }
+    if (model->nbdef > 1) {
+        VN_dialogRequest("You have defined shape keys for this Mesh.",
+                         "Because of that, you can't duplicate ", "selected polygons.", "Ok");
+        return false;
+    }
+    return true;
+}
+
+static int duplicatePolygons(__VN_GrafNode *node)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    auto *mesh = static_cast<VN_Mesh *>(model->definition);
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+    const int done = VN_glbManip.target == VN_MANIP_TAG
+                         ? VN_meshExtrudePolygonSelected(mesh)
+                         : VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
+    if (done < 0)
+        return done;
+    VN_meshUpdatePolygonLists(mesh);
+    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputeHardEdge(mesh, -1);
+    VN_meshComputesVertexNormal(mesh, -1);
+    vn_meshChanged(mesh);
+    vn_modelIsEdited(model);
+    return done;
+}
+
+static void duplicateSelectedPolygons()
+{
+    constexpr int beyondLimit = -2;
+    bool isMesh = false, wasTried = false, isDone = false, isFull = false;
+    const vn_HistoryStep step;
+    for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (!vn_modelIsMesh(model))
+            continue;
+        isMesh = true;
+        if (VN_glbManip.target == VN_MANIP_TAG && !VN_objectIsTagged(model))
+            continue;
+        if (!mayChangePolygons(model))
+            return;
+        const int done = duplicatePolygons(node);
+        wasTried = true;
+        isDone |= done >= 0;
+        isFull |= done == beyondLimit;
+    }
+
+    if (isFull)
+        VN_maxNbPolWarning();
+    else if (!isMesh)
+        displayStatusWarning("A mesh must be selected (Mode Point...)");
+    else if (!isDone)
+        displayStatusWarning(wasTried ? "There are no tagged polygons..." : "There are no tagged points...");
+}
+
+// ---- Objects
+
+static const char *whyNoCopy(VN_GrafType type, int instance)
+{
+    switch (type) {
+    case VN_GRAF_TEXTURE2D:
+        return instance ? "2D Textures cannot be instantiated." : "2D Textures cannot be duplicated.";
+    case VN_GRAF_ANIMATION:
+        return instance ? "Animation cannot be instantiated." : "Animation cannot be duplicated.";
+    case VN_GRAF_CAMERA:
+    case VN_GRAF_CAMERA_INTEREST:
+        return instance ? "The camera cannot be instantiated." : "The camera cannot be duplicated.";
+    case VN_GRAF_MATERIAL:
+        return instance ? "Materials cannot be instantiated." : nullptr;
+    case VN_GRAF_TEXTURE3D:
+        return instance ? "3D Textures cannot be instantiated." : nullptr;
+    case VN_GRAF_WAVE:
+        return instance ? "Waves cannot be instantiated." : nullptr;
+    default:
+        return instance ? "A light cannot be instantiated." : nullptr;
+    }
+}
+
+// Null: it may be copied
+static const char *whyNot(const __VN_GrafNode *node, int instance)
+{
+    const __VN_Model *model = vn_grafnodeModel(node);
+    if (!model)
+        return whyNoCopy(node->type, instance);
+    if (!instance)
+        return vn_whyNotCopied(node);
+    return model->father ? "Can only create instances from ROOT models." : nullptr;
+}
+
+// Copies change the selection, so what was selected is kept aside.
+namespace
+{
+struct Source {
+    __VN_GrafNode *node;
+    VN_SelectState state;
+};
+} // namespace
+
+static std::vector<Source> takeSources(VN_GrafList *list, int instance)
+{
+    std::vector<Source> sources;
+    bool isEmpty = true;
+    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+        const bool isWithLight =
+            node->type == VN_GRAF_SPOT_INTEREST && node->next && node->next->selected != VN_SELECTED_NOT;
+        if (!VN_grafNodeIsSelected(node) || isWithLight)
+            continue;
+        isEmpty = false;
+        if (const char *reason = whyNot(node, instance))
+            vn_warnUser(reason);
+        else
+            sources.push_back({node, node->selected});
+    }
+    if (isEmpty)
+        displayStatusWarning("An item must be selected.");
+    else
+        VN_backSelected(0, 1);
+    return sources;
+}
+
+static void duplicateObjects(VN_GrafList *list, int instance)
+{
+    const std::vector<Source> sources = takeSources(list, instance);
+    if (sources.empty())
+        return;
+
+    VN_statusDisplayMessage("Duplicating selection, please wait...\n", VN_SEVERITY_STATUS);
+    int models = 0;
+    for (const Source &source : sources)
+        models += vn_grafnodeModel(source.node) != nullptr;
+    const vn_CopyGroup group = vn_groupCopies(list, models);
+    __VN_GrafNode *last = nullptr;
+    for (const auto &[node, state] : sources) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (!model) {
+            vn_copyObject(node);
+            continue;
+        }
+        __VN_GrafNode *copy =
+            VN_duplicAndConnectGrafnode(node, group.null, model, {}, {}, {}, state, group.link, group.always,
+                                        group.roots, 0, 0, 1, instance);
+        if (copy && instance)
+            vn_instanceLike(vn_grafnodeModel(copy), model);
+        last = copy ? copy : last;
+    }
+    vn_closeCopyGroup(list, group, last);
+}
+
+void vn_duplicateSelection(int polygons, int instance)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+    if (polygons)
+        duplicateSelectedPolygons();
+    else
+        duplicateObjects(list, instance);
+    VN_dynamicChainsUpdate();
+    vn_checkScene();
+    VN_refreshCounter();
+    VN_refreshAll(1);
+}
