@@ -9,6 +9,7 @@ struct fcurve;
 
 void VN_rawFcurveInfoDialogBox();                // copy buffer
 void vn_pasteFcurveInfoDialog();                 // section copy, cut, paste
+void VN_dialogFcvInfo(fcurve *curve);            // its keys
 void VN_selFcvInfo();                            // the selected f-curve
 int vn_fcurveSetKeyDialog(fcurve *fcv, int key); // key from 1; result FROM 0, key shown last, -1 none
 void vn_dialogFcurveManager();
