@@ -32,9 +32,13 @@ void VN_fcvScnglClear(); // only the scanner stays
 void VN_fcvScrollBuild();
 fcurve *vn_getSelectedFcurvePointer();                // the one selected; else null and a message
 void VN_setSelectedFcurveInterp(int interp);          // 0 to 4, as fcurve::interp
+void vn_fcvDeleteTaggedKeys();                        // of the selected curves; asks before locked ones go
 void VN_fcurveDraw(fcurve *fcv, __VN_Grafport *view); // polyline; view null: the scene's range
 
-// keys and handles; no VN_GrafDrawFunc: wrap it
+// = 1; slope handles are drawn; they can be picked, and are filled then
+extern int32_t vn_slopeDraw, vn_slopePick;
+
+// keys and handles of a selected curve, and its snapshot; no VN_GrafDrawFunc: wrap it
 void VN_fcurveFunc(__VN_Grafport *view, fcurve *fcv, VN_SelectState state);
 void VN_scannerDraw(__VN_Grafport *view);                  // current-frame line
 void VN_getFcurveDname(fcurve *fcv, const char *elemName); // WRITES fcv->name; elemName is no buffer

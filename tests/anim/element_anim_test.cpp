@@ -12,14 +12,6 @@
 #include "core/system/settings.h"
 #include "tests/anim/animated_scene.h"
 
-// Stands in for the editor's list.
-static std::string listed;
-
-void VN_fcvScnglAdd(fcurve *fcv, const char *elemName, int select)
-{
-    listed += std::string(select ? "*" : "") + elemName + " " + std::to_string(fcv->type) + " ";
-}
-
 namespace
 {
 
@@ -220,9 +212,19 @@ TEST_F(Operations, TheEditorGetsTheCurvesOfAModelAndItsParts)
     animate(VN_CHAP_SHAPES, 0, VN_FCV_SHAPE_INTERPOLATION);
 
     VN_fcvTableSet(1);
-    listed.clear();
+    VN_GrafList *former = VN_scngl;
+    VN_scngl = &VN_grafLists[size_t(VN_grafListAdd())];
     EXPECT_EQ(vn_elemdictSelectElemAnim(dict, elemOf(model), chapter(VN_CHAP_MODELS), 0), 3);
-    EXPECT_EQ(listed, "*boxShp 8 *box 139 box 140 ");
+    std::string listed; // the one added last comes first
+    for (const __VN_GrafNode *node = VN_scngl->first; node; node = node->next)
+        if (node->type == VN_GRAF_FCURVE) {
+            const auto *fcv = static_cast<const fcurve *>(node->data);
+            const std::string name = fcv->name;
+            listed += name.substr(0, name.find('.')) + " " + std::to_string(fcv->type) + " ";
+        }
+    EXPECT_EQ(listed, "box 140 box 139 boxShp 8 ");
+    VN_graflistClear(VN_scngl);
+    VN_scngl = former;
     VN_fcvTableSet(0);
     EXPECT_EQ(vn_elemdictSelectElemAnim(dict, elemOf(model), chapter(VN_CHAP_MODELS), 0), 0);
 }
