@@ -15,6 +15,7 @@
 #include "core/channel/setup.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
+#include "core/editors/info_dialog.h"
 #include "core/graphic/colour.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
@@ -101,6 +102,7 @@ struct Vant : testing::Test {
 
 TEST_F(Vant, ShowsTheSceneInAllItsViews)
 {
+    EXPECT_FALSE(VN_sceneDirty()) << "it was only loaded";
     EXPECT_FALSE(work({}));
     const Image shown = image(VN_sysid);
     ASSERT_EQ(VN_template.nbViews, 4);
@@ -280,9 +282,30 @@ TEST_F(Vant, MarksSeveralEntriesOfAViewsMenu)
     EXPECT_EQ(stepsLeft(), 0u);
 }
 
-// The window is closed: nothing is asked.
+static void takeAllAsSaved()
+{
+    for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        if (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL)
+            static_cast<__VN_Model *>(node->data)->changed = 0;
+}
+
+TEST_F(Vant, AsksBeforeWorkIsLostWithItsWindow)
+{
+    takeAllAsSaved();
+    EXPECT_FALSE(VN_sceneDirty());
+    const __VN_GrafNode *node = vn_currentGrafList()->first;
+    while (node->type != VN_GRAF_MODEL)
+        node = node->next;
+    vn_modelMarkChanged(static_cast<__VN_Model *>(node->data), VN_CHANGED_GEOMETRY);
+    EXPECT_TRUE(VN_sceneDirty());
+    EXPECT_FALSE(work({post(WINQUIT, VN_sysid), polls(50), press(ESCKEY), release(ESCKEY)}));
+    EXPECT_EXIT(work({post(WINQUIT, VN_sysid), polls(50), type(13)}), testing::ExitedWithCode(0), "");
+}
+
+// The window is closed, and all is saved: nothing is asked.
 TEST_F(Vant, EndsWithItsWindow)
 {
+    takeAllAsSaved();
     EXPECT_EXIT(work({post(WINQUIT, VN_sysid)}), testing::ExitedWithCode(0), "");
 
     const auto closeOverDialogs = [] {

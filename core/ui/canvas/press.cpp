@@ -103,6 +103,12 @@ static void putBack(int device, int value, int x, int y)
     qenter(VN_coordy, y);
 }
 
+bool vn_exitAgreed()
+{
+    const char *unsaved = VN_sceneDirty() ? "WARNING : The scene has been modified..." : "";
+    return VN_systemWarning("This will exit the Vantor system", unsaved, "Press [Ok] to exit.");
+}
+
 static int chooseExit()
 {
     if (vn_learnMode()) {
@@ -112,8 +118,7 @@ static int chooseExit()
         setEvent(VN_EVENT_NONE);
         return 0;
     }
-    const char *unsaved = VN_sceneDirty() ? "WARNING : The scene has been modified..." : "";
-    if (VN_systemWarning("This will exit the Vantor system", unsaved, "Press [Ok] to exit.")) {
+    if (vn_exitAgreed()) {
         vn_deviceMouse();
         setEvent(VN_EVENT_CLEAN);
     } else {

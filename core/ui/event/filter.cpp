@@ -1,6 +1,7 @@
 // What happens to an event before a module sees it: what concerns the windows and not the module is done here.
 
 #include "core/editors/dopesheet.h"
+#include "core/editors/info_dialog.h"
 #include "core/graphic/colour.h"
 #include "core/graphic/fastplay.h"
 #include "core/matter/camera.h"
@@ -9,6 +10,7 @@
 #include "core/ui/canvas.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/ui/event/handlers.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -128,6 +130,8 @@ static int handled(VN_Event *event)
         VN_dialogRefresh();
         return 1;
     case VN_EVENT_QUIT:
+        if (VN_sceneDirty() && !vn_exitAgreed())
+            return 1;
         VN_serverClean();
         VN_serverExit(0);
         return 1;

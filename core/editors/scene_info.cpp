@@ -1,0 +1,58 @@
+// What dialogs ask about the whole scene
+
+#include "core/anim/element_anim.h"
+#include "core/database/reldict.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/info_dialog.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+
+static bool isModel(const __VN_GrafNode &node)
+{
+    return node.type == VN_GRAF_MODEL || node.type == VN_GRAF_SUBMODEL;
+}
+
+int VN_sceneTriangleSize()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    int triangles = 0;
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (isModel(*node))
+            triangles += VN_modelNbTriangles(static_cast<__VN_Model *>(node->data));
+    return triangles;
+}
+
+// What a curve drives changes with every frame, and is no work of the user.
+static void forgetAnimated(__VN_Elem *elem, __VN_Model *model)
+{
+    static constexpr struct {
+        int relation;
+        VN_ModelChange change;
+    } curves[] = {{VN_ATTR_MODEL_SCALING, VN_CHANGED_SCALING},
+                  {VN_ATTR_MODEL_ROTATION, VN_CHANGED_ROTATION},
+                  {VN_ATTR_MODEL_TRANSLATION, VN_CHANGED_TRANSLATION},
+                  {VN_REL_MODEL_PATH, VN_CHANGED_TRANSLATION}};
+    for (const auto &[relation, change] : curves)
+        if (model->changed & change && VN_edFindFcv(elem, VN_RELGR_TRANSFO, relation))
+            model->changed &= ~uint32_t(change);
+}
+
+int VN_sceneDirty()
+{
+    constexpr uint32_t work = VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION |
+                              VN_CHANGED_GEOMETRY | VN_CHANGED_HIERARCHY | VN_CHANGED_MATERIALS;
+    const VN_GrafList *list = vn_currentGrafList();
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        int chapter, index;
+        __VN_Elem *elem = isModel(*node) ? VN_elemdictFindElemFromGrafNode(node, &chapter, &index) : nullptr;
+        if (!elem)
+            continue;
+        auto *model = static_cast<__VN_Model *>(node->data);
+        forgetAnimated(elem, model);
+        if (model->changed & work)
+            return 1;
+    }
+    return 0;
+}
