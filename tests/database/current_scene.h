@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <string.h>
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -13,6 +14,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/graphic/graflist.h"
+#include "core/matter/material.h"
 #include "core/model/model.h"
 #include "core/system/thread.h"
 
@@ -57,6 +59,24 @@ class CurrentScene : public testing::Test
         VN_ATD = formerAttributes;
         VN_EVD = formerEnumerations;
         *VN_procData = formerScene;
+    }
+
+    // Before the end, in tests that give materials to models: models leave the records to their elements.
+    void disposeMaterials()
+    {
+        std::set<__VN_Material *> materials;
+        for (__VN_Model *root : models)
+            for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+                while (model->nbMtrl > 0) {
+                    materials.insert(model->mtrl[model->nbMtrl - 1]);
+                    VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
+                }
+        for (__VN_Material *record : materials) {
+            __VN_Material *material = record;
+            VN_materialDispose(nullptr, &material);
+            free(record);
+        }
+        list->materials = nullptr;
     }
 
     static int chapter(VN_ChapKind kind) { return VN_cid.id[kind]; }

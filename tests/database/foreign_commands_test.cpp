@@ -47,24 +47,6 @@ class ForeignModelCommands : public CurrentScene
         CurrentScene::TearDown();
     }
 
-    // Models leave the records of these to their elements.
-    void disposeMaterials()
-    {
-        std::set<__VN_Material *> materials;
-        for (__VN_Model *root : models)
-            for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
-                while (model->nbMtrl > 0) {
-                    materials.insert(model->mtrl[model->nbMtrl - 1]);
-                    VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
-                }
-        for (__VN_Material *record : materials) {
-            __VN_Material *material = record;
-            VN_materialDispose(nullptr, &material);
-            free(record);
-        }
-        list->materials = nullptr;
-    }
-
     void write(const char *name, const std::string &text) const { std::ofstream(folder / name) << text; }
     std::string read(const char *name) const
     {

@@ -116,9 +116,10 @@ class SavedScene : public CurrentScene
         }
 
         // Models leave the records of these to their elements.
-        for (__VN_Model *model : models)
-            while (model->nbMtrl > 0)
-                VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
+        for (__VN_Model *root : models)
+            for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+                while (model->nbMtrl > 0)
+                    VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
         for (void *record : materials) {
             auto *material = static_cast<__VN_Material *>(record);
             VN_materialDispose(nullptr, &material);

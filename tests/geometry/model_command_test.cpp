@@ -31,6 +31,7 @@ struct ModelCommand : CurveScene {
         VN_historyDispose();
         VN_historySetActive(0);
         person.end();
+        disposeMaterials();
         CurveScene::TearDown();
     }
 

@@ -25,7 +25,9 @@ struct Navigation : CurrentScene {
         camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
         camera->viewType = VN_VIEW_PERSPECTIVE;
         camera->position = {0, 0, 10};
-        VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+        VN_procData->camera = camera;
+        VN_edAddCamera(VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0),
+                       VN_graflistAddData(list, camera, VN_GRAF_CAMERA_INTEREST, 0), 1);
         pointer.emplace();
         pointer->view.camera = camera;
         VN_sysid = gl::winget();

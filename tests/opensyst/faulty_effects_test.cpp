@@ -59,6 +59,10 @@ TEST_F(FaultyEffects, AreLeftOutOfTheFrame)
     const custom_effect_list_struct *good = lift("good", "fine");
     ASSERT_NE(nullptr, good);
     for (const char *function : {"crash", "copy_nothing", "overflow", "spin", "sleep_on", "throw_up"}) {
+#ifdef __SANITIZE_ADDRESS__
+        if (function == std::string("copy_nothing"))
+            continue; // the sanitizer has a copying function of its own, which is not to be left
+#endif
         const auto start = std::chrono::steady_clock::now();
         const custom_effect_list_struct *bad = lift(function + std::string("_now"), function);
         ASSERT_NE(nullptr, bad) << function;

@@ -330,11 +330,14 @@ TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
                                   {{-2, -1, 0}, {0, -1, 0}, {0, 1, 0}, {-2, 1, 0}}, {{0, 1, 2, 3}}),
                *wide = addSurface("wide", paint("green", 0, 1, 0),
                                   {{-3, 0, -1}, {3, 0, -1}, {3, 2, -1}, {-3, 2, -1}}, {{0, 1, 2, 3}});
-    const auto tag = [this](const char *name, std::initializer_list<__VN_Model *> tagged) {
+    std::vector<VN_NamedSelection *> selections;
+    const auto tag = [&](const char *name, std::initializer_list<__VN_Model *> tagged) {
         VN_graflistUnselectAll(list);
         for (__VN_Model *model : tagged)
             VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
-        vn_nselectionSetContent(vn_nselectionCreate(strdup(name), VN_NSEL_USERTAG), {true, false, false}, 1);
+        __VN_GrafNode *node = vn_nselectionCreate(strdup(name), VN_NSEL_USERTAG);
+        vn_nselectionSetContent(node, {true, false, false}, 1);
+        selections.push_back(static_cast<VN_NamedSelection *>(node->data));
     };
     tag("one", {left});
     tag("two", {left, wide});
@@ -370,6 +373,8 @@ TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
     camera.interest = {0, 0, 20};
     render();
     EXPECT_EQ(104u + 64 * 2 * 2, bytes("shot.1.tag").size()) << "a frame that shows nothing has its rows too";
+    for (VN_NamedSelection *selection : selections)
+        vn_nselectionDispose(selection);
 }
 
 TEST_F(RenderedFrame, RunsScriptsAroundEachPictureAndWritesStatistics)

@@ -164,7 +164,7 @@ static VN_Face *faceWithHole(std::initializer_list<float> outline)
 {
     VN_Face *face = VN_faceAllocate();
     face->contour = lineThrough(outline, 0);
-    face->holes = VN_splineAllocate();
+    face->holes = static_cast<VN_Spline *>(VN_malloc(sizeof(VN_Spline)));
     *face->holes = lineThrough({0, 1, 2}, 5);
     face->nbHoles = 1;
     return face;

@@ -25,6 +25,7 @@ struct ViewSequence : CurrentScene {
         __VN_Model *box = VN_modelAllocate("box");
         VN_modelAddDefinition(box, VN_MODELTYPE_MESH, VN_meshCube({-1, -1, -1}, {1, 1, 1}));
         VN_graflistAddData(list, box, VN_GRAF_MODEL, 0);
+        models.push_back(box);
 
         control = VN_defaultControl;
         VN_defaultControl.rleprefx = name.data();

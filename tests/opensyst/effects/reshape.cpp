@@ -45,7 +45,9 @@ static int makeLayer()
         picture.red[i] = picture.alpha[i] = column == 0 ? 255 : column == 1 ? 128 : 0;
         picture.green[i] = picture.blue[i] = 0;
     }
-    return !VN_pictureWrite("layer.pic", &picture, nullptr);
+    const bool isWritten = VN_pictureWrite("layer.pic", &picture, nullptr);
+    VN_pictureDispose(&picture);
+    return !isWritten;
 }
 
 int main(int count, char **arguments)
