@@ -7,6 +7,7 @@
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
+#include "core/system/alloc.h"
 #include "sceneapi/cluster.h"
 #include "sceneapi/lattice.h"
 #include "sceneapi/shape.h"
