@@ -5,6 +5,7 @@
 #include <iterator>
 #include <set>
 
+#include "core/model/named_selection.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
@@ -109,6 +110,9 @@ class SavedScene : public CurrentScene
             keep(root->txt);
         for (void *material : materials)
             keep(static_cast<__VN_Material *>(material)->texture2D);
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->type == VN_GRAF_SELECTION)
+                vn_nselectionDispose(static_cast<VN_NamedSelection *>(node->data));
         VN_graflistClear(list);
         for (void *object : unused) {
             auto *texture = static_cast<__VN_LclMap *>(object);

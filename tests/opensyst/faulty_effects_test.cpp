@@ -1,5 +1,6 @@
 // Effects of shared objects may crash and hang: the scene goes on without them.
 
+#include <dlfcn.h>
 #include <signal.h>
 
 #include <chrono>
@@ -59,10 +60,8 @@ TEST_F(FaultyEffects, AreLeftOutOfTheFrame)
     const custom_effect_list_struct *good = lift("good", "fine");
     ASSERT_NE(nullptr, good);
     for (const char *function : {"crash", "copy_nothing", "overflow", "spin", "sleep_on", "throw_up"}) {
-#ifdef __SANITIZE_ADDRESS__
-        if (function == std::string("copy_nothing"))
+        if (function == std::string("copy_nothing") && dlsym(RTLD_DEFAULT, "__asan_init"))
             continue; // the sanitizer has a copying function of its own, which is not to be left
-#endif
         const auto start = std::chrono::steady_clock::now();
         const custom_effect_list_struct *bad = lift(function + std::string("_now"), function);
         ASSERT_NE(nullptr, bad) << function;
