@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <set>
 #include <sstream>
 #include <string>
 #include <utility>
@@ -63,8 +64,22 @@ constexpr auto fail = vn_cusFail;
 
 // ---- Models
 
+// Models leave their materials to the scene; these have none.
 struct ModelDeleter {
-    void operator()(__VN_Model *model) const { VN_modelDispose(&model, 0); }
+    void operator()(__VN_Model *root) const
+    {
+        std::set<__VN_Material *> own;
+        for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+            for (int i = 0; i < model->nbMtrl; ++i)
+                if (model->mtrl[i] && !VN_edGetElemFromMaterial(model->mtrl[i], nullptr))
+                    own.insert(model->mtrl[i]);
+        VN_modelDispose(&root, 0);
+        for (__VN_Material *record : own) {
+            __VN_Material *material = record;
+            VN_materialDispose(nullptr, &material);
+            free(record);
+        }
+    }
 };
 using OwnModel = std::unique_ptr<__VN_Model, ModelDeleter>;
 
