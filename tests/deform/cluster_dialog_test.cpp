@@ -4,6 +4,7 @@
 
 #include "core/geometry/primitive.h"
 #include "core/model/control_points.h"
+#include "core/model/history.h"
 #include "core/system/settings.h"
 #include "core/ui/status.h"
 #include "tests/deform/deformed_scene.h"
@@ -144,4 +145,23 @@ TEST_F(ClusterDialogs, ClustersAreChosenRenamedAndDeleted)
     EXPECT_EQ(model->name + std::string("first"),
               VN_edGetElemFromCluster(model->klusters, nullptr)->listNode->name);
     EXPECT_STREQ("three", VN_klusterGetActive(model)->name);
+}
+
+// The dialog saves when its marks are set already.
+TEST_F(ClusterDialogs, AClusterThatComesBackIsNotDeletedAgain)
+{
+    enum { ACCEPT = 1, DELETE = 7 };
+    __VN_Model *model = addTagged("cube", {0});
+    for (const char *name : {"one", "two"})
+        EXPECT_EQ(1, vn_klusterSetFromTagged(model, VN_klusterAddToList(model, strdup(name), 1)));
+    VN_historySetActive(1);
+    dialogUser.dialogs = {{{DELETE}, {ACCEPT}}, {{ACCEPT}}};
+    VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
+    EXPECT_EQ("one 1", clustersOf(model));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ("one 1, two 1", clustersOf(model));
+    VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
+    EXPECT_EQ("one 1, two 1", clustersOf(model));
+    VN_historyDispose();
+    VN_historySetActive(0);
 }

@@ -39,6 +39,14 @@ std::vector<fcurve *> curvesOf(kluster *cluster)
     return curves;
 }
 
+// A dialog saves when its marks for deletion are already set: what comes back has none.
+int32_t stateWithoutMarks(const kluster *cluster)
+{
+    return cluster->state == VN_CLUSTERSTATE_ACTIVE || cluster->state == VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM
+               ? VN_CLUSTERSTATE_ACTIVE
+               : VN_CLUSTERSTATE_INACTIVE;
+}
+
 struct SavedCluster {
     std::string name;
     std::vector<int32_t> indexes;
@@ -49,7 +57,8 @@ struct SavedCluster {
     std::vector<CurveCopy> curves;
 
     SavedCluster(kluster *cluster, VN_ModelType type)
-        : name(cluster->name ? cluster->name : ""), nbPoints(cluster->nbPoints), state(cluster->state)
+        : name(cluster->name ? cluster->name : ""), nbPoints(cluster->nbPoints),
+          state(stateWithoutMarks(cluster))
     {
         const size_t count = size_t(std::max(nbPoints, 0)) * (type == VN_MODELTYPE_FACE ? 2 : 1);
         if (cluster->indexes)
