@@ -3,6 +3,7 @@
 
 #include "core/database/elemdict.h"
 #include "core/graphic/draw_state.h"
+#include "core/graphic/gl_definitions.h"
 #include "core/graphic/gprops.h"
 #include "core/graphic/scene_parts.h"
 #include "core/matter/camera.h"
@@ -121,7 +122,7 @@ void VN_camPerspective(VN_Camera *camera, VN_GraphicProps *props)
 
 __VN_Elem *VN_camGetActive(VN_ElemDict *dict)
 {
-    const VN_ElemList &cameras = dict->chapters[VN_cid.id[VN_CHAP_CAMERAS]];
+    const VN_ElemList &cameras = vn_chapterOfKind(dict, VN_CHAP_CAMERAS);
     __VN_Elem **end = cameras.elems + cameras.nbElems;
     __VN_Elem **live = std::find_if(cameras.elems, end, [](const __VN_Elem *elem) {
         return elem->deleteState == VN_ELEM_LIVE && elem->data;
@@ -152,12 +153,14 @@ int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps 
         const float dx = (float(i) + 0.5f) / float(passes) - 0.5f,
                     dy = (float(i * step % passes) + 0.5f) / float(passes) - 0.5f;
         VN_pushViewport();
-        for (int eye = stereo ? 1 : 0; eye <= (stereo ? 2 : 0); ++eye) {
+        for (int eye = stereo ? 1 : 0; eye <= (stereo ? 2 : 0) && answer != VN_DRAW_STOPPED; ++eye) {
             props->stereo = eye;
             vn_cameraProject(camera, props, dx, dy);
             answer = VN_sceneDraw(dict, 0, props);
         }
         VN_popViewport();
+        if (answer == VN_DRAW_STOPPED)
+            return answer;
         if (passes > 1)
             (i == 0 ? VN_glAccumLoad : VN_glAccum)(1, passes);
     }

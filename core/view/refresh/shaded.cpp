@@ -23,6 +23,12 @@ static bool isShaded(const __VN_Grafport *view)
     return view->displayType == VN_DISPLAY_SHADE || view->displayType == VN_DISPLAY_MATTE;
 }
 
+// Materials, lights and textures are defined in its window.
+static bool hasDefinitions(const __VN_Grafport *view)
+{
+    return view->glWindow != -1 && (isShaded(view) || view->displayType == VN_DISPLAY_ROTO_SH);
+}
+
 void VN_rgbRefresh()
 {
     for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);)
@@ -38,7 +44,7 @@ static void defineChanged(VN_ElemDict *dict, __VN_Grafport *drawn)
     VN_txtGetDirtyList(dict, &nbTextures, &textures, drawn->gprops);
     if (nbMaterials || nbTextures)
         for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);) {
-            if (!isShaded(view) || view->glWindow == -1)
+            if (!hasDefinitions(view))
                 continue;
             gl::winset(view->glWindow);
             VN_matDefineList(dict, nbMaterials, materials, view->gprops);
@@ -133,7 +139,7 @@ void VN_rgbRefreshOne(__VN_Grafport *view, int swap)
 void VN_initShadeViewLowLevel(__VN_Grafport *only)
 {
     const auto begin = [](__VN_Grafport *view) {
-        if (view->glWindow == -1 || !(isShaded(view) || view->displayType == VN_DISPLAY_ROTO_SH))
+        if (!hasDefinitions(view))
             return;
         gl::winset(view->glWindow);
         VN_glStateInitLowLevel(vn_currentDict(), view->gprops);
