@@ -56,14 +56,14 @@ void importModel(const std::string &file, const std::string &database)
 static void moveToFrame(const QLN_Scene &scene, const Job &job)
 {
     int frame = 1;
-    float rate = 30;
+    float seconds = 0;
     QLN_sceneGetPlayCtrlStartFrame(&scene, &frame);
-    QLN_sceneGetPlayCtrlFrameRate(&scene, &rate);
     for (const auto &[name, value] : job.settings)
         if (name == "_frameStart")
             frame = std::stoi(value);
     QLN_updatelistGet(&scene);
-    check(QLN_updatelistEvalScene(&scene, float(frame) / rate), "The scene can't be brought to its frame.");
+    check(QLN_frame2Seconds(&scene, frame, &seconds) || QLN_updatelistEvalScene(&scene, seconds),
+          "The scene can't be brought to its frame.");
 }
 
 void exportModels(const Job &job)

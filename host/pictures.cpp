@@ -15,14 +15,25 @@
 #include "core/picture/png.h"
 #include "host/job.h"
 
-DK_Image readPicture(const std::string &path)
+static std::unique_ptr<VN_ImageFile> openPicture(const std::string &path)
 {
-    const std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(path.c_str(), nullptr));
+    std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(path.c_str(), nullptr));
     if (!file || !file->readHeader())
         throw Failure("The picture " + path + " can't be read.");
-    VN_ImageABGR pixels(file->width, file->height);
-    if (!file->readImage(&pixels))
+    return file;
+}
+
+static void readPixels(VN_ImageFile &file, const std::string &path, VN_ImageABGR &pixels)
+{
+    if (!file.readImage(&pixels))
         throw Failure("The picture " + path + " is damaged.");
+}
+
+DK_Image readPicture(const std::string &path)
+{
+    const std::unique_ptr<VN_ImageFile> file = openPicture(path);
+    VN_ImageABGR pixels(file->width, file->height);
+    readPixels(*file, path, pixels);
 
     DK_Image image({{0, 0}, {file->width, file->height}});
     for (int y = 0; y < file->height; y++) {
@@ -36,26 +47,21 @@ DK_Image readPicture(const std::string &path)
     return image;
 }
 
+static void savePng(const DK_Image &image, const std::string &path)
+{
+    const DK_IRect2 &rect = image.getRect();
+    if (!writePng(path.c_str(), rect.width(), rect.height(), image.getDataPtr()))
+        throw Failure(path + " can't be written: " + strerror(errno) + ".");
+}
+
 void convertPicture(const std::string &from, const std::string &to)
 {
-    const std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(from.c_str(), nullptr));
-    if (!file || !file->readHeader())
-        throw Failure("The picture " + from + " can't be read.");
-    VN_ImageABGR pixels(file->width, file->height);
-    if (!file->readImage(&pixels))
-        throw Failure("The picture " + from + " is damaged.");
+    if (strcasecmp(std::filesystem::path(to).extension().c_str(), ".png") == 0)
+        return savePng(readPicture(from), to);
 
-    const bool isPng = strcasecmp(std::filesystem::path(to).extension().c_str(), ".png") == 0;
-    if (isPng) {
-        // In memory alpha comes first, in a PNG's words it is the highest byte.
-        std::vector<uint32_t> words(size_t(file->width) * file->height);
-        memcpy(words.data(), pixels.buffer, words.size() * sizeof(uint32_t));
-        for (uint32_t &word : words)
-            word = __builtin_bswap32(word);
-        if (!writePng(to.c_str(), file->width, file->height, words.data()))
-            throw Failure(to + " can't be written: " + strerror(errno) + ".");
-        return;
-    }
+    const std::unique_ptr<VN_ImageFile> file = openPicture(from);
+    VN_ImageABGR pixels(file->width, file->height);
+    readPixels(*file, from, pixels);
 
     const std::unique_ptr<VN_ImageFile> target(VN_ImageCreateFile(to.c_str(), nullptr));
     if (!target)
@@ -116,9 +122,7 @@ void PictureFiles::write(int frame, DK_Image image)
     finish();
     last = std::async([image = std::move(image), path = name + ".png"]() mutable {
         divideByAlpha(image);
-        const DK_IRect2 &rect = image.getRect();
-        if (!writePng(path.c_str(), rect.width(), rect.height(), image.getDataPtr()))
-            throw Failure(path + " can't be written: " + strerror(errno) + ".");
+        savePng(image, path);
     });
 }
 

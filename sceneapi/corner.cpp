@@ -16,8 +16,6 @@
 #include "sceneapi/vertices.h"
 #include "sceneapi/worn.h"
 
-static constexpr uint16_t faceted = 0x2, averaged = 0x8; // VN_Mesh::flags
-
 static bool isLoose(const QLN_SubElem &handle)
 {
     return handle.index == -1; // a vertex without polygon, by its number
@@ -161,13 +159,6 @@ int qln_polyCtrlVertexGetIndices(const QLN_Scene *scene, const QLN_Elem *el, int
                        });
 }
 
-static void putVector(QLN_DVector *to, const VN_Vector &from)
-{
-    to->x = from.x;
-    to->y = from.y;
-    to->z = from.z;
-}
-
 int qln_polyCtrlVertexGetPositions(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
                                    QLN_DVector *pos)
 {
@@ -177,7 +168,7 @@ int qln_polyCtrlVertexGetPositions(const QLN_Scene *scene, const QLN_Elem *el, i
 
     return withCorners({"qln_polyCtrlVertexGetPositions():", scene, el, nb, sub_el},
                        [=](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
-                           const auto put = [=](int i, const VN_Vector &v) { putVector(&pos[i], v); };
+                           const auto put = [=](int i, const VN_Vector &v) { qln_putVector(&pos[i], v); };
                            Loops<VN_Vector, decltype(put)> loops(put);
                            for (int i = 0; i < nb; ++i) {
                                if (sub_el[i].kind == 0)
@@ -204,7 +195,7 @@ int qln_polyCtrlVertexGetNormals(const QLN_Scene *scene, const QLN_Elem *el, int
         {"QLN_ctrlVertexGetNormals():", scene, el, nb, sub_el},
         "Normals are only valid for mesh vertices that belong to at least 1 polygon.",
         [](const VN_Node &corner) { return corner.normal; },
-        [=](int i, const VN_Vector &v) { putVector(&normal[i], v); });
+        [=](int i, const VN_Vector &v) { qln_putVector(&normal[i], v); });
 }
 
 int qln_polyCtrlVertexGetUVTxtCoords(const QLN_Scene *scene, const QLN_Elem *el, int nb, QLN_SubElem *sub_el,
@@ -292,7 +283,7 @@ int qln_polyCtrlVertexSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int
             corner.normal = {float(normal[i].x), float(normal[i].y), float(normal[i].z)};
         },
         [](__VN_Model *, VN_Mesh *mesh) {
-            mesh->flags &= uint16_t(~(faceted | averaged));
+            mesh->flags &= uint16_t(~(qln_meshFaceted | qln_meshAveraged));
             return true;
         });
 }

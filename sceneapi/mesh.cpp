@@ -7,13 +7,11 @@
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "sceneapi/accessor.h"
+#include "sceneapi/mesh_parts.h"
 #include "sceneapi/model.h"
 #include "sceneapi/model_properties.h"
 #include "sceneapi/subelement.h"
 #include "sceneapi/types.h"
-
-static constexpr int faceted = 0x2, averaged = 0x8; // flags of VN_Mesh
-static constexpr int polygonKind = 1, edgeKind = 6; // of QLN_SubElem
 
 int qln_meshVerify(const QLN_Scene *scene, const QLN_Elem *el)
 {
@@ -214,15 +212,15 @@ static int setNormals(VN_Mesh *mesh, int flag)
 {
     switch (flag) {
     case 0:
-        mesh->flags |= faceted;
+        mesh->flags |= qln_meshFaceted;
         return 0;
     case 1:
-        mesh->flags = uint16_t((mesh->flags & ~faceted) | averaged);
+        mesh->flags = uint16_t((mesh->flags & ~qln_meshFaceted) | qln_meshAveraged);
         VN_meshComputeHardEdge(mesh, -1);
         VN_meshComputesVertexNormal(mesh, -1);
         return 0;
     case 2:
-        mesh->flags &= uint16_t(~(faceted | averaged));
+        mesh->flags &= uint16_t(~(qln_meshFaceted | qln_meshAveraged));
         return 0;
     default:
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_meshSetNormalsFlag():  flag");
@@ -254,7 +252,7 @@ int QLN_meshGetNormalsFlag(const QLN_Scene *scene, const QLN_Elem *el, int *flag
         return status;
 
     return withMesh(scene, el, QLN_GEOM_ORIGINAL, 0, [&](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
-        *flag = mesh->flags & faceted ? 0 : mesh->flags & averaged ? 1 : 2;
+        *flag = mesh->flags & qln_meshFaceted ? 0 : mesh->flags & qln_meshAveraged ? 1 : 2;
         return 0;
     });
 }
@@ -283,7 +281,7 @@ int QLN_meshGetPolygons(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType 
 
     return withMesh(scene, el, geom, index, [&](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
         for (int i = 0; i < std::min(nbPolygons, mesh->nbPolygons); ++i)
-            sub_el[i] = qln_subElement(el, geom, index, polygonKind, i);
+            sub_el[i] = qln_subElement(el, geom, index, QLN_PART_POLYGON, i);
         return nbPolygons == mesh->nbPolygons ? 0
                                               : VN_error(QLN_ERR_COUNT, "Incorrect Polygon count expected.");
     });
@@ -298,7 +296,7 @@ int QLN_meshGetEdges(const QLN_Scene *scene, const QLN_Elem *el, VN_GeomType geo
 
     return withMesh(scene, el, geom, index, [&](__VN_Elem *, __VN_Model *, const VN_Mesh *mesh) {
         for (int i = 0; i < std::min(nbEdges, mesh->nbEdges); ++i)
-            sub_el[i] = qln_subElement(el, geom, index, edgeKind, i + 1);
+            sub_el[i] = qln_subElement(el, geom, index, QLN_PART_EDGE, i + 1);
         return nbEdges == mesh->nbEdges ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect Edge count expected.");
     });
 }

@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/geometry/spline.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "sceneapi/model/with_model.h"
@@ -115,6 +116,21 @@ inline int qln_modelTypeVerify(const QLN_Scene *scene, const QLN_Elem *element, 
     if (const int status = QLN_modelGetType(scene, element, &found))
         return status;
     return found == type ? 0 : VN_error(QLN_ERR_ELEMENT_KIND, complaint);
+}
+
+inline bool qln_isSplineType(int type)
+{
+    return type >= VN_SPLINETYPE_LINEAR && type <= VN_SPLINETYPE_CARDINAL;
+}
+
+// The type that a caller gives for a new curve, with what goes with it. One that there isn't makes a B-spline
+inline void qln_setSplineType(int given, VN_SplineType *type, int32_t *step, float *tension)
+{
+    *type = qln_isSplineType(given) ? VN_SplineType(given) : VN_SPLINETYPE_BSPLINE;
+    if (*type == VN_SPLINETYPE_LINEAR)
+        *step = 1;
+    if (*type == VN_SPLINETYPE_CARDINAL)
+        *tension = 0.5f;
 }
 
 struct qln_Points {

@@ -32,11 +32,6 @@ struct Description {
 
 static constexpr int mostPoints = 32767; // what files can count
 
-static bool isType(int type)
-{
-    return type >= VN_SPLINETYPE_LINEAR && type <= VN_SPLINETYPE_CARDINAL;
-}
-
 static int verifyArgs(const char *function, const Description &given)
 {
     if (const int status = qln_refuseNull(function, {{given.type, "pType:"},
@@ -49,18 +44,9 @@ static int verifyArgs(const char *function, const Description &given)
             return VN_error(VN_ERR_BAD_ARGUMENT, "pnCtrlVertices:");
     if (qln_verifyFlagGet(QLN_VERIFY_MODELS))
         for (int i = 0; i < 2; ++i)
-            if (!isType(given.type[i]))
+            if (!qln_isSplineType(given.type[i]))
                 return VN_error(VN_ERR_BAD_ARGUMENT, i == 0 ? "U type:" : "V type:");
     return 0;
-}
-
-static void setType(int given, VN_SplineType *type, int32_t *step, float *tension)
-{
-    *type = isType(given) ? VN_SplineType(given) : VN_SPLINETYPE_BSPLINE;
-    if (*type == VN_SPLINETYPE_LINEAR)
-        *step = 1;
-    if (*type == VN_SPLINETYPE_CARDINAL)
-        *tension = 0.5f;
 }
 
 static VN_Patch *newPatch(const Description &given, int *status)
@@ -71,8 +57,8 @@ static VN_Patch *newPatch(const Description &given, int *status)
         return nullptr;
     }
 
-    setType(given.type[0], &patch->uType, &patch->uStep, &patch->uTension);
-    setType(given.type[1], &patch->vType, &patch->vStep, &patch->vTension);
+    qln_setSplineType(given.type[0], &patch->uType, &patch->uStep, &patch->uTension);
+    qln_setSplineType(given.type[1], &patch->vType, &patch->vStep, &patch->vTension);
     patch->uClosed = given.closed[0] != 0;
     patch->vClosed = given.closed[1] != 0;
     const size_t nbU = size_t(given.nbVertices[0]), nbV = size_t(given.nbVertices[1]);

@@ -7,7 +7,6 @@
 #include "sceneapi/types.h"
 
 static constexpr uint16_t selected = 0x1, highlighted = 0x2; // VN_Polygon::flags
-static constexpr uint16_t faceted = 0x2, averaged = 0x8;     // VN_Mesh::flags
 
 // Gives work(record, place in the arrays) for each handle that names a polygon, or an edge.
 template <class Work>
@@ -88,11 +87,7 @@ int QLN_polygonGetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
         return status;
 
     return eachPolygon({"QLN_polygonGetNormals():", scene, el, nb, sub_el},
-                       [=](const VN_Polygon &polygon, int i) {
-                           normal[i].x = polygon.normal.x;
-                           normal[i].y = polygon.normal.y;
-                           normal[i].z = polygon.normal.z;
-                       });
+                       [=](const VN_Polygon &polygon, int i) { qln_putVector(&normal[i], polygon.normal); });
 }
 
 static void lightAs(VN_Polygon *polygon, const QLN_DVector &given)
@@ -112,13 +107,13 @@ int QLN_polygonSetNormals(const QLN_Scene *scene, const QLN_Elem *el, int nb, QL
 
     return qln_withMeshParts({"QLN_polygonSetNormals():", scene, el, nb, sub_el}, QLN_PART_POLYGON,
                              [=](__VN_Elem *elem, __VN_Model *model, VN_Mesh *mesh) {
-                                 mesh->flags &= uint16_t(~faceted);
+                                 mesh->flags &= uint16_t(~qln_meshFaceted);
                                  for (int i = 0; i < nb; ++i)
                                      if (sub_el[i].kind != 0)
                                          lightAs(&mesh->polygons[sub_el[i].index], normal[i]);
 
                                  // The polygon itself looks where its vertices tell.
-                                 if (mesh->flags & averaged)
+                                 if (mesh->flags & qln_meshAveraged)
                                      VN_meshComputesVertexNormal(mesh, -1);
                                  VN_meshComputesPolygonNormal(mesh, -1);
                                  vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);

@@ -44,7 +44,7 @@ static int verifyArgs(const Description &given)
     const bool thorough = qln_verifyFlagGet(QLN_VERIFY_MODELS);
     if (given.nbVertices > mostKeys || given.nbVertices < (thorough ? 1 : 0))
         return VN_error(VN_ERR_BAD_ARGUMENT, "nCtrlVertices:");
-    if (thorough && (given.type < VN_SPLINETYPE_LINEAR || given.type > VN_SPLINETYPE_CARDINAL))
+    if (thorough && !qln_isSplineType(given.type))
         return VN_error(VN_ERR_BAD_ARGUMENT, "type:");
     return 0;
 }
@@ -62,12 +62,7 @@ static VN_Spline *newSpline(const Description &given, int *status)
         return nullptr;
     }
 
-    const bool known = given.type >= VN_SPLINETYPE_LINEAR && given.type <= VN_SPLINETYPE_CARDINAL;
-    spline->type = known ? VN_SplineType(given.type) : VN_SPLINETYPE_BSPLINE;
-    if (spline->type == VN_SPLINETYPE_LINEAR)
-        spline->step = 1;
-    if (spline->type == VN_SPLINETYPE_CARDINAL)
-        spline->tension = 0.5f;
+    qln_setSplineType(given.type, &spline->type, &spline->step, &spline->tension);
     spline->closed = given.closed;
     spline->phantom = hasPhantoms(spline->type);
 

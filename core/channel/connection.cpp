@@ -62,10 +62,10 @@ VN_Expression *vn_chnParse(const std::string &text)
     }
     VN_Expression *expression = nullptr;
     VN_genCusExprParsingTree(text.c_str(), nullptr, 0, &expression, 1, nullptr);
-    const vn_ChnFormula parsed(expression);
+    vn_ChnFormula parsed(expression);
     const expr_node *root = expression ? expression->root : nullptr;
     if (root && VN_expGetOper(root) == VN_EXPNODE_ASSIGN && root->left && root->right)
-        return vn_ChnFormula(parsed).release();
+        return parsed.release();
 
     vn_printMessage(VN_SEVERITY_ERROR, "Bad connection (it has no target):\n%s", text.c_str());
     return nullptr;

@@ -26,10 +26,10 @@ static std::vector<VN_ChnTakeData> readTake(const _vn_Chns &setup, const std::st
     return takes;
 }
 
-bool vn_chnTakeRange(const _vn_Chns &setup, const std::string &path, float *from, float *to)
+static bool rangeOf(const std::vector<VN_ChnTakeData> &takes, float *from, float *to)
 {
     bool found = false;
-    for (const VN_ChnTakeData &take : readTake(setup, path)) {
+    for (const VN_ChnTakeData &take : takes) {
         if (take.rows.empty())
             continue;
         *from = found ? std::min(*from, take.rows.front().time) : take.rows.front().time;
@@ -37,6 +37,11 @@ bool vn_chnTakeRange(const _vn_Chns &setup, const std::string &path, float *from
         found = true;
     }
     return found;
+}
+
+bool vn_chnTakeRange(const _vn_Chns &setup, const std::string &path, float *from, float *to)
+{
+    return rangeOf(readTake(setup, path), from, to);
 }
 
 static std::vector<ChannelSample> samplesOf(const VN_ChnTakeData &take, int dof)
@@ -50,8 +55,9 @@ static std::vector<ChannelSample> samplesOf(const VN_ChnTakeData &take, int dof)
 
 bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from, float to)
 {
+    const std::vector<VN_ChnTakeData> takes = readTake(setup, path);
     float first, last;
-    if (!vn_chnTakeRange(setup, path, &first, &last)) {
+    if (!rangeOf(takes, &first, &last)) {
         vn_printMessage(VN_SEVERITY_ERROR, "There is no take of these drivers in %s", path.c_str());
         return false;
     }
@@ -59,7 +65,6 @@ bool vn_chnPlayTake(_vn_Chns &setup, const std::string &path, float from, float 
     to = std::min(to, last);
 
     std::vector<std::pair<_vn_ChnDof *, ChannelTrack>> tracks;
-    const std::vector<VN_ChnTakeData> takes = readTake(setup, path);
     for (size_t i = 0; i < takes.size(); ++i)
         for (size_t j = 0; j < setup.drivers[i].dofs.size(); ++j)
             if (std::vector<ChannelSample> samples = samplesOf(takes[i], int(j)); !samples.empty())

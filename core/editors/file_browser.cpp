@@ -16,6 +16,7 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/dialog/items.h"
 #include "core/ui/event.h"
 #include "core/ui/icon.h"
@@ -200,7 +201,7 @@ bool Browser::clickName(const VN_Event *event)
     const __VN_Textnode &entry = names->entries[row];
     if (!entry.kind) {
         setName(entry.text);
-        return isDouble && !gl::getbutton(gl::LEFTSHIFTKEY) && !gl::getbutton(gl::RIGHTSHIFTKEY);
+        return isDouble && !vn_shiftHeld();
     }
     if (!isDouble)
         return false;

@@ -7,7 +7,6 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/updlist.h"
-#include "core/channel/tablet.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/dopesheet.h"
@@ -20,6 +19,7 @@
 #include "core/ui/canvas.h"
 #include "core/ui/canvas/main_window.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/irix/clock.h"
@@ -265,8 +265,7 @@ static void play(VN_Playback kind, int from, int to, bool toAndFro)
 
 static void waitForRelease()
 {
-    while (gl::getbutton(gl::LEFTMOUSE) || gl::getbutton(gl::MIDDLEMOUSE) || gl::getbutton(gl::RIGHTMOUSE) ||
-           VN_tabletButton)
+    while (vn_buttonHeld())
         irix::pause(0.001);
 }
 

@@ -31,11 +31,6 @@ static bool environmentStale = true; // how textures colour what they cover
 
 // ---- What the three kinds share ----
 
-static const VN_ElemList &chapterOf(const VN_ElemDict *dict, VN_ChapKind kind)
-{
-    return dict->chapters[VN_cid.id[kind]];
-}
-
 template <class T>
 static T *objectOf(const __VN_Elem *elem)
 {
@@ -56,9 +51,9 @@ static int32_t markOf(const light &source)
 }
 
 template <class T>
-static void dirtyList(const VN_ElemDict *dict, VN_ChapKind kind, int *count, int **list)
+static void dirtyList(VN_ElemDict *dict, VN_ChapKind kind, int *count, int **list)
 {
-    const VN_ElemList &chapter = chapterOf(dict, kind);
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, kind);
     std::vector<int> marked;
     for (int i = 0; i < chapter.nbElems; ++i) {
         const T *object = objectOf<T>(chapter.elems[i]);
@@ -77,10 +72,9 @@ static void dirtyList(const VN_ElemDict *dict, VN_ChapKind kind, int *count, int
 
 // define(elem, place in the list) for each. Only a stop ends it.
 template <class T, class Define>
-static int defineList(const VN_ElemDict *dict, VN_ChapKind kind, int count, const int *list,
-                      const Define &define)
+static int defineList(VN_ElemDict *dict, VN_ChapKind kind, int count, const int *list, const Define &define)
 {
-    const VN_ElemList &chapter = chapterOf(dict, kind);
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, kind);
     int answer = VN_DRAW_DONE;
     for (int i = 0; i < count && answer != VN_DRAW_STOPPED; ++i) {
         __VN_Elem *elem = list[i] >= 0 && list[i] < chapter.nbElems ? chapter.elems[list[i]] : nullptr;
@@ -108,7 +102,7 @@ int VN_initGraphic(VN_ElemDict *dict, VN_GraphicProps *props)
 
 void VN_matReset(VN_ElemDict *dict, VN_GraphicProps *props)
 {
-    const VN_ElemList &chapter = chapterOf(dict, VN_CHAP_MATERIALS);
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_MATERIALS);
     for (int i = 0; i < chapter.nbElems; ++i)
         if (__VN_Material *material = objectOf<__VN_Material>(chapter.elems[i]))
             material->dirty = 1;
@@ -175,7 +169,7 @@ int VN_matDefine(VN_ElemDict *dict, __VN_Elem *elem, int index, VN_GraphicProps 
 
 int VN_matDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 {
-    const VN_ElemList &chapter = chapterOf(dict, VN_CHAP_MATERIALS);
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_MATERIALS);
     int answer = VN_DRAW_DONE;
     for (int i = 0; i < chapter.nbElems && !answer; ++i)
         answer = VN_matDefine(dict, chapter.elems[i], i, props);
@@ -215,7 +209,7 @@ void vn_txtClear()
 
 void VN_txtReset(VN_ElemDict *dict, VN_GraphicProps *props)
 {
-    const VN_ElemList &chapter = chapterOf(dict, VN_CHAP_TEXTURES2D);
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
     for (int i = 0; i < chapter.nbElems && !keepsTextures; ++i)
         if (__VN_LclMap *texture = objectOf<__VN_LclMap>(chapter.elems[i]))
             texture->glUpdate = READ | COORDINATES | DEFINE;
@@ -225,7 +219,7 @@ void VN_txtReset(VN_ElemDict *dict, VN_GraphicProps *props)
 
 int VN_txtEnvValid(VN_ElemDict *dict, int index)
 {
-    const VN_ElemList &chapter = chapterOf(dict, VN_CHAP_TEXTURES2D);
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
     const __VN_LclMap *texture =
         index >= 0 && index < chapter.nbElems ? objectOf<__VN_LclMap>(chapter.elems[index]) : nullptr;
     return texture && (texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION);
@@ -307,7 +301,7 @@ class PictureCache
 
 int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 {
-    const VN_ElemList &chapter = chapterOf(dict, VN_CHAP_TEXTURES2D);
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
     const bool reads = std::any_of(chapter.elems, chapter.elems + chapter.nbElems, [](const __VN_Elem *elem) {
         const __VN_LclMap *texture = objectOf<__VN_LclMap>(elem);
         return texture && texture->glUpdate & READ;
@@ -353,7 +347,7 @@ static void switchOff(int first, int end)
 
 void VN_lightReset(VN_ElemDict *dict)
 {
-    const VN_ElemList &chapter = chapterOf(dict, VN_CHAP_LIGHTS);
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_LIGHTS);
     for (int i = 0; i < chapter.nbElems; ++i)
         if (light *source = objectOf<light>(chapter.elems[i]))
             source->dirty = 1;
@@ -424,7 +418,7 @@ int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
     }
 
     VN_lightDefineDefault();
-    const VN_ElemList &chapter = chapterOf(dict, VN_CHAP_LIGHTS);
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_LIGHTS);
     int answer = VN_DRAW_DONE, on = 0;
     for (int i = 0; i < chapter.nbElems && on < SLOTS && !answer; ++i) {
         const light *source = objectOf<light>(chapter.elems[i]);

@@ -581,7 +581,7 @@ void VN_sceneDeleteAllNotInHistory()
         VN_dialogChnReset(0);
     VN_particleSetupReset();
 
-    disposeMergedMaterials(dict->chapters[VN_cid.id[VN_CHAP_MATERIALS]]);
+    disposeMergedMaterials(vn_chapterOfKind(dict, VN_CHAP_MATERIALS));
     vn_graflistDeleteAll(vn_currentGrafList());
     VN_elemdictCreateDefaultDsc(dict);
     vn_checkScene();

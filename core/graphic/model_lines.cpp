@@ -20,19 +20,13 @@
 #include "core/render/render_scene.h"
 #include "core/system/matrix.h"
 #include "core/system/settings.h"
-#include "core/system/thread.h"
 #include "platform/gl/gl.h"
 
 // Models as lines, and the places where models and instances are drawn.
 
-static VN_GrafList &currentList()
-{
-    return VN_grafLists[VN_procData->grafIndex];
-}
-
 static bool isHidden(__VN_Model *model)
 {
-    const __VN_GrafNode *node = VN_findGlData(&currentList(), model, VN_GRAF_MODEL);
+    const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
     return node && node->display == VN_SHOW_HIDDEN;
 }
 

@@ -75,7 +75,7 @@ static void setAlpha(VN_ElemDict *dict, __VN_Material *material, float alpha, VN
 
 int VN_preprocessALL(VN_ElemDict *dict, VN_GraphicProps *props)
 {
-    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
     int answer = VN_DRAW_DONE;
     for (int i = 0; props->material.shade && i < models.nbElems && answer != VN_DRAW_STOPPED; ++i) {
         const __VN_Elem *elem = models.elems[i];

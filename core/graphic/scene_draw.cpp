@@ -65,9 +65,9 @@ static bool isDrawn(const __VN_Elem *elem)
 
 // draw(elem, object) for what the chapter shows, until it answers something else than 0
 template <class T, class Draw>
-static int eachDrawn(const VN_ElemDict *dict, VN_ChapKind kind, const Draw &draw)
+static int eachDrawn(VN_ElemDict *dict, VN_ChapKind kind, const Draw &draw)
 {
-    const VN_ElemList &chapter = dict->chapters[VN_cid.id[kind]];
+    const VN_ElemList &chapter = vn_chapterOfKind(dict, kind);
     int answer = 0;
     for (int i = 0; i < chapter.nbElems && !answer; ++i)
         if (const __VN_Elem *elem = chapter.elems[i]; isDrawn(elem))

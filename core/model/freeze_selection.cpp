@@ -9,6 +9,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
@@ -21,16 +22,6 @@
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
-
-static std::vector<__VN_GrafNode *> selectedModels()
-{
-    std::vector<__VN_GrafNode *> models;
-    const VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
-        if (node->selected && vn_grafnodeModel(node))
-            models.push_back(node);
-    return models;
-}
 
 // ---- Transformations
 
@@ -130,7 +121,7 @@ void vn_freezeSelection(int kind)
     if (kind < VN_FREEZE_ALL || kind > VN_FREEZE_CONSTRUCTION)
         return;
 
-    const std::vector<__VN_GrafNode *> models = selectedModels();
+    const std::vector<__VN_GrafNode *> models = vn_selectedModels(VN_WALK_ALL);
     if (kind == VN_FREEZE_CONSTRUCTION) {
         bool made = false;
         for (const __VN_GrafNode *node : models)

@@ -19,6 +19,7 @@
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
+#include "core/model/duplicate/copy_in_scene.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
@@ -152,15 +153,6 @@ static void collectInstances(__VN_Model *root, std::vector<__VN_Model *> &instan
             instances.push_back(model);
 }
 
-static bool hasLattice(__VN_Model *root)
-{
-    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
-        if (VN_modelLattice(model, nullptr))
-            return true;
-
-    return false;
-}
-
 void VN_modelExpandInstance(__VN_Model *instance, int all)
 {
     __VN_Model *root = nullptr;
@@ -183,7 +175,7 @@ void VN_modelExpandInstance(__VN_Model *instance, int all)
         connectExpandFromInstance(master, instance, copy);
     }
 
-    if (root && hasLattice(root))
+    if (root && vn_branchHasLattice(root))
         VN_modelUpdateDependency(root, nullptr);
 }
 

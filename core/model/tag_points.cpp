@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/deform/lattice.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -62,15 +63,6 @@ static void tagGeometry(void *geometry, VN_ModelType type, const std::vector<boo
                 vn_setTagged(run, place, changed(vn_isTagged(run, place), oper));
 }
 
-static void saveTags(__VN_GrafNode *node)
-{
-    int branch = 0;
-    const bool lattice = VN_modelLattice(vn_grafnodeModel(node), &branch);
-    VN_modelSaveHistoryGeometry(node, !lattice ? VN_GEOTARGET_GEOMETRY
-                                      : branch ? VN_GEOTARGET_BRANCH_LATTICES
-                                               : VN_GEOTARGET_NODE_LATTICES);
-}
-
 static void tag(__VN_GrafNode *node, const std::vector<bool> &chosen, Oper oper)
 {
     __VN_Model *model = vn_grafnodeModel(node);
@@ -111,7 +103,7 @@ static void tagSelected(Oper oper, bool saveHistory)
     const int opened = saveHistory ? VN_historyOpenCluster() : 0;
     for (__VN_GrafNode *node : models) {
         if (saveHistory)
-            saveTags(node);
+            vn_savePoints(node);
         tag(node, std::vector<bool>(nbPoints(vn_grafnodeModel(node)), true), oper);
     }
     if (opened)
@@ -189,7 +181,7 @@ void VN_tagRect(VN_Event *event)
         const std::vector<bool> inside = pointsInside(model, rectangle, toScreen);
         if (std::find(inside.begin(), inside.end(), true) == inside.end())
             continue;
-        saveTags(node);
+        vn_savePoints(node);
         tag(node, inside, oper);
     }
     if (opened)
@@ -251,7 +243,7 @@ void VN_mdltag(VN_Event *event, VN_TagType type)
     if (number < 0 || number >= nbPoints(model))
         return;
 
-    saveTags(node);
+    vn_savePoints(node);
     tag(node, line(model, number, type), operOf(event));
     char text[64];
     snprintf(text, sizeof text, "Tagging point # %d", number);

@@ -8,6 +8,7 @@
 #include "core/deform/fitting.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
+#include "core/matter/sight.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
@@ -406,11 +407,8 @@ void vn_matrixToShownAxes(const __VN_Model *model, float out[4][4])
 
 static VN_Vector shown(const VN_Vector &value, float factor, VN_SuperCell firstCell, int show)
 {
-    if (show) {
-        VN_controlSet(firstCell, value.x * factor);
-        VN_controlSet(firstCell + 1, value.y * factor);
-        VN_controlSet(firstCell + 2, value.z * factor);
-    }
+    if (show)
+        vn_showInPanel(firstCell, {value.x * factor, value.y * factor, value.z * factor});
     return value;
 }
 

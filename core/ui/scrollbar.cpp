@@ -4,11 +4,11 @@
 
 #include <algorithm>
 
-#include "core/channel/tablet.h"
 #include "core/graphic/colour.h"
 #include "core/system/alloc.h"
 #include "core/system/hardware.h"
 #include "core/ui/canvas/main_window.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -259,13 +259,6 @@ static void act(__VN_Scrollbar *bar, int button)
     moveBy(bar, units[bar->pressedPart], 1);
 }
 
-static bool isButtonHeld()
-{
-    if (VN_tabletActive)
-        VN_tabletGetButtonUpEvent();
-    return VN_mouseDown(LEFTMOUSE) || VN_mouseDown(MIDDLEMOUSE) || VN_mouseDown(RIGHTMOUSE);
-}
-
 // The slider stays under the pointer, which may leave the trough by a little.
 static void drag(__VN_Scrollbar *bar, int from, uint32_t start)
 {
@@ -288,7 +281,7 @@ void VN_scrollbarHandleEvent(__VN_Scrollbar *bar, VN_Event *event)
     VN_scrollbarDraw(bar, 1);
 
     double due = irix::now() + bar->firstDelay * tick;
-    while (isButtonHeld()) {
+    while (vn_buttonHeld()) {
         if (bar->pressedPart == SLIDER) {
             drag(bar, from, start);
         } else if (irix::now() >= due) {

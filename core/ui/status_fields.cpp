@@ -16,9 +16,12 @@ const char *VN_currentLeftmouse = nullptr;
 const char *VN_currentMiddlemouse = nullptr;
 const char *VN_currentRightmouse = nullptr;
 
+namespace
+{
 struct Box {
     int x1, y1, x2, y2;
 };
+} // namespace
 
 // Pixels of the screen. The texts of the mouse box count from its left edge.
 struct Layout {

@@ -123,7 +123,7 @@ static void beginShading(__VN_Grafport *view)
     VN_txtDisableDirtyReset(0);
 }
 
-static void endShading(__VN_Grafport *view)
+void vn_endShading(__VN_Grafport *view)
 {
     gl::winset(view->glWindow);
     VN_txtDisableDirtyReset(1);
@@ -266,7 +266,7 @@ static void leave(__VN_Grafport *view, VN_DisplayType next)
         return;
     case VN_DISPLAY_SHADE:
     case VN_DISPLAY_MATTE:
-        endShading(view);
+        vn_endShading(view);
         return VN_displayModeClose(view);
     case VN_DISPLAY_GHOST:
         VN_displayModeClose(view);
@@ -274,7 +274,7 @@ static void leave(__VN_Grafport *view, VN_DisplayType next)
     case VN_DISPLAY_DEPTH:
         return VN_displayModeClose(view);
     case VN_DISPLAY_ROTO_SH:
-        endShading(view);
+        vn_endShading(view);
         gl::singlebuffer();
         gl::gconfig();
         gl::mmode(gl::MSINGLE);

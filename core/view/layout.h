@@ -44,10 +44,12 @@ void vn_windowCloseDisplay(__VN_Grafport *view);
 void vn_windowRestoreDisplay(__VN_Grafport *view);
 void vn_windowCloseDisplayAll();
 void vn_windowRestoreDisplayAll();
+void vn_endShading(__VN_Grafport *view); // its window forgets materials, lights and textures
 
 // ---- Drawing ----
 
 void vn_windowFrameRedraw(__VN_Grafport *view); // at once; of a view that shows a picture
+void vn_windowDrawAllInBoth();                  // all frames, into both buffers of the main window
 
 // ---- The four views get other proportions: the user drags the corner where they meet ----
 

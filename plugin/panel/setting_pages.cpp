@@ -155,41 +155,20 @@ void MRAntiAliasingCtrl::giveBack(LumacastSettings &settings) const
 void MotionBlurCtrl::create(Widget parent)
 {
     setBaseWidget(vk::column(parent, name()));
-    shutterSpeed.create(baseWidget(), "textFShutterSpeed", "Shutter Speed",
-                        "How long the shutter stays open, in frames: more makes longer streaks");
-    minMovement.create(baseWidget(), "textFMinMovement", "Min Movement",
-                       "What moves by fewer pixels than this stays sharp");
-    vk::alignWidths({shutterSpeed.label, minMovement.label});
+    fields[0].create(baseWidget(), "textFShutterSpeed", "Shutter Speed",
+                     "How long the shutter stays open, in frames: more makes longer streaks");
+    fields[1].create(baseWidget(), "textFMinMovement", "Min Movement",
+                     "What moves by fewer pixels than this stays sharp");
+    vk::alignWidths({fields[0].label, fields[1].label});
     showValues();
-}
-
-void MotionBlurCtrl::showValues()
-{
-    shutterSpeed.show();
-    minMovement.show();
-}
-
-void MotionBlurCtrl::giveBack(LumacastSettings &settings) const
-{
-    copy(values, settings, &LumacastSettings::_shutterSpeed, &LumacastSettings::_minMovement);
 }
 
 void MRMotionBlurCtrl::create(Widget parent)
 {
     setBaseWidget(vk::column(parent, name()));
-    shutterSpeed.create(baseWidget(), "textFShutterSpeed", "Shutter Speed",
-                        "How long the shutter stays open, in frames: more makes longer streaks");
+    fields[0].create(baseWidget(), "textFShutterSpeed", "Shutter Speed",
+                     "How long the shutter stays open, in frames: more makes longer streaks");
     showValues();
-}
-
-void MRMotionBlurCtrl::showValues()
-{
-    shutterSpeed.show();
-}
-
-void MRMotionBlurCtrl::giveBack(LumacastSettings &settings) const
-{
-    copy(values, settings, &LumacastSettings::_MRshutterSpeed);
 }
 
 // ---- Dithering
@@ -226,22 +205,10 @@ void DitheringCtrl::giveBack(LumacastSettings &settings) const
 void AnimStretch::create(Widget parent)
 {
     setBaseWidget(vk::column(parent, name()));
-    offset.create(baseWidget(), "textFOffset", "Offset (Frame)",
-                  "By how many frames the animation begins later");
-    scale.create(baseWidget(), "textFScaling", "Scaling (factor)",
-                 "How many times as long the animation takes: 2 is half as fast");
-    vk::alignWidths({offset.label, scale.label});
+    fields[0].create(baseWidget(), "textFOffset", "Offset (Frame)",
+                     "By how many frames the animation begins later");
+    fields[1].create(baseWidget(), "textFScaling", "Scaling (factor)",
+                     "How many times as long the animation takes: 2 is half as fast");
+    vk::alignWidths({fields[0].label, fields[1].label});
     showValues();
-}
-
-void AnimStretch::showValues()
-{
-    offset.show();
-    scale.show();
-}
-
-void AnimStretch::giveBack(LumacastSettings &settings) const
-{
-    copy(values, settings, &LumacastSettings::_animStretchOffset);
-    copy(values, settings, &LumacastSettings::_animStretchScale);
 }

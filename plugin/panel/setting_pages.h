@@ -62,31 +62,36 @@ class MRAntiAliasingCtrl : public SettingsPage
     NumberField blue{values._MRblue, NumberField::NOT_NEGATIVE};
 };
 
-class MotionBlurCtrl : public SettingsPage
+// A page with nothing but positive numbers
+template <auto... settings>
+class NumbersPage : public SettingsPage
 {
   public:
     using SettingsPage::SettingsPage;
-    void create(Widget parent) override;
-    void giveBack(LumacastSettings &settings) const override;
+    void giveBack(LumacastSettings &to) const override { ((to.*settings = values.*settings), ...); }
 
-  private:
-    void showValues() override;
+  protected:
+    void showValues() override
+    {
+        for (NumberField &field : fields)
+            field.show();
+    }
 
-    NumberField shutterSpeed{values._shutterSpeed, NumberField::POSITIVE};
-    NumberField minMovement{values._minMovement, NumberField::POSITIVE};
+    NumberField fields[sizeof...(settings)] = {{values.*settings, NumberField::POSITIVE}...};
 };
 
-class MRMotionBlurCtrl : public SettingsPage
+class MotionBlurCtrl : public NumbersPage<&LumacastSettings::_shutterSpeed, &LumacastSettings::_minMovement>
 {
   public:
-    using SettingsPage::SettingsPage;
+    using NumbersPage::NumbersPage;
     void create(Widget parent) override;
-    void giveBack(LumacastSettings &settings) const override;
+};
 
-  private:
-    void showValues() override;
-
-    NumberField shutterSpeed{values._MRshutterSpeed, NumberField::POSITIVE};
+class MRMotionBlurCtrl : public NumbersPage<&LumacastSettings::_MRshutterSpeed>
+{
+  public:
+    using NumbersPage::NumbersPage;
+    void create(Widget parent) override;
 };
 
 class DitheringCtrl : public SettingsPage
@@ -103,16 +108,10 @@ class DitheringCtrl : public SettingsPage
     NumberField noiseAmount{values._noiseAmount, NumberField::POSITIVE};
 };
 
-class AnimStretch : public SettingsPage
+class AnimStretch
+    : public NumbersPage<&LumacastSettings::_animStretchOffset, &LumacastSettings::_animStretchScale>
 {
   public:
-    using SettingsPage::SettingsPage;
+    using NumbersPage::NumbersPage;
     void create(Widget parent) override;
-    void giveBack(LumacastSettings &settings) const override;
-
-  private:
-    void showValues() override;
-
-    NumberField offset{values._animStretchOffset, NumberField::POSITIVE};
-    NumberField scale{values._animStretchScale, NumberField::POSITIVE};
 };

@@ -53,6 +53,15 @@ class AnimatedScene : public CurrentScene
         return fcv;
     }
 
+    // Of its keys
+    static std::vector<int> frames(const fcurve *fcv)
+    {
+        std::vector<int> found;
+        for (int i = 0; i < fcv->nbKeys; ++i)
+            found.push_back(VN_fkeyFrame(&fcv->keys[i]));
+        return found;
+    }
+
     // The new relation of the first element
     VN_ARelation *relate(VN_ChapKind kind, int from, VN_ChapKind otherKind, int to, int id, int rule = 1,
                          void *data = nullptr, int active = 1)

@@ -31,14 +31,6 @@ class Operations : public AnimatedScene
         VN_fcurveAddKeyAfter(fcv, entered, 0, 0, 1);
     }
 
-    std::vector<int> frames(fcurve *fcv)
-    {
-        std::vector<int> found;
-        for (int i = 0; i < fcv->nbKeys; ++i)
-            found.push_back(VN_fkeyFrame(&fcv->keys[i]));
-        return found;
-    }
-
     __VN_GrafNode *addNode(void *data, VN_GrafType type, __VN_Elem *elem)
     {
         // without VN_graflistAddData, which would make elements of its own

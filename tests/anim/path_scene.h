@@ -34,14 +34,6 @@ class Paths : public ItemScene
         return path;
     }
 
-    static std::vector<int> frames(const fcurve *fcv)
-    {
-        std::vector<int> found;
-        for (int i = 0; i < fcv->nbKeys; ++i)
-            found.push_back(VN_fkeyFrame(&fcv->keys[i]));
-        return found;
-    }
-
     static std::vector<int> percents(const fcurve *fcv)
     {
         std::vector<int> found;

@@ -62,21 +62,29 @@ class CurrentScene : public testing::Test
     }
 
     // Before the end, in tests that give materials to models: models leave the records to their elements.
-    void disposeMaterials()
+    void disposeMaterials() { disposeMaterials(takeMaterials()); }
+
+    void disposeMaterials(const std::set<void *> &materials)
     {
-        std::set<__VN_Material *> materials;
+        for (void *record : materials) {
+            auto *material = static_cast<__VN_Material *>(record);
+            VN_materialDispose(nullptr, &material);
+            free(record);
+        }
+        list->materials = nullptr;
+    }
+
+    // Leaves the models without any, and returns those that they had.
+    std::set<void *> takeMaterials()
+    {
+        std::set<void *> materials;
         for (__VN_Model *root : models)
             for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
                 while (model->nbMtrl > 0) {
                     materials.insert(model->mtrl[model->nbMtrl - 1]);
                     VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
                 }
-        for (__VN_Material *record : materials) {
-            __VN_Material *material = record;
-            VN_materialDispose(nullptr, &material);
-            free(record);
-        }
-        list->materials = nullptr;
+        return materials;
     }
 
     static int chapter(VN_ChapKind kind) { return VN_cid.id[kind]; }
@@ -119,6 +127,15 @@ class CurrentScene : public testing::Test
             const std::string name = found->deleteState == 2 ? "-" : found->listNode->name;
             text += (i > 0 ? " " : "") + (found->deleteState == 1 ? "(" + name + ")" : name);
         }
+        return text;
+    }
+
+    // The nodes in the order of the list, each with its count of sub-models.
+    std::string order() const
+    {
+        std::string text;
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            text += VN_grafnodeGetName(node) + std::to_string(node->nbSub) + " ";
         return text;
     }
 

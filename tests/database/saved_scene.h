@@ -5,7 +5,6 @@
 #include <iterator>
 #include <set>
 
-#include "core/model/named_selection.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
@@ -17,6 +16,7 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
+#include "core/model/named_selection.h"
 #include "core/system/process.h"
 #include "core/ui/status.h"
 #include "tests/database/current_scene.h"
@@ -119,16 +119,8 @@ class SavedScene : public CurrentScene
             VN_txt2dDispose(nullptr, &texture);
         }
 
-        // Models leave the records of these to their elements.
-        for (__VN_Model *root : models)
-            for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
-                while (model->nbMtrl > 0)
-                    VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
-        for (void *record : materials) {
-            auto *material = static_cast<__VN_Material *>(record);
-            VN_materialDispose(nullptr, &material);
-            ::free(record);
-        }
+        takeMaterials();
+        disposeMaterials(materials);
         for (__VN_Model *model : models)
             VN_modelDispose(&model, 0);
         models.clear();
@@ -136,7 +128,6 @@ class SavedScene : public CurrentScene
             VN_lightDispose(static_cast<light *>(lamp));
         for (void *solid : solids)
             VN_txt3dFree(nullptr, static_cast<__VN_Texture3D *>(solid));
-        list->materials = nullptr;
 
         VN_elemdictDispose(dict, 0);
         VN_elemdictLoadChapters(dict, &VN_cid, 1);

@@ -40,13 +40,6 @@ struct Deletion : CurrentScene {
     {
         return VN_findGlData(list, object, type);
     }
-    std::string order() const
-    {
-        std::string text;
-        for (__VN_GrafNode *node = list->first; node; node = node->next)
-            text += VN_grafnodeGetName(node) + std::to_string(node->nbSub) + " ";
-        return text;
-    }
 };
 
 } // namespace

@@ -19,15 +19,6 @@ struct Links : CurrentScene {
     __VN_GrafNode *show(__VN_Model *model) { return VN_graflistAddData(list, model, VN_GRAF_MODEL, 0); }
     __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_ANY); }
 
-    // Models in the order of the list, each with its count of sub-models.
-    std::string order() const
-    {
-        std::string text;
-        for (__VN_GrafNode *node = list->first; node; node = node->next)
-            text += VN_grafnodeGetName(node) + std::to_string(node->nbSub) + " ";
-        return text;
-    }
-
     // Frees what is no longer a root.
     void linked(__VN_Model *model) { models.erase(std::find(models.begin(), models.end(), model)); }
 };

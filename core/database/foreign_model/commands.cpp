@@ -22,6 +22,7 @@
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
 #include "core/view/main_window.h"
+#include "core/view/settings/dialog.h"
 #include "core/view/view.h"
 
 // Import and export of models, as the user asks for them.
@@ -34,13 +35,6 @@ static std::vector<std::string> takePaths(VN_Textlist *list)
     VN_textListDispose(&list);
 
     return paths;
-}
-
-static bool isOn(__VN_Dialog *dialog, int item)
-{
-    int state = 0;
-    VN_getStateItem(dialog, item, &state);
-    return state != 0;
 }
 
 // --- import
@@ -66,14 +60,14 @@ void vn_dialogModelReadWavefront()
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL)
         if (item == ORDER_MESHES) {
-            VN_setStateItem(dialog, ORDER_MESHES, !isOn(dialog, ORDER_MESHES));
+            vn_flipItem(dialog, ORDER_MESHES);
         } else if (item == BROWSE) {
             if (char *chosen = VN_getFilename(".obj", "default")) {
                 VN_setTexed(dialog, NAME, chosen);
                 free(chosen);
             }
         }
-    const bool orderMeshes = isOn(dialog, ORDER_MESHES);
+    const int orderMeshes = vn_itemIsOn(dialog, ORDER_MESHES);
     char *typed = nullptr;
     VN_getTexed(dialog, NAME, &typed);
     const std::string path = typed ? typed : "";
@@ -170,8 +164,8 @@ static WavefrontOptions askForOptions()
         VN_dialogDraw(dialog);
         for (int item; (item = VN_dialogGetEvent(dialog)) != ACCEPT;)
             if (item == PATCHES_AS_MESHES || item == CURVES_AS_THEY_ARE)
-                VN_setStateItem(dialog, item, !isOn(dialog, item));
-        options = {isOn(dialog, PATCHES_AS_MESHES), isOn(dialog, CURVES_AS_THEY_ARE)};
+                vn_flipItem(dialog, item);
+        options = {vn_itemIsOn(dialog, PATCHES_AS_MESHES) != 0, vn_itemIsOn(dialog, CURVES_AS_THEY_ARE) != 0};
         VN_dialogClose(dialog);
     }
 

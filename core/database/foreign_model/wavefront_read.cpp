@@ -64,14 +64,19 @@ static void hardenEdges(VN_Mesh *mesh, const std::vector<WavefrontFace> &faces)
 static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &element,
                              std::vector<int> *materials)
 {
-    // Only vertices that are used come along, in the order of their first use.
-    std::vector<int> number(file.vertices.size() + 1, -1), lastFace(number), used;
+    int lowest = int(file.vertices.size()), highest = 0;
     for (const WavefrontCorner &corner : element.corners) {
         if (corner.vertex < 1 || size_t(corner.vertex) > file.vertices.size()) {
             vn_printMessage(VN_SEVERITY_ERROR, "vertex #%d not found.", corner.vertex);
             return nullptr;
         }
+        lowest = std::min(lowest, corner.vertex);
+        highest = std::max(highest, corner.vertex);
     }
+
+    // Only vertices that are used come along, in the order of their first use. A file may have many small elements:
+    // the tables are for the element's own range.
+    std::vector<int> number(highest - lowest + 1, -1), lastFace(number), used;
 
     VN_Mesh *mesh = VN_meshAllocate();
     bool allNormals = true, smoothing = false;
@@ -92,12 +97,12 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
             const WavefrontCorner &corner = element.corners[face.first + k];
             VN_Node &node = polygon.nodes[k];
             // A mesh has no polygon that comes to a vertex twice: the second time it gets one of its own there.
-            int &known = number[corner.vertex];
-            if (known < 0 || lastFace[corner.vertex] == i) {
+            int &known = number[corner.vertex - lowest];
+            if (known < 0 || lastFace[corner.vertex - lowest] == i) {
                 known = int(used.size());
                 used.push_back(corner.vertex);
             }
-            lastFace[corner.vertex] = i;
+            lastFace[corner.vertex - lowest] = i;
             node.vertex = known;
             if (corner.texture >= 1 && size_t(corner.texture) <= file.textures.size()) {
                 node.u = file.textures[corner.texture - 1].x;

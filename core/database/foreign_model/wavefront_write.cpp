@@ -225,11 +225,14 @@ void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
     const __VN_Model *owner = model;
     while (owner && owner->nbMtrl == 0)
         owner = owner->father;
+    const __VN_Material *shown = nullptr;
     for (int i = 0, corner = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
         const int index =
             owner == model && polygon.material > 0 && polygon.material < model->nbMtrl ? polygon.material : 0;
-        material(owner ? owner->mtrl[index] : nullptr);
+        const __VN_Material *own = owner ? owner->mtrl[index] : nullptr;
+        if (i == 0 || own != shown)
+            material(shown = own);
         statements += "f";
         for (int k = 0; k < polygon.nbNodes; ++k, ++corner) {
             continueLine(k);

@@ -15,6 +15,7 @@
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/editors/dopesheet.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
@@ -114,10 +115,7 @@ static void addCentre(__VN_GrafNode *node, __VN_Model *model, kluster *cluster)
 void VN_dialogModelSetCluster()
 {
     VN_GrafList *list = vn_currentGrafList();
-    std::vector<__VN_GrafNode *> nodes; // the list grows by the centres
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
-        if (node->selected && vn_grafnodeModel(node))
-            nodes.push_back(node);
+    const auto nodes = vn_selectedModels(VN_WALK_ALL); // the list grows by the centres
     if (nodes.empty()) {
         VN_displayStatusMessage("A model must be selected");
         return;

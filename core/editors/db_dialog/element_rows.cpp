@@ -37,12 +37,15 @@ enum : int {
     FOLDER = -2 // less its index in subDirs
 };
 
+namespace
+{
 struct Row {
     string text;
     int value;
     bool isGreyed = false, isSelected = false;
     void (*drawMark)(__VN_Textnode *entries, int index, int x, int y) = nullptr;
 };
+} // namespace
 
 // ---- Marks before a row
 

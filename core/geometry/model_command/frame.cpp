@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "core/deform/envelope.h"
+#include "core/deform/lattice.h"
 #include "core/deform/point_remap.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/graphic/graflist.h"
@@ -83,6 +84,15 @@ vn_HistoryStep::~vn_HistoryStep()
 {
     if (opened)
         VN_historyCloseCluster();
+}
+
+void vn_savePoints(__VN_GrafNode *node)
+{
+    int branch = 0;
+    const bool lattice = VN_modelLattice(vn_grafnodeModel(node), &branch);
+    VN_modelSaveHistoryGeometry(node, !lattice ? VN_GEOTARGET_GEOMETRY
+                                      : branch ? VN_GEOTARGET_BRANCH_LATTICES
+                                               : VN_GEOTARGET_NODE_LATTICES);
 }
 
 __VN_GrafNode *vn_addNewModel(__VN_Model *model)

@@ -55,6 +55,9 @@ class vn_HistoryStep
     int opened;
 };
 
+// For the undo history: the points that the user edits, which are those of an active lattice if the model has one
+void vn_savePoints(__VN_GrafNode *node);
+
 // The new model becomes the only selected one of the scene.
 __VN_GrafNode *vn_addNewModel(__VN_Model *model);
 

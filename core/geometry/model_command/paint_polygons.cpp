@@ -133,8 +133,10 @@ void VN_polySelection()
     std::pair<PickedPolygon, int> last;
     while (const int button = heldButton()) {
         const PickedPolygon picked = polygonAt(view, gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
-        if (std::exchange(last, {picked, button}) == std::pair(picked, button) || !picked.node)
+        if (std::exchange(last, {picked, button}) == std::pair(picked, button) || !picked.node) {
+            gl::gsync();
             continue;
+        }
         if (saved.insert(picked.node).second)
             VN_modelSaveHistoryGeometry(picked.node, VN_GEOTARGET_GEOMETRY);
         __VN_Model *model = vn_grafnodeModel(picked.node);

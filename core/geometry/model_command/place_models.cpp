@@ -4,7 +4,6 @@
 #include <cmath>
 #include <iterator>
 
-#include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/model_command.h"
 #include "core/geometry/model_command/frame.h"
@@ -15,6 +14,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
+#include "core/model/duplicate/copy_in_scene.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
@@ -39,15 +39,6 @@ static bool planeOf(const float (&equation)[4], VN_Plane *plane)
             (&plane->point.x)[axis] = equation[3] / equation[axis];
             return true;
         }
-    return false;
-}
-
-static bool hasLattice(__VN_Model *root)
-{
-    int branch = 0;
-    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
-        if (VN_modelLattice(model, &branch))
-            return true;
     return false;
 }
 
@@ -76,7 +67,7 @@ static void mirror(__VN_GrafNode *node, VN_Plane plane)
         if (__VN_GrafNode *father = system ? VN_findGlData(list, system, VN_GRAF_MODEL) : nullptr)
             VN_modelCreateParent(father, added, 0);
     }
-    if (hasLattice(image))
+    if (vn_branchHasLattice(image))
         VN_modelUpdateDependency(image, nullptr);
 }
 

@@ -81,7 +81,7 @@ static void shakeModel(__VN_GrafNode *node)
     __VN_Model *model = vn_grafnodeModel(node);
     int branch = 0;
     if (VN_Lattice *lattice = VN_modelLattice(model, &branch)) {
-        VN_modelSaveHistoryGeometry(node, branch ? VN_GEOTARGET_BRANCH_LATTICES : VN_GEOTARGET_NODE_LATTICES);
+        vn_savePoints(node);
         VN_latticeRandomize(lattice, &shake.size, shake.steps, shake.taggedOnly);
         return VN_latticeTouch(model, branch);
     }

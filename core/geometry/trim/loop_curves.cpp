@@ -32,6 +32,18 @@ std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bo
     return points;
 }
 
+std::vector<VN_Dpoint2D> vn_linePoints(const VN_trimLine &line)
+{
+    constexpr double SAME = 1e-5;
+    std::vector<VN_Dpoint2D> points;
+    for (const VN_trimData *point = line.first; point; point = point->next)
+        points.push_back({point->u, point->v});
+    while (points.size() > 1 && std::fabs(points.back().u - points[0].u) < SAME &&
+           std::fabs(points.back().v - points[0].v) < SAME)
+        points.pop_back();
+    return points;
+}
+
 // Only the corners, when the lines between are straight. An open line keeps its ends.
 static std::vector<VN_Dpoint2D> corners(std::vector<VN_Dpoint2D> points, bool closed)
 {

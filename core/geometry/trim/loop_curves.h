@@ -28,3 +28,4 @@ VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
 
 // The (u, v) points of the curves, without the first one again at the end. Open: the last one as well
 std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bool open);
+std::vector<VN_Dpoint2D> vn_linePoints(const VN_trimLine &line); // without the first one again

@@ -7,6 +7,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/border_walk.h"
 #include "core/geometry/trim/composite.h"
+#include "core/geometry/trim/loop_curves.h"
 #include "core/geometry/trim/seam_join.h"
 #include "core/geometry/trim/trim_status.h"
 #include "core/system/alloc.h"
@@ -17,13 +18,7 @@ using Piece = std::vector<VN_Dpoint2D>;
 // Without the first one again, and with what the line surrounds on the left
 static Piece pointsOf(const VN_trimLine &line)
 {
-    constexpr double SAME = 1e-5;
-    Piece points;
-    for (const VN_trimData *point = line.first; point; point = point->next)
-        points.push_back({point->u, point->v});
-    while (points.size() > 1 && std::fabs(points.back().u - points[0].u) < SAME &&
-           std::fabs(points.back().v - points[0].v) < SAME)
-        points.pop_back();
+    Piece points = vn_linePoints(line);
     if (line.dir > 0)
         std::reverse(points.begin(), points.end());
     return points;

@@ -324,12 +324,7 @@ static double stepAlong(const VN_NurbsDir &dir, double from, double to)
 static Points pointsOf(const VN_NurbsSrf &srf, const VN_trimLine &line)
 {
     constexpr double SAME = 1e-5;
-    Points points;
-    for (const VN_trimData *point = line.first; point; point = point->next)
-        points.push_back({point->u, point->v});
-    while (points.size() > 1 && std::fabs(points.back().u - points[0].u) < SAME &&
-           std::fabs(points.back().v - points[0].v) < SAME)
-        points.pop_back();
+    Points points = vn_linePoints(line);
 
     double area = 0;
     VN_Dpoint2D at = {0, 0};

@@ -5,6 +5,7 @@
 
 #include "core/graphic/graflist.h"
 #include "core/matter/material.h"
+#include "core/matter/sight.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
@@ -24,29 +25,25 @@ __VN_LclMap *VN_modelGetCurrentTexture(__VN_Model *model)
 
 // ---- The control panel ----
 
-static void show(VN_SuperCell firstCell, const VN_Vector &values)
-{
-    VN_controlSet(firstCell, values.x);
-    VN_controlSet(firstCell + 1, values.y);
-    VN_controlSet(firstCell + 2, values.z);
-}
-
 // Of the support while it is shown, else of the picture on it
 
 void VN_displayTxtScal(__VN_LclMap *texture)
 {
-    show(VN_CELL_SCALE_X, VN_shwSup ? texture->scal : VN_Vector{texture->uScale, texture->vScale, 0});
+    vn_showInPanel(VN_CELL_SCALE_X,
+                   VN_shwSup ? texture->scal : VN_Vector{texture->uScale, texture->vScale, 0});
 }
 
 void VN_displayTxtRot(__VN_LclMap *texture)
 {
     constexpr float DEGREES = 57.29577951f;
-    show(VN_CELL_ROTATE_X, {texture->rot.x * DEGREES, texture->rot.y * DEGREES, texture->rot.z * DEGREES});
+    vn_showInPanel(VN_CELL_ROTATE_X,
+                   {texture->rot.x * DEGREES, texture->rot.y * DEGREES, texture->rot.z * DEGREES});
 }
 
 void VN_displayTxtTrans(__VN_LclMap *texture)
 {
-    show(VN_CELL_TRANSLATE_X, VN_shwSup ? texture->trans : VN_Vector{texture->uOffset, texture->vOffset, 0});
+    vn_showInPanel(VN_CELL_TRANSLATE_X,
+                   VN_shwSup ? texture->trans : VN_Vector{texture->uOffset, texture->vOffset, 0});
 }
 
 // The picture's middle stays on the support.
@@ -75,10 +72,10 @@ void VN_currentCurrentMap(int transform, int verbose)
 
     auto *model = static_cast<__VN_Model *>(list->lastSelected->data);
     const __VN_Material *material = vn_modelCurrentMaterial(model);
-    const char *missing = !VN_globalTextures && !material        ? " Selected model has no material."
-                          : VN_globalTextures && !model->txt     ? " No model texture."
+    const char *missing = !VN_globalTextures && !material              ? " Selected model has no material."
+                          : VN_globalTextures && !model->txt           ? " No model texture."
                           : !VN_globalTextures && !material->texture2D ? " No material texture."
-                                                                 : nullptr;
+                                                                       : nullptr;
     if (missing) {
         if (verbose)
             VN_statusDisplayMessage(missing, VN_SEVERITY_WARNING);

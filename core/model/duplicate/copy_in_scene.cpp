@@ -144,12 +144,12 @@ static void joinSystem(__VN_Model *ball, __VN_GrafNode *copy)
         VN_envelopAddNewParts(system, vn_grafnodeModel(copy));
 }
 
-static bool hasLattice(__VN_Model *model)
+int vn_branchHasLattice(__VN_Model *root)
 {
-    for (__VN_Model *son = model->son; son; son = son->brother)
-        if (VN_modelLattice(son, nullptr))
-            return true;
-    return VN_modelLattice(model, nullptr) != nullptr;
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+        if (VN_modelLattice(model, nullptr))
+            return 1;
+    return 0;
 }
 
 __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *parent, __VN_Model *source,
@@ -174,7 +174,7 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
     if (!instance)
         VN_copyInstanceRelation(source, copy, 0);
     VN_modelCopyFromSetup(source, copy);
-    if (hasLattice(source))
+    if (vn_branchHasLattice(source))
         VN_modelUpdateDependency(VN_modelRoot(copy), 0);
 
     __VN_GrafNode *ancestor = nullptr;

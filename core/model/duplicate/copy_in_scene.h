@@ -19,6 +19,8 @@ vn_CopyGroup vn_groupCopies(VN_GrafList *list, int copies);
 // When all are made, selects the null, or without one the last copy. A null without children goes
 void vn_closeCopyGroup(VN_GrafList *list, const vn_CopyGroup &group, __VN_GrafNode *last);
 
+int vn_branchHasLattice(__VN_Model *root); // an active one, on any of its models
+
 // An instance of what the model shows, when that is one itself
 void vn_instanceLike(__VN_Model *instance, __VN_Model *model);
 

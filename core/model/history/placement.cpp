@@ -49,7 +49,7 @@ namespace
 class Placements : public State
 {
   public:
-    Placements(const __VN_GrafNode *node, bool branch) : top(node)
+    Placements(const __VN_GrafNode *node, bool branch)
     {
         auto *model = static_cast<__VN_Model *>(node->data);
         if (vn_modelIsEffector(model))
@@ -88,7 +88,6 @@ class Placements : public State
             saved.emplace_back(Object(node), Placement(model));
     }
 
-    Object top;
     std::vector<std::pair<Object, Placement>> saved;
 };
 

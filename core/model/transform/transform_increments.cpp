@@ -2,6 +2,7 @@
 
 #include <stdio.h>
 
+#include "core/geometry/model_command/frame.h"
 #include "core/model/transform.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
@@ -26,12 +27,7 @@ void VN_dialogIncrementPref()
             snprintf(text, sizeof text, "%1.6f", double(VN_glbIncrem[row][i] * rows[row].toShown));
             VN_setTexed(dialog, rows[row].item + i, text);
         }
-    VN_dialogDraw(dialog);
-    int item = 0;
-    while (item != OK && item != CANCEL)
-        item = VN_dialogGetEvent(dialog);
-    VN_dialogClose(dialog);
-    if (item == CANCEL)
+    if (!vn_askDialog(dialog, OK, CANCEL))
         return;
 
     for (int row = 0; row < 3; ++row)

@@ -12,6 +12,7 @@
 #include "core/deform/lattice.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/proportion.h"
@@ -281,10 +282,7 @@ static void save(const std::vector<EditedModel> &models, const std::vector<fcurv
 {
     const int opened = VN_historyOpenCluster();
     for (const EditedModel &edited : models)
-        VN_modelSaveHistoryGeometry(edited.node,
-                                    VN_modelTreeLattice(edited.model)   ? VN_GEOTARGET_BRANCH_LATTICES
-                                    : VN_modelNodeLattice(edited.model) ? VN_GEOTARGET_NODE_LATTICES
-                                                                        : VN_GEOTARGET_GEOMETRY);
+        vn_savePoints(edited.node);
     for (fcurve *curve : curves)
         VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(curve, nullptr));
     if (opened)

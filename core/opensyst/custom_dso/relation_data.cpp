@@ -15,7 +15,7 @@ VN_CustomRelData *VN_cusRelDataCreate(__VN_Model *icon, int resLine, int argLine
                                       const char *module)
 {
     int index = -1;
-    const __VN_Elem *elem = icon ? VN_edGetElemFromModel(icon, &index) : nullptr;
+    const __VN_Elem *elem = VN_edGetElemFromModel(icon, &index);
     auto *data = elem ? static_cast<VN_CustomRelData *>(VN_calloc(1, sizeof(VN_CustomRelData))) : nullptr;
     if (!data)
         return nullptr;

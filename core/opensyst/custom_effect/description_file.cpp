@@ -97,36 +97,36 @@ const struct Switch {
     int command;
     const char *word;
     int becomes;
-    const char *further;
-    int becomesFurther;
+    const char *further = nullptr;
+    int becomesFurther = 0;
 } switches[] = {
     {VN_CUS_WRITE, "-srt", VN_CUS_WRITE_SRT, "-g", VN_CUS_WRITE_SRT_GLOBAL},
     {VN_CUS_WRITE, "-matrix", VN_CUS_WRITE_MATRIX, "-g", VN_CUS_WRITE_MATRIX_GLOBAL},
-    {VN_CUS_WRITE, "-user_data", VN_CUS_WRITE_USER_DATA, nullptr, 0},
-    {VN_CUS_WRITE, "-hrc_srt", VN_CUS_WRITE_ALL_SRT, nullptr, 0},
-    {VN_CUS_WRITE, "-tag", VN_CUS_WRITE_TAGS, nullptr, 0},
-    {VN_CUS_WRITE, "-original", VN_CUS_WRITE_ORIGINAL, nullptr, 0},
+    {VN_CUS_WRITE, "-user_data", VN_CUS_WRITE_USER_DATA},
+    {VN_CUS_WRITE, "-hrc_srt", VN_CUS_WRITE_ALL_SRT},
+    {VN_CUS_WRITE, "-tag", VN_CUS_WRITE_TAGS},
+    {VN_CUS_WRITE, "-original", VN_CUS_WRITE_ORIGINAL},
     {VN_CUS_REPLACE, "-srt", VN_CUS_REPLACE_SRT, "-g", VN_CUS_REPLACE_SRT_GLOBAL},
     {VN_CUS_REPLACE, "-matrix", VN_CUS_REPLACE_MATRIX, "-g", VN_CUS_REPLACE_MATRIX_GLOBAL},
-    {VN_CUS_REPLACE, "-normal", VN_CUS_REPLACE_KEEP_NORMALS, nullptr, 0},
-    {VN_CUS_REPLACE, "-tag", VN_CUS_REPLACE_TAGS, nullptr, 0},
-    {VN_CUS_REPLACE, "-user_data", VN_CUS_REPLACE_USER_DATA, nullptr, 0},
-    {VN_CUS_REPLACE, "-hrc_srt", VN_CUS_REPLACE_ALL_SRT, nullptr, 0},
-    {VN_CUS_REPLACE, "-material", VN_CUS_REPLACE_MATERIAL, nullptr, 0},
+    {VN_CUS_REPLACE, "-normal", VN_CUS_REPLACE_KEEP_NORMALS},
+    {VN_CUS_REPLACE, "-tag", VN_CUS_REPLACE_TAGS},
+    {VN_CUS_REPLACE, "-user_data", VN_CUS_REPLACE_USER_DATA},
+    {VN_CUS_REPLACE, "-hrc_srt", VN_CUS_REPLACE_ALL_SRT},
+    {VN_CUS_REPLACE, "-material", VN_CUS_REPLACE_MATERIAL},
     {VN_CUS_REPLACE, "-all", VN_CUS_REPLACE_ALL, "-n", VN_CUS_REPLACE_ALL_NORMALS},
     {VN_CUS_REPLACE, "-geometry", VN_CUS_REPLACE_GEOMETRY, "-n", VN_CUS_REPLACE_GEOMETRY_NORMALS},
-    {VN_CUS_REPLACE, "-original", VN_CUS_REPLACE_ORIGINAL, nullptr, 0},
-    {VN_CUS_KEY_SHAPE, "-s", VN_CUS_KEY_SCALING, nullptr, 0},
-    {VN_CUS_KEY_SHAPE, "-r", VN_CUS_KEY_ROTATION, nullptr, 0},
-    {VN_CUS_KEY_SHAPE, "-t", VN_CUS_KEY_TRANSLATION, nullptr, 0},
-    {VN_CUS_KEY_SHAPE, "-hrc_s", VN_CUS_KEY_ALL_SCALING, nullptr, 0},
-    {VN_CUS_KEY_SHAPE, "-hrc_r", VN_CUS_KEY_ALL_ROTATION, nullptr, 0},
-    {VN_CUS_KEY_SHAPE, "-hrc_t", VN_CUS_KEY_ALL_TRANSLATION, nullptr, 0},
-    {VN_CUS_KEY_SHAPE, "-hrc", VN_CUS_KEY_ALL_SHAPES, nullptr, 0},
-    {VN_CUS_IMAGE, "-z", VN_CUS_IMAGE_Z, nullptr, 0},
-    {VN_CUS_IMAGE, "-rgbz", VN_CUS_IMAGE_RGBZ, nullptr, 0},
-    {VN_CUS_COMPOSITE, "-under", VN_CUS_COMPOSITE_UNDER, nullptr, 0},
-    {VN_CUS_COMPOSITE, "-z", VN_CUS_COMPOSITE_Z, nullptr, 0},
+    {VN_CUS_REPLACE, "-original", VN_CUS_REPLACE_ORIGINAL},
+    {VN_CUS_KEY_SHAPE, "-s", VN_CUS_KEY_SCALING},
+    {VN_CUS_KEY_SHAPE, "-r", VN_CUS_KEY_ROTATION},
+    {VN_CUS_KEY_SHAPE, "-t", VN_CUS_KEY_TRANSLATION},
+    {VN_CUS_KEY_SHAPE, "-hrc_s", VN_CUS_KEY_ALL_SCALING},
+    {VN_CUS_KEY_SHAPE, "-hrc_r", VN_CUS_KEY_ALL_ROTATION},
+    {VN_CUS_KEY_SHAPE, "-hrc_t", VN_CUS_KEY_ALL_TRANSLATION},
+    {VN_CUS_KEY_SHAPE, "-hrc", VN_CUS_KEY_ALL_SHAPES},
+    {VN_CUS_IMAGE, "-z", VN_CUS_IMAGE_Z},
+    {VN_CUS_IMAGE, "-rgbz", VN_CUS_IMAGE_RGBZ},
+    {VN_CUS_COMPOSITE, "-under", VN_CUS_COMPOSITE_UNDER},
+    {VN_CUS_COMPOSITE, "-z", VN_CUS_COMPOSITE_Z},
 };
 
 int afterSwitches(int command, const std::string &text)

@@ -52,7 +52,12 @@ custom_command_list_struct *vn_cusNewCmd(custom_effect_list_struct *effect); // 
 void vn_cusFreeCommandList(custom_effect_list_struct *effect);
 void vn_cusForgetModels(custom_effect_list_struct *effect); // of a registered one, whose run has ended
 bool vn_cusIsSelect(int command);
-bool vn_cusTakesModel(int command); // its first argument names the command whose model it works on
+bool vn_cusTakesModel(int command);  // its first argument names the command whose model it works on
+bool vn_cusMovesPoints(int command); // of that model
+
+// The model that the user picked for a command of an instance, or null
+__VN_Model *vn_cusInputOf(const custom_effect_list_struct *instance,
+                          const custom_command_list_struct *command);
 
 // Finds the commands that each one names
 void vn_cusResolveNameLinks(custom_effect_list_struct *effect, bool tell);

@@ -71,11 +71,18 @@ void vn_cusResolveNameLinks(custom_effect_list_struct *effect, bool tell)
     }
 }
 
-static bool deformsModel(int command)
+bool vn_cusMovesPoints(int command)
 {
     return command == VN_CUS_REPLACE || command == VN_CUS_REPLACE_KEEP_NORMALS ||
            command == VN_CUS_REPLACE_ORIGINAL || command == VN_CUS_KEY_SHAPE ||
            command == VN_CUS_KEY_ALL_SHAPES;
+}
+
+__VN_Model *vn_cusInputOf(const custom_effect_list_struct *instance,
+                          const custom_command_list_struct *command)
+{
+    const bool isPicked = command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY;
+    return isPicked && command->model != instance->icon ? command->model : nullptr;
 }
 
 void vn_cusFreeCommandList(custom_effect_list_struct *effect)
@@ -231,13 +238,10 @@ void VN_cusDeleteEffect(custom_effect_list_struct *effect)
 
     for (const custom_command_list_struct *command = effect->commands.next; command;
          command = command->next) {
-        const bool isInput =
-            (command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY) &&
-            command->model && command->model != effect->icon;
-        if (isInput)
-            --command->model->cusRefs;
+        if (__VN_Model *input = vn_cusInputOf(effect, command))
+            --input->cusRefs;
         __VN_Model *deformed =
-            deformsModel(command->type) && command->nameLink ? command->nameLink->model : nullptr;
+            vn_cusMovesPoints(command->type) && command->nameLink ? command->nameLink->model : nullptr;
         if (deformed && deformed->nbCus > 0) {
             --deformed->nbCus;
             VN_modelUpdateDependency(deformed, nullptr);

@@ -206,9 +206,8 @@ static void relateInputs(const custom_effect_list_struct *instance)
     std::vector<__VN_Model *> inputs;
     for (const custom_command_list_struct *command = instance->commands.next; command;
          command = command->next)
-        if ((command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY) &&
-            command->model && command->model != instance->icon)
-            inputs.push_back(command->model);
+        if (__VN_Model *input = vn_cusInputOf(instance, command))
+            inputs.push_back(input);
     VN_customSetRelations(instance->icon, instance->name, int(inputs.size()), inputs.data());
 }
 

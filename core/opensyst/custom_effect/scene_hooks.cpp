@@ -29,13 +29,6 @@ static int withBelow(const custom_command_list_struct *command)
     return command->nameLink->type != VN_CUS_FIXED_MODEL;
 }
 
-static bool changesPoints(int command)
-{
-    return command == VN_CUS_REPLACE || command == VN_CUS_REPLACE_KEEP_NORMALS ||
-           command == VN_CUS_REPLACE_ORIGINAL || command == VN_CUS_KEY_SHAPE ||
-           command == VN_CUS_KEY_ALL_SHAPES;
-}
-
 void VN_cusPreSceneTransfer()
 {
     vn_cusTellChanges();
@@ -45,7 +38,7 @@ void VN_cusPreSceneTransfer()
                 if (value->type == VN_CUSTOM_FLOAT && value->fcv[0])
                     value->state = 0; // an expression may hold it again
         for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
-            if (changesPoints(command->type) && command->nameLink && command->nameLink->model)
+            if (vn_cusMovesPoints(command->type) && command->nameLink && command->nameLink->model)
                 VN_cusTransferToDefinition(command->nameLink->model, withBelow(command));
     });
 }
@@ -113,8 +106,7 @@ void VN_cusDeleteModel(__VN_Model *model)
     deleteIconsOf([=](const custom_effect_list_struct &effect) {
         for (const custom_command_list_struct *command = effect.commands.next; command;
              command = command->next)
-            if (model != effect.icon && command->model == model &&
-                (command->type == VN_CUS_FIXED_MODEL || command->type == VN_CUS_FIXED_HIERARCHY))
+            if (vn_cusInputOf(&effect, command) == model)
                 return true;
         return false;
     });

@@ -12,7 +12,6 @@
 using namespace gl;
 
 uint32_t VN_canvasMask;
-static constexpr uint32_t SHOWN = 0x20;
 static constexpr int ROWS = 3, COLUMNS = 4;
 
 struct Swatch {
@@ -54,7 +53,7 @@ void vn_colorBoxDisplay()
 {
     if (!hasMainWindow())
         return;
-    VN_canvasMask |= SHOWN;
+    VN_canvasMask |= COLOUR_BOX_SHOWN;
     VN_supraMode = VN_KEYMODE_COLORBOX;
 
     const OnMainWindow window;
@@ -77,7 +76,7 @@ void vn_colorBoxDisplay()
 void vn_colorBoxHide()
 {
     vn_colorBoxSelect(VN_colorSelect, 0);
-    VN_canvasMask &= ~SHOWN;
+    VN_canvasMask &= ~COLOUR_BOX_SHOWN;
     VN_supraMode = VN_KEYMODE_NIL;
     if (!hasMainWindow())
         return;

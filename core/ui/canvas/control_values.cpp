@@ -23,7 +23,7 @@ static PanelValue values[3][3] = {{{1, "", false}, {1, "", false}, {1, "", false
 
 static PanelValue *valueOf(int group, int control)
 {
-    return group >= 1 && group <= 3 && control >= 0 && control < 3 ? &values[group - 1][control] : nullptr;
+    return isTransformGroup(group) && control >= 0 && control < 3 ? &values[group - 1][control] : nullptr;
 }
 
 const PanelValue *panelValue(int group, int control)

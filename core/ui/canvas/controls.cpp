@@ -11,11 +11,6 @@
 // Of groups and controls; a group that is kept lit stays so when others are switched off
 enum : int32_t { OFF, LIT, KEPT, LIT_BY_KEY = 99, KEPT_AND_BY_KEY = 999 };
 
-static bool transforms(const VN_Group *group)
-{
-    return group->id >= 1 && group->id <= 3;
-}
-
 static void setControls(VN_Group *group, int state)
 {
     for (int i = 0; i < group->count; ++i)
@@ -25,7 +20,7 @@ static void setControls(VN_Group *group, int state)
 static void redraw(VN_Group *group)
 {
     vn_groupDraw(group, 1);
-    if (transforms(group))
+    if (isTransformGroup(group->id))
         VN_refreshAllControls();
 }
 
@@ -129,7 +124,7 @@ void VN_groupSelect(VN_Canvas *canvas, VN_Group *group, VN_Control *control)
 {
     if (!canvas || !group)
         return;
-    if (!transforms(group)) {
+    if (!isTransformGroup(group->id)) {
         vn_groupDeactivateCanvas(canvas, 1);
         return activate(group, control, false);
     }

@@ -23,6 +23,12 @@ VN_Group *findGroup(VN_Canvas *canvas, PanelOrder order, const Test &test)
     return nullptr;
 }
 
+// Scale, rotate and translate
+constexpr bool isTransformGroup(int id)
+{
+    return id >= 1 && id <= 3;
+}
+
 inline bool isPopup(const VN_Control &control)
 {
     return control.kind == 3 || control.kind == 4;

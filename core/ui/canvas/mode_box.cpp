@@ -109,6 +109,12 @@ static char axisOf(const VN_Canvas *canvas)
     return axes[0] ? 'X' : axes[1] ? 'Y' : 'Z';
 }
 
+static void clearHelp()
+{
+    VN_statusDisplayMessage("", VN_SEVERITY_MODE);
+    VN_statusDisplayMouse("", "", "");
+}
+
 static void showHelp(int row)
 {
     static const char *const titles[] = {"", "Scale", "Rotate", "Translate"};
@@ -116,10 +122,8 @@ static void showHelp(int row)
     static const char *const speeds[] = {"Slowly", "Medium", "Fast"};
     static const char *const drags[] = {"Free Drag", "Vertical Drag", "Horizontal Drag"};
     static char texts[3][40]; // the status line keeps their addresses
-    if (row == TARGET || vn_isSelectMode()) {
-        VN_statusDisplayMessage("", VN_SEVERITY_MODE);
-        return VN_statusDisplayMouse("", "", "");
-    }
+    if (row == TARGET || vn_isSelectMode())
+        return clearHelp();
 
     const char axis = axisOf(VN_activeCanvas);
     const bool plane = row == ROTATE && VN_glbManip.rotateMode == VN_MANIP_PLN;
@@ -164,12 +168,6 @@ void VN_modeBoxRefresh()
 }
 
 // ---- The reference object of the REF modes ----
-
-static void clearHelp()
-{
-    VN_statusDisplayMessage("", VN_SEVERITY_MODE);
-    VN_statusDisplayMouse("", "", "");
-}
 
 static void refuse(const char *text, int severity)
 {

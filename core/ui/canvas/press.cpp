@@ -136,7 +136,7 @@ int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device,
     else if (group->count > 0)
         VN_log(VN_LOGTYPE_USER, "[%d] GROUP %s", group->id, group->controls[0].label);
 
-    const bool transforms = group->id >= 1 && group->id <= 3;
+    const bool transforms = isTransformGroup(group->id);
     if (transforms && control && part == VALUE && !vn_learnMode()) {
         putBack(device, value, x, y);
         vn_typePanelValue(group, control);
@@ -169,7 +169,7 @@ int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device,
 
 static void pressColourBox(int x, int y)
 {
-    const bool shown = VN_canvasMask & 0x20, onBar = x <= colourBox().xmin + colourBoxBar();
+    const bool shown = VN_canvasMask & COLOUR_BOX_SHOWN, onBar = x <= colourBox().xmin + colourBoxBar();
     if (VN_bitPlanes < 9) {
         VN_statusDisplayMessage("Not available on 8 bitplanes machine...", VN_SEVERITY_WARNING);
     } else if (onBar && shown) {
@@ -213,7 +213,7 @@ int vn_mouseButtonDown(int device, int value, int x, int y)
         break;
     case VN_CANVAS_PANEL1:
     case VN_CANVAS_PANEL2: {
-        if (VN_canvasMask & 0x20)
+        if (VN_canvasMask & COLOUR_BOX_SHOWN)
             vn_colorBoxHide();
         VN_Group *group;
         VN_Control *control;

@@ -2,6 +2,7 @@
 
 #include "core/system/hardware.h"
 #include "core/system/vector.h"
+#include "core/ui/canvas.h"
 
 // The boxes round the status area, whose places no screen page names. By VN_screenRes
 
@@ -9,6 +10,8 @@ inline VN_Irect colourBox()
 {
     return VN_screenRes == 1 ? VN_Irect{2, 95, 2, 61} : VN_Irect{2, 119, 2, 76};
 }
+
+constexpr uint32_t COLOUR_BOX_SHOWN = 0x20; // in VN_canvasMask
 
 // At its left, a press there shows and hides the colours.
 inline int colourBoxBar()

@@ -43,5 +43,7 @@ void vn_dialogTriangle(int x1, int y1, int x2, int y2, int x3, int y3);
 void vn_itemDraw(VN_Scroll *item, int active);
 void vn_textEditDraw(VN_Scroll *item, int active);
 
+void vn_dialogMoveBy(__VN_Dialog *dialog, int dx, int dy); // with its items; draws nothing
+
 __VN_Dialog *vn_dialogOfItem(const VN_Scroll *item); // the open one, or null
 std::vector<__VN_Dialog *> vn_dialogsShown();        // in the order in which they were opened

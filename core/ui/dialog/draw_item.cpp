@@ -317,18 +317,8 @@ static void drawColours(VN_Scroll *item, int active)
         return;
 
     VN_Scroll *items = parts->items;
-    const int dx = item->x1 - items[TITLE - 1].x1,
-              dy = item->y1 - items[(group->hasAlpha ? ALPHA_ROW : LAST_ROW) - 1].y1;
-    parts->x1 += dx;
-    parts->x2 += dx;
-    parts->y1 += dy;
-    parts->y2 += dy;
-    for (int i = 0; i < parts->nitems; ++i) {
-        items[i].x1 += dx;
-        items[i].x2 += dx;
-        items[i].y1 += dy;
-        items[i].y2 += dy;
-    }
+    vn_dialogMoveBy(parts, item->x1 - items[TITLE - 1].x1,
+                    item->y1 - items[(group->hasAlpha ? ALPHA_ROW : LAST_ROW) - 1].y1);
     item->x2 = std::max(item->x2, items[PALETTE - 1].x2);
     for (const int last : {9, 13, 17, 21})
         items[last - 1].x2 = item->x2;

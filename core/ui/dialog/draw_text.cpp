@@ -118,6 +118,8 @@ void VN_scrollPosDraw(VN_Scroll *item, int which, int pressed)
 
 static constexpr int ROW = 20, BAR = 20;
 
+namespace
+{
 // Inside a dialog its colours; elsewhere those of the windows, and each text in the colour that its entry names
 struct Look {
     int isInDialog, isGhosted;
@@ -130,6 +132,7 @@ struct Look {
     void foreground() const { colour(isGhosted ? VN_dialogGhost : VN_dialogDark, VN_windowText); }
     void thumb() const { colour(VN_dialogGray, VN_sliderColor); }
 };
+} // namespace
 
 static Look lookOf(const VN_Scroll *item, int inDialog)
 {

@@ -50,6 +50,11 @@ bool vn_buttonHeld()
            VN_tabletButton != 0;
 }
 
+bool vn_shiftHeld()
+{
+    return gl::getbutton(gl::LEFTSHIFTKEY) || gl::getbutton(gl::RIGHTSHIFTKEY);
+}
+
 void vn_endPress()
 {
     int x, y;

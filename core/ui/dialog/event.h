@@ -9,6 +9,7 @@ struct VN_Event;
 // Of the mouse or, where it is in use, of the tablet. What follows the pointer goes on until it is false, at the pace of the
 // screen.
 bool vn_buttonHeld();
+bool vn_shiftHeld();
 void vn_endPress(); // notes for the log where it ended
 void vn_repeatPause(); // between the steps of what repeats: the left button is the slowest, the right one the fastest
 

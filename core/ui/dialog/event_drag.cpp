@@ -10,7 +10,7 @@
 
 static constexpr int TITLE_HEIGHT = 20;
 
-static void offset(__VN_Dialog *dialog, int dx, int dy)
+void vn_dialogMoveBy(__VN_Dialog *dialog, int dx, int dy)
 {
     dialog->x1 += dx;
     dialog->x2 += dx;
@@ -25,6 +25,8 @@ static void offset(__VN_Dialog *dialog, int dx, int dy)
     }
 }
 
+namespace
+{
 // In the pop-up planes of the main window, which hold nothing else than dialogs
 class Picture
 {
@@ -52,6 +54,7 @@ class Picture
     int width, height, left = 0, low = 0;
     std::vector<uint32_t> pixels;
 };
+} // namespace
 
 // Calls move(dx, dy) for each step of the pointer.
 template <class Move>
@@ -79,7 +82,7 @@ void vn_dialogDrag(__VN_Dialog *dialog, int x, int y)
     if (dialog->window != VN_sysid) {
         gl::winset(dialog->window);
         follow(x, y, [dialog](int dx, int dy) {
-            offset(dialog, dx, dy);
+            vn_dialogMoveBy(dialog, dx, dy);
             gl::winmove(dialog->x1, dialog->y1);
         });
         return;
@@ -89,7 +92,7 @@ void vn_dialogDrag(__VN_Dialog *dialog, int x, int y)
         const Picture picture(dialog);
         follow(x, y, [&](int dx, int dy) {
             picture.erase(dialog);
-            offset(dialog, dx, dy);
+            vn_dialogMoveBy(dialog, dx, dy);
             picture.put(dialog);
         });
     }

@@ -21,11 +21,6 @@ void vn_dialogCommit(__VN_Dialog *dialog)
     typedInto = nullptr;
 }
 
-static bool isShifted()
-{
-    return gl::getbutton(gl::LEFTSHIFTKEY) || gl::getbutton(gl::RIGHTSHIFTKEY);
-}
-
 // ---- From text to text
 
 // To the next one, or with way -1 to the one before; false when there is none. Colour sliders have several.
@@ -92,7 +87,7 @@ static void moveCursor(VN_Scroll *item, int way)
     auto *edit = vn_dataOf<VN_TextEdit>(item);
     const int moving = edit->anchor + way,
               fixed = edit->anchor == edit->cursor ? edit->selectionEnd : edit->cursor;
-    vn_fieldSelect(edit, isShifted() ? fixed : moving, moving);
+    vn_fieldSelect(edit, vn_shiftHeld() ? fixed : moving, moving);
     redrawTyped(item);
 }
 
@@ -111,7 +106,7 @@ static int characterTyped(__VN_Dialog *dialog, int character, VN_Event *event)
     }
     case TAB:
         vn_dialogCommit(dialog);
-        goOn(dialog, isShifted() ? -1 : 1);
+        goOn(dialog, vn_shiftHeld() ? -1 : 1);
         return 0;
     case ESCAPE: // acts when the key is released
         return 0;

@@ -107,8 +107,7 @@ static void clickRow(VN_Scroll *item, int row, int inDialog)
 {
     const auto *view = vn_dataOf<VN_TextView>(item);
     const __VN_Textnode &clicked = view->entries[row];
-    const bool isShifted = gl::getbutton(gl::LEFTSHIFTKEY) || gl::getbutton(gl::RIGHTSHIFTKEY);
-    if (view->multiSelect && isShifted) {
+    if (view->multiSelect && vn_shiftHeld()) {
         if (!clicked.kind)
             mark(item, row, 1, inDialog);
         return;

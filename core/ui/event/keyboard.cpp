@@ -5,7 +5,7 @@
 #include "core/editors/motion.h"
 #include "core/system/log.h"
 #include "core/system/process.h"
-#include "core/ui/canvas.h"
+#include "core/ui/canvas/status_boxes.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/event/handlers.h"
@@ -178,8 +178,7 @@ void vn_setMnemonicMode(int type)
 
 static void hideColourBox()
 {
-    constexpr uint32_t shown = 0x20;
-    if (VN_canvasMask & shown)
+    if (VN_canvasMask & COLOUR_BOX_SHOWN)
         vn_colorBoxHide();
 }
 

@@ -61,7 +61,7 @@ void vn_textMatchIconType(VN_Textlist *list, const char *filter)
     for (int i = 0; i < list->count; ++i) {
         __VN_Textnode &entry = list->entries[i];
         entry.kind = entry.kind == VN_ICONTAG_DIRECTORY;
-        if (filter && !entry.kind)
+        if (filter && *filter && !entry.kind)
             *strrchr(entry.text, '.') = '\0';
     }
 }

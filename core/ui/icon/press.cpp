@@ -135,7 +135,7 @@ __VN_Icon *vn_iconEnvHandleEvent(__VN_IconEnv *env, VN_Event *event)
         scroll(env, at);
         return nullptr;
     }
-    if (env->multiSelect && (getbutton(LEFTSHIFTKEY) || getbutton(RIGHTSHIFTKEY))) {
+    if (env->multiSelect && vn_shiftHeld()) {
         toggleIn(env, trackRectangle(env, at));
         return nullptr;
     }

@@ -19,13 +19,12 @@
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/settings.h"
-#include "core/ui/canvas.h"
+#include "core/ui/canvas/status_boxes.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
-static constexpr uint32_t COLOUR_BOX_SHOWN = 0x20;
 static constexpr int SHOW_MENU = 150, SHOW_TAGS = 5, SHOW_POLYGONS = 9;
 
 // Left the node, middle its branch, right the tree
@@ -80,10 +79,14 @@ static void paint(const VN_Event &press, __VN_Grafport *view)
 
 // ---- The others ----
 
-static void tag(VN_Event *press, const __VN_Grafport *view)
+static bool isInCurves(const VN_Event *press)
 {
-    VN_setShowFlag(SHOW_MENU, SHOW_TAGS, 1); // or nobody would see them
-    if (isOfType(view, VN_VIEW_FCURVES)) {
+    return isOfType(static_cast<const __VN_Grafport *>(press->data), VN_VIEW_FCURVES);
+}
+
+void vn_tagRectangle(VN_Event *press)
+{
+    if (isInCurves(press)) {
         VN_fcurveRectSetKeyTags(press, press->code);
         VN_refreshSelected(1);
     } else {
@@ -91,10 +94,10 @@ static void tag(VN_Event *press, const __VN_Grafport *view)
     }
 }
 
-static void movePoint(VN_Event *press, const __VN_Grafport *view)
+void vn_dragPicked(VN_Event *press)
 {
     const VN_GrafList *list = vn_currentGrafList();
-    if (isOfType(view, VN_VIEW_FCURVES)) {
+    if (isInCurves(press)) {
         VN_cdragVector(press, -1, 0);
         VN_refreshDopeSheet(VN_REFRESH_BOTH | VN_REFRESH_SWAP);
     } else if (list) {
@@ -166,12 +169,14 @@ int VN_checkSupra(VN_Event *event, int allowed)
         return 1;
 
     case VN_KEYMODE_TAG:
-        if (!isSheet && edit)
-            tag(event, view);
+        if (!isSheet && edit) {
+            VN_setShowFlag(SHOW_MENU, SHOW_TAGS, 1); // or nobody would see them
+            vn_tagRectangle(event);
+        }
         return 1;
     case VN_KEYMODE_MOVE:
         if (!isSheet && edit)
-            movePoint(event, view);
+            vn_dragPicked(event);
         return 1;
     case VN_KEYMODE_SLOPE:
         if (edit)

@@ -71,6 +71,10 @@ struct vn_PickedModel {
 };
 vn_PickedModel vn_pickedModel(const VN_Event &press, __VN_Model *model);
 
+// They act on keys in a view of f-curves, on points in others.
+void vn_tagRectangle(VN_Event *press);
+void vn_dragPicked(VN_Event *press);
+
 void vn_paintNode(__VN_GrafNode *node, int colour); // with what files keep of it
 void vn_supraDelete(VN_Event *press);
 void vn_supraDuplicate(VN_Event *press);

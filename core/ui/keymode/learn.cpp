@@ -6,7 +6,7 @@
 #include <stdio.h>
 
 #include "core/system/errors.h"
-#include "core/ui/canvas.h"
+#include "core/ui/canvas/groups.h"
 #include "core/ui/event.h"
 #include "core/ui/menu.h"
 #include "core/ui/menu/open.h"
@@ -72,8 +72,7 @@ static std::string panelDescription(const VN_Event &event)
 
 static bool isFromTransformGroup(const VN_Event &event)
 {
-    return (event.type == VN_EVENT_GROUP || event.type == VN_EVENT_CONTROL) && event.value >= 1 &&
-           event.value <= 3;
+    return (event.type == VN_EVENT_GROUP || event.type == VN_EVENT_CONTROL) && isTransformGroup(event.value);
 }
 
 // A button that opens a menu is only on the way to something.

@@ -3,13 +3,12 @@
 #include "core/ui/keymode/keys.h"
 
 #include <algorithm>
-#include <iterator>
 #include <stdio.h>
 #include <string.h>
 #include <vector>
 
 #include "core/system/log.h"
-#include "core/ui/canvas.h"
+#include "core/ui/canvas/groups.h"
 #include "core/ui/event.h"
 #include "core/ui/menu.h"
 #include "core/view/view.h"
@@ -181,26 +180,12 @@ void VN_setQuickType(int key, int type)
 
 // ---- What a key belongs to: a group of its module's panel, or a view ----
 
-static const VN_Canvas *canvasNumbered(int number)
+static VN_Canvas *canvasNumbered(int number)
 {
     for (int slot = 0; VN_network && slot <= VN_MODULE_TOOLS; ++slot)
         if (VN_network[slot].canvas && VN_network[slot].canvas->number == number)
             return VN_network[slot].canvas;
     return VN_activeCanvas;
-}
-
-static VN_Group *findGroup(const VN_Canvas *canvas, int id)
-{
-    if (!canvas || id == -1)
-        return nullptr;
-    const auto hasId = [id](const VN_Group &group) { return group.id == id; };
-    VN_Group *const end1 = canvas->groups1 + canvas->groupCount1, *const end2 =
-                                                                      canvas->groups2 + canvas->groupCount2;
-    VN_Group *group = std::find_if(canvas->groups1, end1, hasId);
-    if (group != end1)
-        return group;
-    group = std::find_if(canvas->groups2, end2, hasId);
-    return group != end2 ? group : nullptr;
 }
 
 static __VN_Grafport *findView(int position, int x, int y)
@@ -234,7 +219,9 @@ void VN_setQuickGroup(int key, int groupId)
     if (record->type == VN_EVENT_LEARNED)
         record->group = findView(groupId, record->x, record->y);
     else
-        record->group = findGroup(canvasNumbered(record->module), groupId);
+        record->group =
+            findGroup(canvasNumbered(record->module), PanelOrder::FIRST,
+                      [&](const VN_Group &group) { return groupId != -1 && group.id == groupId; });
 }
 
 // ---- Finding and repeating ----

@@ -49,12 +49,6 @@ static bool isModifier(int device)
     return device == LEFTALTKEY || device == RIGHTALTKEY || device == LEFTCTRLKEY || device == RIGHTCTRLKEY;
 }
 
-static bool modifierHeld()
-{
-    return getbutton(LEFTALTKEY) || getbutton(RIGHTALTKEY) || getbutton(LEFTCTRLKEY) ||
-           getbutton(RIGHTCTRLKEY);
-}
-
 static bool isClosingEntry(const __VN_Menu *menu, int entry)
 {
     return entry == menu->count - 1;
@@ -344,7 +338,7 @@ static void handleEntry(Selection &s, int device, int value)
         return;
     }
     if (isModifier(device)) {
-        s.byLetter = modifierHeld();
+        s.byLetter = vn_menuLettersShow();
         return drawAnew(s, vn_popupDraw);
     }
     if (value)
@@ -369,7 +363,7 @@ void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y)
     build(menu);
     menu->savedCurrent = menu->current;
     Selection s = {menu, menu->current, event};
-    s.byLetter = modifierHeld();
+    s.byLetter = vn_menuLettersShow();
     vn_popupOpen(menu);
 
     // The release of a button is one entry here.

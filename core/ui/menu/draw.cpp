@@ -96,7 +96,7 @@ static void drawToggle(int x, int y, bool checked, int colour)
     color(colour);
 }
 
-static bool mnemonicsShow()
+bool vn_menuLettersShow()
 {
     return getbutton(LEFTALTKEY) || getbutton(RIGHTALTKEY) || getbutton(LEFTCTRLKEY) ||
            getbutton(RIGHTCTRLKEY);
@@ -106,7 +106,7 @@ static void drawTexts(const __VN_Menu *menu, const VN_MenuEntry &entry, int bott
 {
     const std::string text = vn_menuEntryText(&entry);
     const int x = menu->x1 + VN_margin, y = bottom + VN_descend + VN_dleading - 2;
-    if (entry.mnemonicType != VN_MNEMONIC_NONE && mnemonicsShow()) {
+    if (entry.mnemonicType != VN_MNEMONIC_NONE && vn_menuLettersShow()) {
         const int left = x + strwidth(text.substr(0, size_t(std::max(entry.mnemonicPos, 0))).c_str()) - 1;
         move2i(left, y - 2);
         draw2i(left + strwidth(entry.mnemonic) - 1, y - 2);

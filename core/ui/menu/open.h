@@ -31,6 +31,7 @@ void vn_popupReleaseCursor(int x, int y);
 
 // ---- Modes of all menus ----
 
+bool vn_menuLettersShow();     // Alt or Ctrl is held: letters are underlined and choose at once
 void vn_setLearnMode(int on);  // a choice teaches a quick key
 void vn_setSilentMode(int on); // choices are made without anything to see
 int vn_silentMode();

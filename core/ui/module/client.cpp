@@ -193,8 +193,7 @@ static void menuChosen(const VN_ModuleClient &client, VN_Event **event)
 static void buttonPressed(const VN_ModuleClient &client, VN_Event **event)
 {
     const int id = (*event)->value, control = (*event)->code;
-    const bool isTransform = id >= 1 && id <= 3;
-    if (isTransform) {
+    if (isTransformGroup(id)) {
         constexpr int corner = 4;
         if (control == corner)
             VN_numericSrtHandle(id);

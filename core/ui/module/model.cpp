@@ -8,7 +8,6 @@
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
-#include "core/editors/fcurve_editor.h"
 #include "core/editors/info_dialog.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh_command.h"
@@ -23,6 +22,7 @@
 #include "core/system/settings.h"
 #include "core/ui/canvas.h"
 #include "core/ui/dialog.h"
+#include "core/ui/keymode/keys.h"
 #include "core/ui/menu.h"
 #include "core/ui/module/client.h"
 #include "core/ui/module/fcurve_setters.h"
@@ -113,13 +113,10 @@ static void pointClick(VN_Event **event)
 
 static void dragPointClick(VN_Event **event)
 {
-    if (kindOf(*event) == VN_VIEW_FCURVES) {
-        VN_cdragVector(*event, -1, 0);
-        VN_refreshDopeSheet(VN_REFRESH_SWAP | VN_REFRESH_BOTH);
-        return;
-    }
-    VN_dragPoint(*event, vn_currentGrafList()->lastSelected, -1);
-    VN_mdlStatusMessages();
+    const bool isKey = kindOf(*event) == VN_VIEW_FCURVES;
+    vn_dragPicked(*event);
+    if (!isKey)
+        VN_mdlStatusMessages();
 }
 
 template <int Tagged>
@@ -127,14 +124,6 @@ static void weightClick(VN_Event **event)
 {
     vn_nurbsEditWeight(*event, Tagged);
     VN_mdlStatusMessages();
-}
-
-static void tagRectangleClick(VN_Event **event)
-{
-    if (kindOf(*event) != VN_VIEW_FCURVES)
-        return VN_tagRect(*event);
-    VN_fcurveRectSetKeyTags(*event, (*event)->code);
-    refreshSelected();
 }
 
 static void tagPointClick(VN_Event **event)
@@ -271,7 +260,7 @@ static constexpr VN_ModuleMode modes[] = {
                                "Drag mouse to modify weight of tagged points.", "Slow", "Medium", "Fast"),
     clicks<vn_mdlDeletePoint>(DELETE_POINT, -1, pointClick<vn_mdlDeletePoint>, "Delete Point", "Delete Point",
                               "Delete Point", "Delete Point"),
-    clicks<VN_tagRect>(TAG_RECTANGLE, -1, tagRectangleClick, "Rectangular Tag", "Tag Rectangle",
+    clicks<VN_tagRect>(TAG_RECTANGLE, -1, vn_callCommand<vn_tagRectangle>, "Rectangular Tag", "Tag Rectangle",
                        "Untag Rectangle", "Toggle Tag Rectangle"),
     clicks<VN_mdltag>(TAG_POINT, -1, tagPointClick, "Tag Point", "Tag Point", "Untag Point",
                       "Toggle Tag Point"),

@@ -128,10 +128,6 @@ void VN_clientActivate(int module, int views)
 {
     VN_ModuleSlot &slot = VN_network[module];
     VN_activeCanvas = slot.canvas;
-    static bool modeBoxPlaced = false;
-    if (!modeBoxPlaced)
-        vn_modeBoxInit();
-    modeBoxPlaced = true;
     VN_modeBoxRefresh();
 
     VN_buttonBackHilite1 = VN_buttonBackHilite2 = VN_serverBack;

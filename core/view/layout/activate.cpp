@@ -6,19 +6,8 @@
 #include "core/ui/menu.h"
 #include "core/view/gadgets.h"
 #include "core/view/layout.h"
-#include "core/view/main_window.h"
 
 enum Corner { LOWER_LEFT, UPPER_LEFT, LOWER_RIGHT, UPPER_RIGHT };
-
-static void drawFramesInBoth()
-{
-    VN_windowDrawAll();
-    {
-        const InMainWindow current;
-        gl::swapbuffers();
-    }
-    VN_windowDrawAll();
-}
 
 static __VN_Grafport *findCurves()
 {
@@ -54,7 +43,7 @@ void VN_windowSetFcurveActive()
     __VN_Grafport *shown = findCurves(), *view = shown ? shown : openCurves();
     VN_autozoom(VN_scngl, view, 0, 1, 1);
     if (!shown) {
-        drawFramesInBoth();
+        vn_windowDrawAllInBoth();
         VN_refreshView(1, 1);
     }
 }
@@ -80,7 +69,7 @@ void VN_windowSetPerspectiveActive()
         view->active = 1;
         vn_windowCameraMenuSet(view, VN_SLOT_PERSPECTIVE);
     }
-    drawFramesInBoth();
+    vn_windowDrawAllInBoth();
 }
 
 // Below the gadget that opens it. The ids tell: four menus a view, in the order in which they are read

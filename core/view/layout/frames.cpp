@@ -74,3 +74,13 @@ void VN_windowDrawAll()
             VN_windowDraw(view);
     }
 }
+
+void vn_windowDrawAllInBoth()
+{
+    VN_windowDrawAll();
+    {
+        const InMainWindow current;
+        gl::swapbuffers();
+    }
+    VN_windowDrawAll();
+}

@@ -7,7 +7,6 @@
 #include "core/ui/canvas.h"
 #include "core/view/gadgets.h"
 #include "core/view/layout.h"
-#include "core/view/main_window.h"
 
 void VN_windowResetAll()
 {
@@ -74,12 +73,7 @@ void VN_windowRestoreAll()
             view->altDisplayType = view->displayType == VN_DISPLAY_WIRE ? VN_DISPLAY_SHADE : VN_DISPLAY_WIRE;
     }
 
-    VN_windowDrawAll();
-    {
-        const InMainWindow current;
-        gl::swapbuffers();
-    }
-    VN_windowDrawAll();
+    vn_windowDrawAllInBoth();
 
     if (!VN_network || !VN_activeCanvas)
         return;

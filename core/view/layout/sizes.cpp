@@ -9,10 +9,7 @@
 #include "core/editors/dopesheet.h"
 #include "core/editors/spreadsheet.h"
 #include "core/graphic/colour.h"
-#include "core/graphic/gl_definitions.h"
-#include "core/graphic/gl_layer.h"
 #include "core/matter/camera.h"
-#include "core/model/current_scene.h"
 #include "core/system/check.h"
 #include "core/system/hardware.h"
 #include "core/ui/canvas.h"
@@ -74,12 +71,8 @@ void vn_windowCloseDisplay(__VN_Grafport *view)
     if (!isOverPicture(view))
         return changeDisplay(view, VN_DISPLAY_WIRE);
 
-    if (view->displayType == VN_DISPLAY_ROTO_SH) {
-        gl::winset(view->glWindow);
-        VN_txtDisableDirtyReset(1);
-        VN_resetGL(vn_currentDict(), view->gprops);
-        VN_txtDisableDirtyReset(0);
-    }
+    if (view->displayType == VN_DISPLAY_ROTO_SH)
+        vn_endShading(view);
     VN_displayModeClose(view);
     const InMainWindow current;
     gl::frontbuffer(1);
@@ -205,12 +198,7 @@ void vn_windowZoomToggle(__VN_Grafport *view)
 {
     vn_windowCloseDisplayAll();
     VN_windowZoomWin(view);
-    VN_windowDrawAll(); // it leaves a margin, where the frames of the others were
-    {
-        const InMainWindow current;
-        gl::swapbuffers();
-    }
-    VN_windowDrawAll();
+    vn_windowDrawAllInBoth(); // it leaves a margin, where the frames of the others were
     vn_windowRestoreDisplayAll();
     if (view->camera->viewType == VN_VIEW_SPREADSHEET)
         VN_spdViewSizeNew(view);
@@ -239,12 +227,7 @@ void VN_unZoomWindow(__VN_Grafport *view)
 
     vn_windowCloseDisplayAll();
     VN_unZoomWindowWin(view);
-    VN_windowDrawAll();
-    {
-        const InMainWindow current;
-        gl::swapbuffers();
-    }
-    VN_windowDrawAll();
+    vn_windowDrawAllInBoth();
     vn_windowRestoreDisplayAll();
 }
 
