@@ -193,12 +193,15 @@ static bool hasPlace(const tn &triangle)
 }
 
 // What comes of some of a model's triangles
+namespace
+{
 struct Piece {
     std::vector<tn *> crossing; // have to be cut
     vn_SpanPiece *spans = nullptr;
     vn_Seen seen;
     bool hasStrays = false;
 };
+} // namespace
 
 static void classify(tn *triangle, uint32_t modelFlags, Piece *piece)
 {

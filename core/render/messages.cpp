@@ -21,9 +21,12 @@ const char *vn_RenderStopped::what() const noexcept
 
 // ---- Texts on the screen
 
+namespace
+{
 struct Colour {
     short red, green, blue;
 };
+} // namespace
 static constexpr Colour alert = {255, 0, 0}, erased = {0, 0, 1};
 
 static void drawText(const std::string &text, int x, Colour colour)

@@ -148,6 +148,8 @@ static Range fieldRange(const vn_MetaPrimitive &primitive, const double centre[3
 }
 
 // A vertex on an edge of a cube is made by the block in which the edge begins.
+namespace
+{
 struct Piece {
     int32_t at[3];
     uint8_t outside[SIDE][SIDE][SIDE]; // the case of each cube
@@ -155,6 +157,7 @@ struct Piece {
     std::vector<vcVtxDataStruct> vertices;
     int32_t firstVertex, firstTriangle;
 };
+} // namespace
 
 class Polygonizer
 {

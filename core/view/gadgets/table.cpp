@@ -92,10 +92,13 @@ static int startOfRow(int viewType)
     }
 }
 
+namespace
+{
 struct Entry {
     const VN_Gadget *gadget;
     VN_GadgetPlace place;
 };
+} // namespace
 
 static std::array<Entry, VN_PART_CLIP + 1> layOut()
 {
