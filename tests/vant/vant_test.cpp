@@ -484,14 +484,14 @@ TEST_F(Vant, MovesThingsWithoutKeysInLiveRuns)
     EXPECT_EQ(user.heightKeys(), 0);
 }
 
-// The right button ends the recording of five steps, the middle one refines it with what the device measured in them.
+// The right button ends the recording of twelve steps, the middle one refines it with what the device measured in them.
 TEST_F(Vant, RefinesARecordingWhenTheUserSaysSo)
 {
     ChannelUser user;
     user.connectDevice();
     vn_vantChn->drivers.back().runMode = VN_CHN_FREE;
     VN_frameEnd = 100;
-    user.click(MIDDLEMOUSE, 5);
+    user.click(MIDDLEMOUSE, 12);
     user.click(RIGHTMOUSE, 0);
     user.click(MIDDLEMOUSE, 0);
     user.runInRealTime(VN_CHN_RUN_RECORD, 0.1);
