@@ -14,13 +14,11 @@
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/ui/text_rows.h"
+#include "core/ui/typed_text.h"
 
 std::string vn_chnFirstWord(__VN_Dialog *dialog, int item)
 {
-    char *typed = nullptr;
-    VN_getTexed(dialog, item, &typed);
-    const std::string text = typed ? typed : "";
-    free(typed);
+    const std::string text = vn_typedText(dialog, item);
     const size_t start = text.find_first_not_of(" \t");
     return start == text.npos ? "" : text.substr(start, text.find_first_of(" \t", start) - start);
 }

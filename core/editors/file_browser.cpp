@@ -22,6 +22,7 @@
 #include "core/ui/icon.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
+#include "core/ui/typed_text.h"
 #include "platform/gl/gl.h"
 
 using std::string;
@@ -237,9 +238,7 @@ VN_Textlist *Browser::chosen() const
             return marked;
         VN_textListDispose(&marked);
     }
-    char *text = nullptr;
-    VN_getTexed(dialog, NAME, &text);
-    string name = taken(text);
+    string name = vn_typedText(dialog, NAME);
     if (view->filter && name.ends_with(view->filter))
         name.resize(name.size() - strlen(view->filter));
     if (name.empty())

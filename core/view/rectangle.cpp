@@ -11,6 +11,7 @@
 #include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/view/over_picture.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -140,7 +141,7 @@ static bool zoomTo(__VN_Grafport *view, VN_Irect part, int button)
     if (!camera->pictureFit)
         VN_doSaveCamPos(view);
 
-    const bool isPicture = view->displayType == VN_DISPLAY_ROTO_W || view->displayType == VN_DISPLAY_ROTO_SH;
+    const bool isPicture = vn_isOverPicture(*view);
     const bool isPerspective = camera->mode != VN_CAMERA_ORTHOGRAPHIC;
     if (isPerspective || isPicture) {
         VN_dovCrop(view, part.xmin, part.xmax, part.ymin, part.ymax, button);

@@ -7,6 +7,7 @@
 #include "core/matter/camera.h"
 #include "core/system/matrix.h"
 #include "core/ui/event.h"
+#include "core/view/over_picture.h"
 #include "core/view/soft_pipeline.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -17,11 +18,6 @@
 static bool showsPartOfPicture(const __VN_Grafport &view)
 {
     return view.zoomed && view.rotoSettings.dovFit == 2 && !view.camera->pictureFit;
-}
-
-static bool isOverPicture(const __VN_Grafport &view)
-{
-    return view.displayType == VN_DISPLAY_ROTO_W || view.displayType == VN_DISPLAY_ROTO_SH;
 }
 
 static void followShape(VN_Camera *camera, const VN_Irect &area)
@@ -56,7 +52,7 @@ void VN_computePersProj(__VN_Grafport *view, VN_Frect *window)
 
     if (showsPartOfPicture(*view))
         followShape(camera, view->viewportCopy);
-    const bool overPicture = isOverPicture(*view);
+    const bool overPicture = vn_isOverPicture(*view);
     const float high = float(std::tan(double(camera->fov) / 2)) * camera->nearPlane;
     const float wide = high * camera->aspect * (overPicture ? pictureRatio(view->rotoSettings.dovFull) : 1);
     if (!camera->pictureFit) {
@@ -152,7 +148,7 @@ static VN_Irect areaInOwnWindow(const __VN_Grafport &view)
 {
     const VN_Irect &area = view.viewport, &picture = view.viewportCopy;
     VN_Irect inside = {0, area.xmax - area.xmin, 0, area.ymax - area.ymin};
-    if (!isOverPicture(view) || view.camera->pictureFit)
+    if (!vn_isOverPicture(view) || view.camera->pictureFit)
         return inside;
 
     if (picture.xmin < area.xmin) {
@@ -225,7 +221,7 @@ void VN_setGrafport(__VN_Grafport *view)
 {
     beginView(view->displayType);
     gl::winset(view->displayType == VN_DISPLAY_WIRE ? VN_sysid : view->glWindow);
-    if (isOverPicture(*view))
+    if (vn_isOverPicture(*view))
         gl::drawmode(VN_overplane);
 
     gl::pushmatrix();

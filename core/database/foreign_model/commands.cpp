@@ -21,6 +21,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
+#include "core/ui/typed_text.h"
 #include "core/view/main_window.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
@@ -68,10 +69,7 @@ void vn_dialogModelReadWavefront()
             }
         }
     const int orderMeshes = vn_itemIsOn(dialog, ORDER_MESHES);
-    char *typed = nullptr;
-    VN_getTexed(dialog, NAME, &typed);
-    const std::string path = typed ? typed : "";
-    free(typed);
+    const std::string path = vn_typedText(dialog, NAME);
     VN_dialogClose(dialog);
     if (item == CANCEL || path.empty())
         return;

@@ -18,6 +18,7 @@
 #include "core/system/tokens.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
+#include "core/ui/typed_text.h"
 
 namespace
 {
@@ -93,15 +94,6 @@ void browseNames(const SaveDialog &save, int chapter, int prefixItem, int nameIt
         if (listed->elems[i]->selected)
             showNames(save.dialog, prefixItem, nameItem, listed->elems[i]->listNode);
     VN_elemlistDispose(listed, 0);
-}
-
-std::string fieldText(__VN_Dialog *dialog, int item)
-{
-    char *text = nullptr;
-    VN_getTexed(dialog, item, &text);
-    const std::string copy = text ? text : "";
-    free(text);
-    return copy;
 }
 
 bool isNamed(const std::string &name)
@@ -188,7 +180,7 @@ int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *
         if (event == 1 || event == 2) {
             if (!save.acceptsSpace())
                 break;
-            const std::string prefix = fieldText(dialog, 6), name = fieldText(dialog, 8);
+            const std::string prefix = vn_typedText(dialog, 6), name = vn_typedText(dialog, 8);
             if (!isSceneName(prefix, name))
                 continue;
             const int isNew = scene->isNew;
@@ -268,12 +260,12 @@ int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Ele
         if (event == 1) {
             if (!save.acceptsSpace())
                 break;
-            const std::string name = fieldText(dialog, 7);
+            const std::string name = vn_typedText(dialog, 7);
             if (!isNamed(name))
                 continue;
             if (several)
                 VN_setTexed(dialog, 5, "");
-            VN_elemdictChangeName(dict, chapter, elem, fieldText(dialog, 5).c_str(), name.c_str());
+            VN_elemdictChangeName(dict, chapter, elem, vn_typedText(dialog, 5).c_str(), name.c_str());
             result = 1;
             open = false;
         } else if (event == 2) {

@@ -27,21 +27,13 @@
 #include "core/system/text.h"
 #include "core/ui/status.h"
 #include "core/ui/text_rows.h"
+#include "core/ui/typed_text.h"
 #include "core/view/view.h"
 
 static constexpr int REDRAW = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR |
                               VN_REFRESH_SWAP,
                      REDRAW_SELECTED =
                          VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
-
-static std::string typedText(__VN_Dialog *dialog, int item)
-{
-    char *text = nullptr;
-    VN_getTexed(dialog, item, &text);
-    std::string typed = text ? text : "";
-    free(text);
-    return typed;
-}
 
 // The user is told when it isn't. cluster null: for a new one
 static bool mayBeNamed(const __VN_Model *model, const kluster *cluster, const std::string &name)
@@ -86,7 +78,7 @@ static SetChoice askForCluster(const __VN_Model *model, const kluster *active, i
             *withCentre = !*withCentre;
             VN_setStateItem(dialog, WITH_CENTRE, *withCentre);
         } else if (item == CREATE) {
-            choice.name = typedText(dialog, NAME);
+            choice.name = vn_typedText(dialog, NAME);
             if (mayBeNamed(model, nullptr, choice.name))
                 choice.item = item;
         } else if (item == CANCEL || (item == SET_ACTIVE && active)) {
@@ -277,7 +269,7 @@ void ClusterInfo::choose(kluster *cluster)
 
 void ClusterInfo::rename()
 {
-    const std::string name = typedText(dialog, NAME);
+    const std::string name = vn_typedText(dialog, NAME);
     if (!current || vn_textsEqual(current->name, name.c_str()) || !mayBeNamed(model, current, name))
         return;
 

@@ -12,6 +12,7 @@
 #include "core/system/errors.h"
 #include "core/ui/status.h"
 #include "core/ui/text_rows.h"
+#include "core/ui/typed_text.h"
 #include "platform/gl/gl.h"
 
 vn_MetaGrouping::vn_MetaGrouping(const VN_MetaSystem *system) : balls(vn_metaBallsOf(system))
@@ -176,11 +177,7 @@ void GroupingDialog::showCurrent()
 
 std::string GroupingDialog::typedName() const
 {
-    char *text = nullptr;
-    VN_getTexed(dialog, NAME, &text);
-    std::string name = text ? text : "";
-    free(text);
-    return name;
+    return vn_typedText(dialog, NAME);
 }
 
 void GroupingDialog::handle(int item)

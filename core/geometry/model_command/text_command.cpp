@@ -20,6 +20,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
+#include "core/ui/typed_text.h"
 #include "core/view/view.h"
 
 namespace
@@ -154,10 +155,7 @@ void VN_dialogGetText()
     const File file(fopen(font.path().c_str(), "rb"));
     if (!file)
         return vn_printMessage(VN_SEVERITY_ERROR, "Cannot open font: %s.", font.path().c_str());
-    char *typed = nullptr;
-    VN_getTexed(dialog, TEXT, &typed);
-    const std::string text = choices.all ? allCharacters() : typed ? typed : "";
-    free(typed);
+    const std::string text = choices.all ? allCharacters() : vn_typedText(dialog, TEXT);
 
     VN_statusDisplayMouse("", "Cancel processing", "");
     const float slant = float(double(VN_getTexedFloat(dialog, SLANT)) * 0.0174532925);

@@ -10,6 +10,7 @@
 #include "core/system/errors.h"
 #include "core/ui/canvas.h"
 #include "core/ui/status.h"
+#include "core/view/over_picture.h"
 #include "core/view/view.h"
 
 static constexpr int viewTypes[] = {VN_VIEW_FRONT,       VN_VIEW_TOP,          VN_VIEW_RIGHT,
@@ -138,7 +139,7 @@ void vn_camResetAllViews()
             view->ctrlCam->angle = 0;
         if (view->camera)
             VN_camReset(view->camera, &vn_camDefaults[VN_camIdConvert(view->camera->viewType)]);
-        if (view->displayType == VN_DISPLAY_ROTO_W || view->displayType == VN_DISPLAY_ROTO_SH)
+        if (vn_isOverPicture(*view))
             VN_dovViewReset(view);
         VN_windowGadjet(view, VN_PART_NONE, 1);
     }

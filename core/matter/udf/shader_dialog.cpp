@@ -15,6 +15,7 @@
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
+#include "core/ui/typed_text.h"
 
 static VN_UdfUiControls *currentSlot(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count)
 {
@@ -24,15 +25,6 @@ static VN_UdfUiControls *currentSlot(__VN_Dialog *dialog, VN_UdfUiControls *cont
         if (controls[i].nameItem == dialog->active + 1)
             return &controls[i];
     return nullptr;
-}
-
-static std::string typedName(__VN_Dialog *dialog, const VN_UdfUiControls &slot)
-{
-    char *text = nullptr;
-    VN_getTexed(dialog, slot.nameItem, &text);
-    std::string name = text ? text : "";
-    free(text);
-    return name;
 }
 
 static void ghostButtons(__VN_Dialog *dialog, const VN_UdfUiControls &slot, bool choose, bool others)
@@ -106,7 +98,7 @@ static void removeFrom(const VN_UdfUiControls &slot)
 // An instance whose name was cleared goes.
 static void takeName(__VN_Dialog *dialog, const VN_UdfUiControls &slot)
 {
-    const std::string name = typedName(dialog, slot);
+    const std::string name = vn_typedText(dialog, slot.nameItem);
     __VN_UDF *instance = *slot.udfSlot;
     if (name.empty()) {
         removeFrom(slot);
@@ -178,7 +170,7 @@ int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int co
 static bool renameElement(__VN_Dialog *dialog, const VN_UdfUiControls &slot)
 {
     const char *former = slot.element->listNode ? slot.element->listNode->name : nullptr;
-    const std::string typed = typedName(dialog, slot);
+    const std::string typed = vn_typedText(dialog, slot.nameItem);
     if (!former || typed.empty())
         return false;
     if (typed == former)

@@ -14,15 +14,11 @@
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
 #include "core/ui/keymode.h"
+#include "core/view/over_picture.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
 static constexpr float STEP = 1.05f, SMALLEST = 0.05f;
-
-static bool isOverPicture(const __VN_Grafport &view)
-{
-    return view.displayType == VN_DISPLAY_ROTO_W || view.displayType == VN_DISPLAY_ROTO_SH;
-}
 
 static bool hasAxesOfItsOwn(const VN_Camera &camera)
 {
@@ -95,7 +91,7 @@ static void zoomPicture(CameraDrag &drag, bool in)
     __VN_Grafport *view = drag.view;
     VN_Camera *camera = drag.camera;
     drag.keep();
-    if (isOverPicture(*view)) {
+    if (vn_isOverPicture(*view)) {
         camera->zoom = std::clamp(camera->zoom + (in ? 1 : -1), 1.0f, 255.0f);
         VN_dovPictureOffset(view);
         const float height = heightOfPicture(*view);
@@ -112,8 +108,8 @@ static void zoomPicture(CameraDrag &drag, bool in)
 
 static void zoom(CameraDrag &drag, bool in)
 {
-    const bool ofPicture =
-        drag.camera->pictureFit && (drag.camera->mode != VN_CAMERA_ORTHOGRAPHIC || isOverPicture(*drag.view));
+    const bool ofPicture = drag.camera->pictureFit &&
+                           (drag.camera->mode != VN_CAMERA_ORTHOGRAPHIC || vn_isOverPicture(*drag.view));
     HeldButtons held;
     do {
         ofPicture ? zoomPicture(drag, in) : zoomView(drag, in);
@@ -127,9 +123,9 @@ static void zoom(CameraDrag &drag, bool in)
 // By pixels, of the picture that the camera makes
 static void dragPicture(const __VN_Grafport &view, VN_Camera *camera, int across, int up)
 {
-    const VN_Irect &whole = view.viewport, &picture = isOverPicture(view) ? view.viewportCopy : whole;
+    const VN_Irect &whole = view.viewport, &picture = vn_isOverPicture(view) ? view.viewportCopy : whole;
     const float scale =
-        (isOverPicture(view) && !view.zoomed ? view.rotoSettings.dovScale : 1) * 2 / camera->zoom;
+        (vn_isOverPicture(view) && !view.zoomed ? view.rotoSettings.dovScale : 1) * 2 / camera->zoom;
     camera->pan[0] += scale * float(across) / float(std::max(picture.xmax - picture.xmin, 1));
     camera->pan[1] += scale * float(up) / float(std::max(picture.ymax - picture.ymin, 1));
 }
@@ -186,7 +182,7 @@ static void dragView(CameraDrag &drag)
     if (camera->pictureFit) {
         behind.dovPanX += float(across) / camera->zoom;
         behind.dovPanY += float(up) / camera->zoom;
-    } else if (isOverPicture(*view)) {
+    } else if (vn_isOverPicture(*view)) {
         behind.dovPanX = behind.dovPanY = 0;
         VN_doSaveCamPos(view);
     }

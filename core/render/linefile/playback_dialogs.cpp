@@ -14,6 +14,8 @@
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
+#include "core/ui/typed_text.h"
+#include "core/view/over_picture.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -119,10 +121,7 @@ class PlaybackDialog
         options->isLoop = isOn(items.loop);
         options->isSmooth = isOn(items.smooth);
         if (isOn(items.save)) {
-            char *name = nullptr;
-            VN_getTexed(dialog, items.picture, &name);
-            options->pictures = name ? name : "";
-            free(name);
+            options->pictures = vn_typedText(dialog, items.picture);
         }
         if (isOn(items.save) && isOn(items.alpha))
             options->alpha = part(items.alphaValue);
@@ -145,7 +144,7 @@ static void closePlayback(int window)
     gl::swapbuffers();
     VN_resetBackbuffer();
     for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
-        if (view->displayType == VN_DISPLAY_ROTO_W || view->displayType == VN_DISPLAY_ROTO_SH)
+        if (vn_isOverPicture(*view))
             VN_overDrawDisplay(view, 1);
 }
 

@@ -16,6 +16,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
+#include "core/ui/typed_text.h"
 
 // ---- Printers
 
@@ -152,14 +153,7 @@ class PrintDialog
         }
     }
 
-    std::string text(int item) const
-    {
-        char *typed = nullptr;
-        VN_getTexed(dialog, item, &typed);
-        const std::string copy = typed ? typed : "";
-        free(typed);
-        return copy;
-    }
+    std::string text(int item) const { return vn_typedText(dialog, item); }
 
     int atLeast1(int item, const char *message) const
     {

@@ -14,18 +14,10 @@
 #include "core/ui/canvas/main_window.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/ui/typed_text.h"
 #include "core/view/view.h"
 
 enum : int { ENTRY_DIALOG = 1526, TEXT = 1, ACCEPT = 2, CANCEL = 3 };
-
-static std::string textOf(__VN_Dialog *dialog)
-{
-    char *text = nullptr;
-    VN_getTexed(dialog, TEXT, &text);
-    const std::string copy = text ? text : "";
-    free(text);
-    return copy;
-}
 
 struct Typed {
     float value;
@@ -34,7 +26,7 @@ struct Typed {
 
 static Typed interpret(__VN_Dialog *dialog, float old)
 {
-    const std::string text = textOf(dialog);
+    const std::string text = vn_typedText(dialog, TEXT);
     const size_t first = text.find_first_not_of(" \t");
     if (first == text.npos)
         return {old, '\0'};
@@ -52,7 +44,7 @@ static Typed interpret(__VN_Dialog *dialog, float old)
     if (vn_textToFloat(text.c_str() + first) == old)
         return {vn_textToFloat(text.c_str() + place + 1), text[place]};
     vn_calculateTextEdit(dialog, &dialog->items[TEXT - 1]);
-    return {vn_textToFloat(textOf(dialog).c_str()), '\0'};
+    return {vn_textToFloat(vn_typedText(dialog, TEXT).c_str()), '\0'};
 }
 
 int vn_editInPlace(__VN_Dialog *dialog, const VN_Irect &place)

@@ -10,6 +10,7 @@
 #include "core/system/text.h"
 #include "core/system/tokens.h"
 #include "core/ui/dialog/field.h"
+#include "core/ui/typed_text.h"
 
 void VN_setTexed(__VN_Dialog *dialog, int item, const char *text)
 {
@@ -44,8 +45,13 @@ void VN_getTexed(__VN_Dialog *dialog, int item, char **text)
     const auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
     if (!edit)
         return;
+    *text = edit->text ? stringCopy(vn_typedText(dialog, item).c_str()) : nullptr;
+}
+
+std::string vn_typedText(__VN_Dialog *dialog, int item)
+{
     const std::string whole = textOf(dialog, item);
-    *text = edit->text ? stringCopy(whole.substr(0, whole.find_last_not_of(' ') + 1).c_str()) : nullptr;
+    return whole.substr(0, whole.find_last_not_of(' ') + 1);
 }
 
 float VN_getTexedFloat(__VN_Dialog *dialog, int item)

@@ -68,7 +68,7 @@ void vn_fieldSetNumber(__VN_Dialog *dialog, int item, float value)
     const auto *edit = vn_dataOf<VN_TextEdit>(dialog, item);
     if (!edit)
         return;
-    const int64_t whole = std::clamp<int64_t>(int64_t(value), INT32_MIN, INT32_MAX);
+    const auto whole = int64_t(std::clamp<double>(value, INT32_MIN, INT32_MAX));
     VN_setTexed(dialog, item,
                 (vn_fieldIsInteger(edit) ? std::to_string(whole) : std::to_string(value)).c_str());
 }

@@ -11,6 +11,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/event/handlers.h"
+#include "core/view/over_picture.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -34,14 +35,11 @@ static void redrawAsShown(__VN_Grafport *view)
         return;
     }
 
-    const auto overPicture = [](const __VN_Grafport *v) {
-        return v->displayType == VN_DISPLAY_ROTO_W || v->displayType == VN_DISPLAY_ROTO_SH;
-    };
-    if (overPicture(view)) {
+    if (vn_isOverPicture(*view)) {
         refreshBoth(view, WHOLE);
         // Their pictures share the overlay planes.
         for (__VN_Grafport *other = nullptr; VN_windowGetNextVisible(&other) && other != view;)
-            if (overPicture(other))
+            if (vn_isOverPicture(*other))
                 refreshBoth(other, WHOLE);
     } else if (view->displayType == VN_DISPLAY_SHADE || view->displayType == VN_DISPLAY_MATTE)
         refreshBoth(view, WHOLE);

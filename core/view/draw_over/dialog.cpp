@@ -12,6 +12,7 @@
 #include "core/database/scenefile.h"
 #include "core/system/errors.h"
 #include "core/ui/status.h"
+#include "core/ui/typed_text.h"
 #include "core/view/draw_over/parts.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
@@ -90,10 +91,7 @@ static void accept(__VN_Dialog *dialog, __VN_Grafport *view)
     settings.dovReduced.count = std::clamp(VN_getTexedLong(dialog, NB_REDUCED), 1, 10000);
     settings.dovRatio = vn_itemIsOn(dialog, RATIO);
 
-    char *text = nullptr;
-    VN_getTexed(dialog, NAME, &text);
-    const std::string name = text ? text : "";
-    free(text);
+    const std::string name = vn_typedText(dialog, NAME);
     free(settings.dovName);
     settings.dovName =
         name.empty() ? nullptr : strdup((settings.dovSequence ? nameOfSequence(name) : name).c_str());

@@ -10,6 +10,7 @@
 #include "core/ui/canvas.h"
 #include "core/view/draw_over/parts.h"
 #include "core/view/main_window.h"
+#include "core/view/over_picture.h"
 #include "core/view/view.h"
 
 namespace
@@ -35,11 +36,6 @@ static VN_Irect insideOf(const VN_Irect &frame)
 static Size roomIn(const VN_Irect &area)
 {
     return {area.xmax - area.xmin + 1, area.ymax - area.ymin + 1};
-}
-
-static bool isShownHere(const __VN_Grafport *view)
-{
-    return view->displayType == VN_DISPLAY_ROTO_W || view->displayType == VN_DISPLAY_ROTO_SH;
 }
 
 // ---- The picture ----
@@ -222,7 +218,7 @@ void VN_dovViewReset(__VN_Grafport *view)
     if (view->camera->viewType != VN_VIEW_PERSPECTIVE)
         restoreCamera(view);
     VN_getWindowViewport(view);
-    if (isShownHere(view)) {
+    if (vn_isOverPicture(*view)) {
         VN_dovSetViewport(view);
         placeWindow(view);
     }
@@ -269,7 +265,7 @@ void VN_dovCrop(__VN_Grafport *view, int x1, int x2, int y1, int y2, int button)
     camera->pictureFit = 1;
     camera->zoom = outwards ? std::max(std::trunc(camera->zoom / float(factor)), 1.0f)
                             : std::min(camera->zoom * float(factor), greatest);
-    if (!isShownHere(view))
+    if (!vn_isOverPicture(*view))
         return;
     if (!wasOn) {
         VN_dovSetViewport(view);

@@ -19,6 +19,7 @@
 #include "core/view/gadgets.h"
 #include "core/view/layout.h"
 #include "core/view/main_window.h"
+#include "core/view/over_picture.h"
 
 // ---- What was hit ----
 
@@ -220,7 +221,7 @@ static void changeKind(__VN_Grafport *view, int entry)
     if (wasDopeSheet && !hasDopeSheet)
         VN_dopeSheetFree();
 
-    if (view->displayType == VN_DISPLAY_ROTO_W || view->displayType == VN_DISPLAY_ROTO_SH) {
+    if (vn_isOverPicture(*view)) {
         VN_dovPictSetPos(view);
         VN_dovSetViewport(view);
         VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
@@ -340,7 +341,7 @@ void vn_windowZoomClick(__VN_Grafport *view, VN_Event *event)
         event->type = VN_EVENT_REDRAW_LAYOUT;
     }
 
-    if (view->displayType == VN_DISPLAY_ROTO_W || view->displayType == VN_DISPLAY_ROTO_SH)
+    if (vn_isOverPicture(*view))
         VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED);
 }
 

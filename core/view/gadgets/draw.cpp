@@ -7,6 +7,7 @@
 #include "core/system/hardware.h"
 #include "core/view/gadgets.h"
 #include "core/view/main_window.h"
+#include "core/view/over_picture.h"
 #include "platform/irix/clock.h"
 
 // A clicked gadget lights up, and stays so until the button is released. The release waits as three entries.
@@ -164,8 +165,7 @@ struct TitleBar {
     void draw() const
     {
         const int kind = view->camera->viewType;
-        const bool isPicture =
-            view->displayType == VN_DISPLAY_ROTO_W || view->displayType == VN_DISPLAY_ROTO_SH;
+        const bool isPicture = vn_isOverPicture(*view);
         if (clicked == VN_PART_NONE)
             ground();
         selectBox();

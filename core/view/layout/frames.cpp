@@ -6,6 +6,7 @@
 #include "core/ui/canvas.h"
 #include "core/view/layout.h"
 #include "core/view/main_window.h"
+#include "core/view/over_picture.h"
 
 static bool fillsItsFrame(const __VN_Grafport *view)
 {
@@ -68,7 +69,7 @@ void VN_windowDrawAll()
     if (zoomed)
         return VN_windowDraw(zoomed);
     for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);) {
-        if (view->displayType == VN_DISPLAY_ROTO_W || view->displayType == VN_DISPLAY_ROTO_SH)
+        if (vn_isOverPicture(*view))
             vn_windowFrameRedraw(view);
         else
             VN_windowDraw(view);

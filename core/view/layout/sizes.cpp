@@ -15,6 +15,7 @@
 #include "core/ui/canvas.h"
 #include "core/view/layout.h"
 #include "core/view/main_window.h"
+#include "core/view/over_picture.h"
 
 VN_Irect vn_layoutFrame;
 
@@ -31,11 +32,6 @@ static int indexOf(const __VN_Grafport *view)
     const int index = int(view - VN_template.views);
     VN_CHECK(index >= 0 && index < NB_PLACES);
     return index;
-}
-
-static bool isOverPicture(const __VN_Grafport *view)
-{
-    return view->displayType == VN_DISPLAY_ROTO_W || view->displayType == VN_DISPLAY_ROTO_SH;
 }
 
 // ---- Displays in windows of their own ----
@@ -68,7 +64,7 @@ void vn_windowCloseDisplay(__VN_Grafport *view)
         return;
 
     closedDisplays[placeOf(view)] = view->displayType;
-    if (!isOverPicture(view))
+    if (!vn_isOverPicture(*view))
         return changeDisplay(view, VN_DISPLAY_WIRE);
 
     if (view->displayType == VN_DISPLAY_ROTO_SH)
@@ -148,7 +144,8 @@ static void frameChanged(__VN_Grafport *view)
 static void fitPictureBehind(__VN_Grafport *view)
 {
     const VN_PictureBuf &pictures = view->rotoSettings.dovFull;
-    if (!isOverPicture(view) || !pictures.slots || pictures.current < 0 || pictures.current >= pictures.count)
+    if (!vn_isOverPicture(*view) || !pictures.slots || pictures.current < 0 ||
+        pictures.current >= pictures.count)
         return;
 
     VN_dovSetViewport(view);
@@ -258,7 +255,7 @@ static void keepScale(__VN_Grafport *view, const VN_Irect &former, const VN_Irec
 {
     const float before = float(former.ymax - former.ymin - VN_titleHeight),
                 now = float(frame.ymax - frame.ymin - VN_titleHeight);
-    const bool followsPicture = isOverPicture(view) && !view->camera->pictureFit;
+    const bool followsPicture = vn_isOverPicture(*view) && !view->camera->pictureFit;
     if (view->camera->viewType != VN_VIEW_PERSPECTIVE && !followsPicture && before > 0 && now > 0)
         view->camera->fov *= now / before;
 }

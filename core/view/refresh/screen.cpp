@@ -8,6 +8,7 @@
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/view/over_picture.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -15,7 +16,7 @@
 static void forgetPicturesBehind()
 {
     for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);)
-        if (view->displayType == VN_DISPLAY_ROTO_W || view->displayType == VN_DISPLAY_ROTO_SH)
+        if (vn_isOverPicture(*view))
             view->rotoSettings.dovShown = INT32_MAX;
 }
 

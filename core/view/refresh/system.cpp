@@ -17,6 +17,7 @@
 #include "core/ui/event.h"
 #include "core/ui/keymode.h"
 #include "core/view/main_window.h"
+#include "core/view/over_picture.h"
 #include "core/view/refresh.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -328,8 +329,7 @@ void VN_refreshSelectedBothBuffers(int ghostSelected)
 
     refreshBoth(VN_REFRESH_CLEAR | ghosted(ghostSelected));
     for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
-        if (view->glWindow != -1 &&
-            (view->displayType == VN_DISPLAY_ROTO_W || view->displayType == VN_DISPLAY_ROTO_SH))
+        if (view->glWindow != -1 && vn_isOverPicture(*view))
             vn_refreshWire(view, ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH);
 }
 

@@ -9,6 +9,7 @@
 #include "core/editors/settings_dialog.h"
 #include "core/graphic/fastplay.h"
 #include "core/matter/camera.h"
+#include "core/view/over_picture.h"
 #include "core/view/rulers.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
@@ -46,15 +47,10 @@ static float VN_Vector::*depthAxis(int viewType)
                                        : nullptr;
 }
 
-static bool showsPicture(const __VN_Grafport *view)
-{
-    return view->displayType == VN_DISPLAY_ROTO_W || view->displayType == VN_DISPLAY_ROTO_SH;
-}
-
 static bool canHaveRulers(const __VN_Grafport *view)
 {
     const int kind = view->camera->viewType;
-    return kind != VN_VIEW_PERSPECTIVE && kind != VN_VIEW_ORTHOGRAPHIC && !showsPicture(view);
+    return kind != VN_VIEW_PERSPECTIVE && kind != VN_VIEW_ORTHOGRAPHIC && !vn_isOverPicture(*view);
 }
 
 // ---- Filling the dialog ----
@@ -92,7 +88,7 @@ static void fill(__VN_Dialog *dialog, __VN_Grafport *view)
     const VN_GridDef &grid = *view->grid;
     const int kind = view->camera->viewType;
     const bool isPerspective = kind == VN_VIEW_PERSPECTIVE, isCurves = kind == VN_VIEW_FCURVES,
-               isPlain = depthAxis(kind), hasGrid = isPerspective || isCurves || !showsPicture(view);
+               isPlain = depthAxis(kind), hasGrid = isPerspective || isCurves || !vn_isOverPicture(*view);
 
     if (view->position >= 1000 && view->position <= 1003)
         VN_setTitle(dialog,
