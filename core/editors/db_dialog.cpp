@@ -1,8 +1,10 @@
 #include "core/editors/db_dialog.h"
 
 #include <stdio.h>
+#include <stdlib.h>
 
 #include <string>
+#include <utility>
 
 #include "core/database/listnode.h"
 #include "core/system/process.h"
@@ -21,6 +23,29 @@ float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item)
     snprintf(text, sizeof text, megabytes < 1e6f ? "%g Meg." : "%.0f Meg.", double(megabytes));
     VN_setItemTitle(dialog, item, text);
     return megabytes;
+}
+
+int vn_dialogGetName(const char *title, char **prefix, char **name)
+{
+    enum Item { OK = 1, CANCEL, PREFIX, NAME };
+    __VN_Dialog *dialog = VN_dialogOpen(10005);
+    if (!dialog)
+        return 0;
+    VN_setDialogTitle(dialog, title);
+    VN_setTexed(dialog, PREFIX, *prefix ? *prefix : "");
+    VN_setTexed(dialog, NAME, *name ? *name : "");
+    VN_dialogDraw(dialog);
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL) {
+    }
+    if (item == OK)
+        for (const auto &[field, text] : {std::pair(PREFIX, prefix), {NAME, name}}) {
+            free(*text);
+            *text = nullptr;
+            VN_getTexed(dialog, field, text);
+        }
+    VN_dialogClose(dialog);
+    return item == OK;
 }
 
 // ---- Boxes that show a list of texts ----

@@ -101,7 +101,10 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     VN_DbListNode *node = elem->listNode;
     NextVersion next = findNext(db, list, elem, files);
     const char *first = "New", *second = "exists in database...";
-    while (*ask && elem->isNew == VN_ELEM_MADE && next.major >= 0 && !VN_standaloneRenderer) {
+    const bool followsScene =
+        chapter == VN_cid.id[VN_CHAP_SETUP_VANT]; // made anew for each save, under its name
+    while (*ask && !followsScene && elem->isNew == VN_ELEM_MADE && next.major >= 0 &&
+           !VN_standaloneRenderer) {
         const std::string line = std::string(first) + " " + list->name + " " + node->fullName;
         const int answer = VN_dialogRequest34(line.c_str(), second, "Change Name or Save New Version?",
                                               "Rename", "Save", "Save All", "Cancel All");

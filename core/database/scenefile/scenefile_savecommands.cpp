@@ -4,7 +4,6 @@
 
 #include <stdio.h>
 #include <stdlib.h>
-#include <string.h>
 #include <unistd.h>
 
 #include <string>
@@ -15,7 +14,9 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/ask_file.h"
 #include "core/editors/db_dialog.h"
+#include "core/editors/db_dialog/rows.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/system/text.h"
@@ -231,21 +232,6 @@ int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several)
     return answer;
 }
 
-// The browser lists the files of a chapter and marks those that the user chose.
-static int takeChosenElement(int chapter, char **name)
-{
-    int chosen = 0;
-    VN_ElemList *listed = &VN_dbed.chapters[chapter];
-    for (int i = 0; i < listed->nbElems; ++i)
-        if (listed->elems[i]->selected && listed->elems[i]->listNode) {
-            chosen = 1;
-            if (name)
-                VN_strSet(name, listed->elems[i]->listNode->fullName);
-        }
-    VN_elemlistDispose(listed, 0);
-    return chosen;
-}
-
 int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int *level, int keepDb, int mode,
                   char **name, char **directory, char **suffix)
 {
@@ -254,29 +240,10 @@ int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int 
     if (!provideDatabase(vn_currentDict()))
         return 0;
 
-    VN_DbInfo *const former = VN_pDbiout;
-    if (VN_pDbLib)
-        VN_pDbiout = VN_pDbLib;
-    if (mode == -1) {
-        const bool pictures =
-            chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES];
-        mode = pictures ? 17 : 2;
-    }
-    if (mode == 20)
-        chapter = -1;
-
-    int confirmed = VN_dialogDatabases(VN_pDbiout, &VN_dbed, &chapter, mode, *level, nbSuffixes, suffixes, 0,
-                                       0, level, directory, suffix);
-    if (confirmed)
-        VN_pDbLib = VN_pDbiout;
-    if (confirmed && *level == 2)
-        confirmed = chapter >= 0 && chapter < VN_dbed.nbChapters && takeChosenElement(chapter, name);
-    else if (confirmed && *level >= 3 && *level <= 5 && name) {
-        const char *slash = strrchr(VN_dBWorkFname, '/');
-        VN_strSet(name, slash ? slash + 1 : VN_dBWorkFname);
-    }
-
-    if (!keepDb && VN_dbDirGetDatabaseIndex(&VN_dbdir, former) >= 0)
-        VN_pDbiout = former;
+    if (mode == -1)
+        mode = vn_dbIsPictureChapter(chapter) ? VN_DBMODE_SAVE_PICTURE : VN_DBMODE_SAVE;
+    VN_AskedFile asked = {mode == VN_DBMODE_SAVE_FILE ? -1 : chapter, mode, *level, nbSuffixes, suffixes};
+    const int confirmed = vn_dbAskForFile(&VN_pDbiout, keepDb, &asked, name, directory, suffix);
+    *level = asked.level;
     return confirmed;
 }

@@ -1,4 +1,4 @@
-// The elements of a chapter as rows of text.
+// Elements and files as rows of text.
 
 #include <stdio.h>
 #include <stdlib.h>
@@ -14,6 +14,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/editors/db_dialog.h"
+#include "core/editors/db_dialog/rows.h"
 #include "core/editors/dbicon.h"
 #include "core/graphic/colour.h"
 #include "core/system/hardware.h"
@@ -31,22 +32,6 @@ static string textOf(const char *text)
     return text ? text : "";
 }
 
-// Values of rows that lead elsewhere; from 0 on it is the index of an element
-enum : int {
-    PARENT = -1,
-    FOLDER = -2 // less its index in subDirs
-};
-
-namespace
-{
-struct Row {
-    string text;
-    int value;
-    bool isGreyed = false, isSelected = false;
-    void (*drawMark)(__VN_Textnode *entries, int index, int x, int y) = nullptr;
-};
-} // namespace
-
 // ---- Marks before a row
 
 static void markColour(const __VN_Textnode *entries, int index, bool isInside)
@@ -62,7 +47,7 @@ void vn_dbDrawDirty(__VN_Textnode *entries, int index, int x, int y)
 }
 
 // A padlock: shackle, body, keyhole
-static void drawLock(__VN_Textnode *entries, int index, int x, int y)
+void vn_dbDrawLock(__VN_Textnode *entries, int index, int x, int y)
 {
     const int left = x - 14;
     markColour(entries, index, false);
@@ -79,15 +64,15 @@ int vn_dbNameIsPicture(const char *name)
     return name && string(name).ends_with(".pic");
 }
 
-static bool isPictureChapter(int chapter)
+bool vn_dbIsPictureChapter(int chapter)
 {
     return chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES];
 }
 
-static void setRows(VN_Textlist **list, const std::vector<Row> &rows)
+void vn_dbSetRows(VN_Textlist **list, const std::vector<VN_DbRowText> &rows)
 {
     std::vector<string> texts;
-    for (const Row &row : rows)
+    for (const VN_DbRowText &row : rows)
         texts.push_back(row.text);
     VN_textListDispose(list);
     *list = vn_textListOf(texts);
@@ -134,15 +119,17 @@ static void showAll(const VN_ElemList *list)
     });
 }
 
-// Numbered pictures of one name become one: the first stands for them, with their range; the others aren't shown.
-static void foldSequences(const VN_ElemDict *dict, VN_ElemList *list, int chapter)
+void vn_dbFoldSequences(const VN_ElemDict *dict, VN_ElemList *list, int chapter)
 {
+    const bool isDirectory = list->kind == VN_STORED_OUTSIDE;
+    showAll(list);
     VN_elemlistSortChapterElements(list, chapter, VN_ELM_SEQUENCE, 1, 0);
     std::map<std::pair<string, string>, __VN_Elem *> heads; // by name and suffix
     eachLive(list, [&](__VN_Elem *elem) {
         string name = pictureName(elem);
         const int frame = VN_strGetSeqNum(name.c_str());
-        if (frame < 0 || !isInFolder(list, elem))
+        if (frame < 0 ||
+            (isDirectory ? !vn_dbNameIsPicture(elem->listNode->fullName) : !isInFolder(list, elem)))
             return;
         elem->firstFrame = elem->lastFrame = frame;
         if (!dict->list.listGroupSequences)
@@ -212,11 +199,25 @@ static string frames(const __VN_Elem *elem)
     return "[" + std::to_string(elem->firstFrame) + "-" + std::to_string(elem->lastFrame) + "]";
 }
 
-static string lineOf(const VN_ElemDict *dict, const __VN_Elem *elem, bool isPicture, bool isFlat)
+static string fileLine(const VN_ElemDict *dict, const VN_DbListNode *node, const string &shownFrames)
+{
+    const string name = textOf(node->fullName);
+    if (dict->list.listLayout != VN_LIST_FULL)
+        return column(" " + name.substr(0, 50), LINE);
+    return column(" " + column(name, 33) + column(shownFrames, 8, 10) +
+                      column(information(node, dict->list.listInfoColumn), 14),
+                  LINE);
+}
+
+string vn_dbLine(const VN_ElemDict *dict, const __VN_Elem *elem, bool isPicture, VN_DbLine kind)
 {
     const VN_DbListNode *node = elem->listNode;
+    if (kind == VN_DbLine::file)
+        return fileLine(dict, node, isPicture ? frames(elem) : " ");
+
     const int layout = std::clamp(dict->list.listLayout, int(VN_LIST_FULL), int(VN_LIST_NARROW));
-    const bool isScene = dict->isSceneDictionary, hasTree = (isScene || isFlat) && elem->hierLevel == 0;
+    const bool isScene = dict->isSceneDictionary,
+               hasTree = (isScene || kind == VN_DbLine::flat) && elem->hierLevel == 0;
     const char branch = !hasTree ? ' ' : node->collapsed ? '+' : '-';
     const string suffix = elem->extension ? "(." + string(elem->extension) + ")" : "";
     string end = isPicture ? frames(elem) : " " + textOf(node->vers) + "-" + textOf(node->prec) + " ";
@@ -253,19 +254,19 @@ static bool isFolderShown(const VN_ElemList *list, const string &folder)
 void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int chapterId, int withParent,
                                   VN_Textlist **list, int flat)
 {
-    const bool isPicture = isPictureChapter(chapterId), isListing = !flat && !dict->isSceneDictionary;
+    const bool isPicture = vn_dbIsPictureChapter(chapterId), isListing = !flat && !dict->isSceneDictionary;
     showAll(chapter);
     if (isListing && isPicture)
-        foldSequences(dict, chapter, chapterId);
+        vn_dbFoldSequences(dict, chapter, chapterId);
     else if (isListing && dict->list.listLastVersionsOnly)
         showLastVersions(chapter);
 
-    std::vector<Row> rows;
+    std::vector<VN_DbRowText> rows;
     if (withParent)
-        rows.push_back({"..", PARENT});
+        rows.push_back({"..", VN_DBROW_PARENT});
     for (int i = 0; isListing && i < chapter->nbSubDirs; ++i)
         if (isFolderShown(chapter, chapter->subDirs[i]))
-            rows.push_back({chapter->subDirs[i], FOLDER - i, true});
+            rows.push_back({chapter->subDirs[i], VN_DBROW_FOLDER - i, true});
 
     if (!flat)
         VN_elemlistSortChapterElements(chapter, chapterId, dict->list.listSortKey,
@@ -276,14 +277,15 @@ void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int c
         if (!node->shown || (isMember && (flat || node->collapsed)) ||
             (isListing && !isInFolder(chapter, elem)))
             return;
-        Row row = {lineOf(dict, elem, isPicture, flat), elem->index};
+        VN_DbRowText row = {vn_dbLine(dict, elem, isPicture, flat ? VN_DbLine::flat : VN_DbLine::element),
+                            elem->index};
         row.isSelected = elem->selected;
         if (!dict->isSceneDictionary) {
             row.isGreyed = !(node->mode & OWNER_READS);
-            row.drawMark = node->mode & OWNER_WRITES ? nullptr : drawLock;
+            row.drawMark = node->mode & OWNER_WRITES ? nullptr : vn_dbDrawLock;
         } else if (elem->dirty || elem->isNew == VN_ELEM_MADE)
             row.drawMark = vn_dbDrawDirty;
         rows.push_back(row);
     });
-    setRows(list, rows);
+    vn_dbSetRows(list, rows);
 }

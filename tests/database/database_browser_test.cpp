@@ -1,0 +1,129 @@
+#include <gtest/gtest.h>
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "core/database/scenefile.h"
+#include "core/editors/db_dialog.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "tests/database/database_folder.h"
+#include "tests/dialog_user.h"
+
+namespace
+{
+
+enum Item { ACCEPT = 1, CANCEL, ROWS, PLACE, NAME = 7, MESSAGE = 10 };
+using Actions = std::deque<DialogUser::Action>;
+
+// Two databases, `one` with the models car (in versions 1 and 2) and bus, `two` with van, and a directory `files`
+struct DatabaseBrowser : DatabaseFolder {
+    void SetUp() override
+    {
+        DatabaseFolder::SetUp();
+        VN_elemdictInit(&VN_dbed);
+        VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+        VN_dbed.list.listSortKey = VN_ELM_FULL_NAME;
+        VN_dbed.list.listSortAscending = 1;
+        one = makeDatabase("one");
+        two = makeDatabase("two");
+        for (const char *file : {"one/MODELS/bus.1-0.hrc", "one/MODELS/car.1-0.hrc", "one/MODELS/car.2-0.hrc",
+                                 "two/MODELS/van.1-0.hrc", "files/a.keys", "files/b.keys", "files/in/c.keys"})
+            write(file);
+        VN_pDbiin = VN_pDbiout = one;
+        VN_pDbLib = nullptr;
+        VN_strSet(&VN_cwd, path("files").c_str());
+    }
+    void TearDown() override
+    {
+        VN_strSet(&VN_cwd, nullptr);
+        VN_elemdictDispose(&VN_dbed, 0);
+        VN_pDbiin = VN_pDbiout = VN_pDbLib = nullptr;
+        DatabaseFolder::TearDown();
+    }
+
+    static void twice(Actions *actions, int row) { actions->insert(actions->end(), 2, {ROWS, row}); }
+
+    std::string ask(bool saves, int chapter, int level, Actions actions, const char *suffix = nullptr)
+    {
+        user.dialogs = {std::move(actions)};
+        user.seen.clear();
+        user.asked.clear();
+        char *name = nullptr, *directory = nullptr, *found = nullptr;
+        const int chosen = saves ? VN_dbSaveFile(chapter, suffix != nullptr, &suffix, &level, 0, -1, &name,
+                                                 &directory, &found)
+                                 : VN_dbGetFiles(chapter, suffix != nullptr, &suffix, 0, 0, level, -1, &name,
+                                                 &directory, &found);
+        std::string answer;
+        if (chosen)
+            answer = std::filesystem::path(std::string(directory) + "/" + name + "." + (found ? found : ""))
+                         .lexically_relative(folder);
+        if (chosen) {
+            EXPECT_EQ(path(answer), VN_dBWorkFnameExt);
+        }
+        for (char *text : {name, directory, found})
+            free(text);
+        return answer;
+    }
+
+    VN_DbInfo *one, *two;
+    PresentUser user;
+};
+
+TEST_F(DatabaseBrowser, GivesWhatIsClickedOrTyped)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    const auto typed = DialogUser::typed;
+    const struct {
+        const char *what;
+        Actions actions;
+        std::string answer;
+    } cases[] = {
+        {"a click and the button", {{ROWS, 2}, {ACCEPT}}, "one/MODELS/car.1-0.hrc"},
+        {"a double click", {{ROWS, 3}, {ROWS, 3}}, "one/MODELS/car.2-0.hrc"},
+        {"a name", {typed(NAME, "bus"), {ACCEPT}}, "one/MODELS/bus.1-0.hrc"},
+        {"a name in place of the selected one",
+         {{ROWS, 2}, typed(NAME, "bus.1-0"), {ACCEPT}},
+         "one/MODELS/bus.1-0.hrc"},
+        {"part of a name is only shown", {typed(NAME, "us"), {ACCEPT}, {CANCEL}}, ""},
+        {"nothing", {{ACCEPT}, {CANCEL}}, ""},
+        {"the parent is no file", {{ROWS, 0}, {ACCEPT}, {CANCEL}}, ""},
+        {"in the other database",
+         {{ROWS, 0}, {ROWS, 0}, {ROWS, 2}, {ROWS, 2}, {ROWS, 1}, {ACCEPT}},
+         "two/MODELS/van.1-0.hrc"},
+        {"by its path", {typed(NAME, path("two/MODELS/van.1-0")), {ACCEPT}}, "two/MODELS/van.1-0.hrc"},
+    };
+    for (const auto &[what, actions, answer] : cases) {
+        VN_pDbLib = nullptr;
+        EXPECT_EQ(answer, ask(false, models, 2, actions)) << what;
+        EXPECT_EQ(one, VN_pDbiin) << what;
+    }
+}
+
+TEST_F(DatabaseBrowser, AsksBeforeAFileIsReplaced)
+{
+    const auto typed = DialogUser::typed;
+    const struct {
+        const char *what;
+        Actions actions;
+        std::deque<int> answers;
+        std::string answer;
+    } cases[] = {
+        {"new", {typed(NAME, "d"), {ACCEPT}}, {}, "files/d.keys"},
+        {"new, with a number", {typed(NAME, "d.2"), {ACCEPT}}, {}, "files/d.2.keys"},
+        {"typed, yes", {typed(NAME, "a"), {ACCEPT}}, {0}, "files/a.keys"},
+        {"typed, no", {typed(NAME, "a"), {ACCEPT}, {CANCEL}}, {1}, ""},
+        {"clicked, no", {{ROWS, 6}, {ACCEPT}, {CANCEL}}, {1}, ""},
+        {"in a directory", {typed(NAME, "in/d"), {ACCEPT}}, {}, "files/in/d.keys"},
+        {"in none", {typed(NAME, "on/d"), {ACCEPT}, {CANCEL}}, {}, ""},
+    };
+    for (const auto &[what, actions, answers, answer] : cases) {
+        VN_strSet(&VN_cwd, path("files").c_str());
+        user.answers = answers;
+        EXPECT_EQ(answer, ask(true, -1, 3, actions, "keys")) << what;
+        EXPECT_EQ(answers.size(), user.asked.size()) << what;
+    }
+}
+
+} // namespace
