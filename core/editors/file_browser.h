@@ -31,6 +31,8 @@ char *VN_dialogGetIconFileNamePath(const char *suffix, const char *startName, co
 // from VN_cwd
 char *VN_dialogGetIconFileName(const char *suffix, const char *startName, const char *prompt, int unused);
 
+int VN_modelRead(); // into the scene, each model of the files that the user picks; always 1
+
 // ---- For dialogs of the same build: 3 area of the icons, 6 list of names, 7 which of them, 8 directory, 9 message
 
 // What files do as icons, and the colours of their windows. Filled once

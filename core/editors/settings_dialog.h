@@ -1,6 +1,7 @@
 #pragma once
 
 struct VN_Event;
+struct __VN_Dialog;
 struct __VN_Grafport;
 
 // Dialogs for the user's settings: fading, fog and ambience of the render, views, mouse, autosave, colours and
@@ -17,6 +18,8 @@ void vn_dialogLayout(__VN_Grafport *view); // view settings
 void vn_dialogMouseWarp();
 void vn_mouseInit(); // start-up values from the dialog's definition
 void VN_dialogAutoSave();
-void vn_autosaveInit();          // likewise
-void vn_dialogBackgroundColor(); // interface colours
+void vn_autosaveInit();                      // likewise
+void vn_dialogBackgroundColor();             // interface colours
+int vn_deskColorApply(__VN_Dialog *dialog);  // what is typed there to the chosen one
+void vn_deskColorModel(__VN_Dialog *dialog); // the next colour model
 void VN_dialogAnimationPref();

@@ -168,12 +168,15 @@ void vn_calculateTextEdit(__VN_Dialog *dialog, VN_Scroll *item)
         return;
     char *result =
         vn_textedPerformCalc(edit->text, edit->fieldType, isReal(edit->fieldType) ? "%3.4f" : "%d");
-    if (!result)
+    const bool isPlain = edit->fieldType == VN_FIELD_FLOAT_PLAIN || edit->fieldType == VN_FIELD_INT_PLAIN;
+    if (!result && !isPlain)
         return;
 
-    vn_fieldSetText(edit, result);
-    free(result);
-    vn_fieldSelect(edit, 0, 0);
+    if (result) { // plain numbers stay as they were typed
+        vn_fieldSetText(edit, result);
+        free(result);
+        vn_fieldSelect(edit, 0, 0);
+    }
     if (edit->linkedSlider)
         VN_sliderSet(dialog, edit->linkedSlider, edit->text, 0);
     if (item->refresh)

@@ -4,10 +4,12 @@
 #include <stdlib.h>
 
 #include <string>
+#include <utility>
 
 #include "core/matter/matter.h"
 #include "core/system/alloc.h"
 #include "core/system/hardware.h"
+#include "core/ui/dialog/colour_fields.h"
 #include "core/ui/dialog/draw.h"
 #include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
@@ -15,30 +17,18 @@
 #include "platform/gl/gl.h"
 
 enum Part { TITLE = 1, SWATCH, MODEL = 4, PALETTE, ALPHA = 19 };
-enum ColourModel { RGB, HLS, HSV };
 
-static constexpr int TEMPLATE = 100, LABELS[] = {6, 10, 14}, TEXTS[] = {7, 11, 15};
+static constexpr int TEMPLATE = 100;
+static constexpr vn_ColourFields FIELDS = {{6, 10, 14}, {7, 11, 15}, MODEL, SWATCH};
 
-// Who follows the colour hears of it once, when it is complete.
 static void writeColour(__VN_Dialog *parts, int model, const VN_RGBA &colour)
 {
-    VN_RGBA shown = {};
-    VN_colorConvert(colour, RGB, &shown, model);
-    const struct {
-        int item;
-        float value;
-    } texts[] = {
-        {TEXTS[0], shown.red}, {TEXTS[1], shown.green}, {TEXTS[2], shown.blue}, {ALPHA, colour.alpha}};
-    for (const auto &text : texts) {
-        VN_Scroll *item = vn_dialogItem(parts, text.item);
-        if (!item)
-            continue;
-        const VN_DialogFunc refresh = item->refresh;
-        if (text.item != ALPHA)
-            item->refresh = nullptr;
-        VN_setTexed(parts, text.item, std::to_string(text.value).c_str());
-        item->refresh = refresh;
+    if (VN_Scroll *alpha = vn_dialogItem(parts, ALPHA)) { // who follows the colour hears of it once, below
+        const VN_DialogFunc refresh = std::exchange(alpha->refresh, nullptr);
+        VN_setTexed(parts, ALPHA, std::to_string(colour.alpha).c_str());
+        alpha->refresh = refresh;
     }
+    vn_colourFieldsSet(parts, FIELDS, model, colour);
 }
 
 void vn_colSlidersInit(VN_Scroll *item)
@@ -64,16 +54,12 @@ void vn_colSlidersInit(VN_Scroll *item)
 
 VN_RGBA vn_colSliderGet(VN_StructColSliders *group)
 {
-    VN_RGBA colour = {}, rgb = {};
     __VN_Dialog *parts = group->subDialog;
     if (!parts)
-        return rgb;
-    colour.red = VN_getTexedFloat(parts, TEXTS[0]);
-    colour.green = VN_getTexedFloat(parts, TEXTS[1]);
-    colour.blue = VN_getTexedFloat(parts, TEXTS[2]);
-    VN_colorConvert(colour, group->colourModel, &rgb, RGB);
-    rgb.alpha = group->hasAlpha ? VN_getTexedFloat(parts, ALPHA) : 0;
-    return rgb;
+        return {};
+    VN_RGBA colour = vn_colourFieldsGet(parts, FIELDS, group->colourModel);
+    colour.alpha = group->hasAlpha ? VN_getTexedFloat(parts, ALPHA) : 0;
+    return colour;
 }
 
 void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour)
@@ -104,31 +90,12 @@ void VN_setColor(__VN_Dialog *dialog, int item, VN_RGBA colour)
 // The pop-up planes have no colours to show it in.
 int vn_refreshLightArea(__VN_Dialog *parts)
 {
-    const VN_Scroll *swatch = vn_dialogItem(parts, SWATCH);
-    if (!swatch || !swatch->visible || !parts->source)
-        return 1;
-    const vn_DialogDrawing drawing(swatch);
-    if (VN_rgbmode) {
-        const VN_RGBA colour = vn_colSliderGet(static_cast<VN_StructColSliders *>(parts->source));
-        gl::c3f(&colour.red);
-        VN_sboxfi(swatch->x1 + 1, swatch->y1 + 1, swatch->x2 - 1, swatch->y2 - 1);
-    }
+    if (parts->source)
+        vn_swatchDraw(parts, SWATCH, vn_colSliderGet(static_cast<VN_StructColSliders *>(parts->source)));
     return 1;
 }
 
 // ---- Events
-
-static void takeNextModel(VN_StructColSliders *group)
-{
-    static constexpr const char *names[] = {"RGB", "HLS", "HSV"};
-    const VN_RGBA colour = vn_colSliderGet(group);
-    group->colourModel = (group->colourModel + 1) % 3;
-    const char *name = names[group->colourModel];
-    for (int i = 0; i < 3; ++i)
-        VN_setItemTitle(group->subDialog, LABELS[i], std::string(1, name[i]).c_str());
-    VN_setItemTitle(group->subDialog, MODEL, name);
-    vn_colSliderSet(group, colour);
-}
 
 void vn_colSlidersHandle(__VN_Dialog *dialog, VN_Event *event, int item, int isPress)
 {
@@ -143,7 +110,7 @@ void vn_colSlidersHandle(__VN_Dialog *dialog, VN_Event *event, int item, int isP
     if (inner.type == VN_EVENT_DIALOG_NONE)
         return;
     if (inner.code == MODEL)
-        takeNextModel(group);
+        vn_colourFieldsNext(group->subDialog, FIELDS, &group->colourModel);
     if (inner.code == PALETTE)
-        vn_colSliderSet(group, VN_dialogPalettes(vn_colSliderGet(group), RGB));
+        vn_colSliderSet(group, VN_dialogPalettes(vn_colSliderGet(group), VN_COLOUR_RGB));
 }

@@ -1,0 +1,70 @@
+// Menu commands that read and write files which the user picks
+
+#include <memory>
+#include <string>
+
+#include "core/database/elemdict.h"
+#include "core/database/elementfile.h"
+#include "core/database/fileheader.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/file_browser.h"
+#include "core/editors/settings_dialog.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/errors.h"
+#include "core/system/setupfile.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "core/ui/textlist.h"
+#include "core/view/view.h"
+
+void VN_menuSetUp(VN_Event *event)
+{
+    if ((event->code == 0 && VN_setupFileLoad()) || (event->code == 1 && VN_setupFileSave())) {
+        const int whole = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
+        VN_refreshSystem(nullptr, nullptr, whole | VN_REFRESH_SWAP);
+        VN_refreshSystem(nullptr, nullptr, whole);
+    }
+}
+
+// A model as a selected object of the scene. What it brings along becomes elements
+static void enter(__VN_Model *model)
+{
+    VN_backSelected(0, 1);
+    VN_addInDictionary = 1;
+    VN_uniqueNameFlag = 0; // names are put right below, those of the whole hierarchy
+    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    if (elem)
+        elem->isNew = VN_ELEM_ENTERED;
+    VN_dbCheckDuplicateNames(vn_currentDict());
+    VN_uniqueNameFlag = 1;
+    VN_dbConvertModelInternals2DB(model, 0);
+    if (elem)
+        elem->isNew = VN_ELEM_SETTLED;
+    VN_refreshSelected(1);
+    VN_refreshCounter();
+}
+
+int VN_modelRead()
+{
+    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(".hrc", "objects", "Filename :", VN_objectPath, 1,
+                                                           0, 0, "Read Models");
+    for (int i = 0; files && i < files->count; ++i) {
+        const char *name = files->entries[i].text;
+        vn_printMessage(VN_SEVERITY_STATUS, "Read model file: %s.  Please wait...", name);
+        const int formerSwitch = VN_addInDictionary;
+        VN_addInDictionary = 0;
+        if (__VN_Model *model = VN_omodelBinaryRead(name, nullptr, 0)) {
+            enter(model);
+        } else {
+            vn_printMessage(VN_SEVERITY_WARNING, "Cannot read: %s.hrc...", name);
+            VN_statusDisplayMessage("Access denied or invalid header.", VN_SEVERITY_WARNING);
+        }
+        VN_addInDictionary = formerSwitch;
+    }
+    VN_textListDispose(&files);
+    return 1;
+}

@@ -1,0 +1,65 @@
+#include "core/ui/dialog/colour_fields.h"
+
+#include <string>
+
+#include "core/matter/matter.h"
+#include "core/system/hardware.h"
+#include "core/ui/dialog/draw.h"
+#include "core/ui/dialog/items.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+void vn_colourFieldsSet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, const VN_RGBA &colour)
+{
+    VN_RGBA shown = {};
+    VN_colorConvert(colour, VN_COLOUR_RGB, &shown, model);
+    const float values[] = {shown.red, shown.green, shown.blue};
+    for (int i = 0; i < 3; ++i) {
+        VN_Scroll *item = vn_dialogItem(dialog, fields.values[i]);
+        if (!item)
+            continue;
+        const VN_DialogFunc refresh = item->refresh;
+        if (i < 2)
+            item->refresh = nullptr;
+        VN_setTexed(dialog, fields.values[i], std::to_string(values[i]).c_str());
+        item->refresh = refresh;
+    }
+}
+
+VN_RGBA vn_colourFieldsGet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model)
+{
+    const VN_RGBA typed = {VN_getTexedFloat(dialog, fields.values[0]),
+                           VN_getTexedFloat(dialog, fields.values[1]),
+                           VN_getTexedFloat(dialog, fields.values[2]), 0};
+    VN_RGBA colour = {};
+    VN_colorConvert(typed, model, &colour, VN_COLOUR_RGB);
+    return colour;
+}
+
+void vn_colourFieldsName(__VN_Dialog *dialog, const vn_ColourFields &fields, int model)
+{
+    static constexpr const char *names[] = {"RGB", "HLS", "HSV"};
+    for (int i = 0; i < 3; ++i)
+        VN_setItemTitle(dialog, fields.labels[i], std::string(1, names[model][i]).c_str());
+    VN_setItemTitle(dialog, fields.model, names[model]);
+}
+
+void vn_colourFieldsNext(__VN_Dialog *dialog, const vn_ColourFields &fields, int32_t *model)
+{
+    const VN_RGBA colour = vn_colourFieldsGet(dialog, fields, *model);
+    *model = (*model + 1) % 3; // before the colour is set: who follows it reads it by its model
+    vn_colourFieldsName(dialog, fields, *model);
+    vn_colourFieldsSet(dialog, fields, *model, colour);
+}
+
+void vn_swatchDraw(__VN_Dialog *dialog, int item, const VN_RGBA &colour)
+{
+    const VN_Scroll *swatch = vn_dialogItem(dialog, item);
+    if (!swatch || !swatch->visible)
+        return;
+    const vn_DialogDrawing drawing(swatch);
+    if (!VN_rgbmode)
+        return;
+    gl::c3f(&colour.red);
+    VN_sboxfi(swatch->x1 + 1, swatch->y1 + 1, swatch->x2 - 1, swatch->y2 - 1);
+}

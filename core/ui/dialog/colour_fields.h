@@ -1,0 +1,28 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <stdint.h>
+
+struct VN_RGBA;
+struct __VN_Dialog;
+
+// Three text edits of a dialog that hold a colour, in the model that the user counts it in, with their labels, a button
+// that shows and changes the model, and an area that shows the colour.
+
+enum vn_ColourModel { VN_COLOUR_RGB, VN_COLOUR_HLS, VN_COLOUR_HSV };
+
+struct vn_ColourFields {
+    int labels[3], values[3], model, swatch; // items, from 1
+};
+
+// Whoever follows the colour (refresh of the three items) hears of it once, when it is complete.
+void vn_colourFieldsSet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, const VN_RGBA &colour);
+VN_RGBA vn_colourFieldsGet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model); // alpha 0
+
+// The labels and the button say the model; the next one is taken and shown
+void vn_colourFieldsName(__VN_Dialog *dialog, const vn_ColourFields &fields, int model);
+void vn_colourFieldsNext(__VN_Dialog *dialog, const vn_ColourFields &fields, int32_t *model);
+
+// Only in RGB: the pop-up planes have no colours to show it in
+void vn_swatchDraw(__VN_Dialog *dialog, int item, const VN_RGBA &colour);
