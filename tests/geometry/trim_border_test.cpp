@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <stdlib.h>
 
 #include "core/geometry/trim/auto_border.h"
 #include "core/geometry/trim/border_walk.h"
+#include "core/geometry/trim/clipping_stack.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/crossing_pieces.h"
 #include "core/geometry/trim/image_points.h"
@@ -272,11 +275,13 @@ TEST(TrimBorder, ImagesGoToTheLinesThatTheyContinue)
     for (const auto &row : cases) {
         const Lines lines(std::vector<Points>(row.lines));
         lines.status->srf = srf.get();
-        const VN_DblPnt source = VN_nurbsSrfValue(srf.get(), 0, 0);
+        lines.status->sourcePoints = static_cast<VN_DblPnt *>(calloc(2, sizeof(VN_DblPnt)));
+        lines.status->sourcePoints[1] = VN_nurbsSrfValue(srf.get(), 0, 0);
         std::vector<VN_DblPnt> points(row.images.size());
-        vn_addImageData(lines.status, source, int(row.images.size()), row.images.data(), points.data(), true);
+        vn_addImageData(lines.status, 1, int(row.images.size()), row.images.data(), points.data(), true);
         for (int i = 0; i < row.lines; ++i) {
             expectPoints(*lines[i], row.expected[i], row.what);
+            EXPECT_EQ(lines[i]->numPts, lines.status->imageCount[i]) << row.what;
             EXPECT_TRUE(!lines[i]->last || lines[i]->last->flags == IN) << row.what;
         }
     }
@@ -443,4 +448,110 @@ TEST(TrimBorder, LinesOverTheSeamAreCutAlongIt)
                     area += areaOf(*lines[i]);
                 EXPECT_NEAR(row.area, area, 1e-9) << row.what << overV << back;
             }
+}
+
+TEST(TrimBorder, NewLinesBeginWithTheDefaults)
+{
+    const auto begin = [] {
+        VN_TrimStatus *status = vn_trimStatAllocate();
+        const VN_TrimStatus begun = *status;
+        vn_trimStatDispose(status);
+        return begun;
+    };
+    const SurfacePtr srf = makeSquare();
+    VN_TrimStatus former = begin();
+    former.srf = srf.get();
+    former.step = 3;
+    former.dz = -2;
+    vn_updateTrimStatus(&former);
+    EXPECT_EQ(3, begin().step);
+    EXPECT_EQ(-2, begin().dz);
+    EXPECT_EQ(nullptr, begin().srf) << "it may be gone by now";
+    VN_initTrimStatus();
+    EXPECT_EQ(10, begin().step);
+}
+
+TEST(TrimBorder, LinesAndPointsAreTakenOut)
+{
+    const Points two = {{.1, .1}, {.2, .2}}, three = {{.1, .1}, {.2, .1}, {.2, .2}};
+    const Lines lines({{}, two, {}, three});
+    lines.status->imageCount[3] = 7;
+    vn_countNumLines(lines.status);
+    ASSERT_EQ(2, lines.status->numLines);
+    vn_removeShortLines(lines.status);
+    ASSERT_EQ(1, lines.status->numLines);
+    expectPoints(*lines[0], three, "the long one");
+    EXPECT_EQ(7, lines.status->imageCount[0]);
+
+    // What is added goes on where the removed end was.
+    vn_trmDataRem(lines.status, 0, lines[0]->first->next);
+    vn_trmDataRem(lines.status, 0, lines[0]->first->next);
+    vn_trmDataIns(lines[0], .3, .3);
+    expectPoints(*lines[0], {{.1, .1}, {.2, .1}, {.3, .3}}, "another end");
+    for (int i = 0; i < 4; ++i)
+        vn_trmDataRem(lines.status, 0, nullptr);
+    vn_trmDataIns(lines[0], .4, .4);
+    expectPoints(*lines[0], {{.4, .4}}, "empty in between");
+}
+
+// The box is kept in another order than it is told in.
+TEST(TrimBorder, PrintsNameTheBoxAndThePoints)
+{
+    const Lines lines({{{.1, .2}, {.5, .2}, {.5, .9, IN}}});
+    lines[0]->dir = -1;
+    vn_trmCrvBBox(borderOf(false, false), lines[0]);
+    testing::internal::CaptureStderr();
+    vn_nurbsPrintTrimLine(lines.status);
+    EXPECT_EQ("\nnumber of trim curves: 1; dir: 0; ray: 1, step: 10; nSmp: 0"
+              "\nind: 0; num pts: 3, dir: -1 box:  0.100   0.500   0.200   0.900"
+              "\n0:  0.1000   0.2000  0\n1:  0.5000   0.2000  0\n2:  0.5000   0.9000  256",
+              testing::internal::GetCapturedStderr());
+}
+
+TEST(TrimBorder, PointsPutAsideKeepTheirNumbers)
+{
+    const auto points = [] { return static_cast<VN_Dpoint2D *>(calloc(3, sizeof(VN_Dpoint2D))); };
+    vn_ClippingStack entry;
+    vn_writeStack(&entry, points(), 0, 0, 0, 0, 0, 0, 0);
+    vn_writeStack(&entry, points(), 1.5, 2.5, 3.5, 4.5, 5, 6, 7);
+    std::array<double, 4> d;
+    std::array<int16_t, 3> s;
+    vn_readStack(&entry, &d[0], &d[1], &d[2], &d[3], &s[0], &s[1], &s[2]);
+    EXPECT_EQ((std::array{1.5, 2.5, 3.5, 4.5}), d);
+    EXPECT_EQ((std::array<int16_t, 3>{5, 6, 7}), s);
+    vn_popStack(&entry);
+    EXPECT_EQ(nullptr, entry.points);
+}
+
+TEST(TrimBorder, LinesThatLeaveAreClosedAlongTheBorder)
+{
+    const struct {
+        const char *what;
+        Points line;
+        double hole; // 0: refused
+    } cases[] = {
+        {"round a corner", {{.5, .5}, {.99, .5}, {.5, .99, IN}}, .25},
+        {"with two arms",
+         {{.99, .1, IN}, {.2, .1}, {.2, .4}, {.99, .4}, {.99, .6, IN}, {.2, .6}, {.2, .9}, {.99, .9}},
+         .48},
+        {"back in the middle", {{.5, .5}, {.99, .5}, {.5, .8, IN}, {.01, .8}, {.01, .5, IN}}, 0},
+    };
+    for (const auto &row : cases)
+        for (const bool back : {false, true}) {
+            Points line = row.line;
+            if (back) {
+                std::reverse(line.begin(), line.end());
+                for (size_t i = 0; i < line.size(); ++i) // behind a gap now, that was before it
+                    line[i].flags = row.line[(line.size() - i) % line.size()].flags;
+            }
+            const SurfacePtr srf = makeSquare();
+            const Lines lines({line});
+            lines.status->srf = srf.get();
+            EXPECT_EQ(row.hole == 0, vn_detectEdgeCross(lines.status)) << row.what;
+            double hole = 0;
+            for (int i = 0; row.hole && i < lines.status->numLines; ++i)
+                hole += areaOf(*lines[i]);
+            EXPECT_NEAR(row.hole, hole, 1e-9) << row.what;
+            EXPECT_EQ(row.hole != 0, srf->noTrims > 0) << row.what;
+        }
 }

@@ -477,7 +477,8 @@ TEST(Trim, DrawnLinesCutWhatTheySurround)
     const std::vector<VN_Dpoint2D> low = {{.1, .1}, {.5, .1}, {.5, .5}, {.1, .5}, {.1, .1}},
                                    across = {{.3, .3}, {.3, .7}, {.7, .7}, {.7, .3}},
                                    apart = {{.6, .6}, {.9, .6}, {.9, .9}, {.6, .9}},
-                                   seam = {{7, 1}, {7, 3}, {1, 3}, {1, 1}}; // of the tube
+                                   seam = {{7, 1}, {7, 3}, {1, 3}, {1, 1}},          // of the tube
+        round = {{1, 1}, {4, 1}, {7, 1}}, corner = {{7, 6}, {1, 6}, {1, 1}, {7, 1}}; // of the ring
     const struct {
         Shape shape;
         int dir;
@@ -491,6 +492,8 @@ TEST(Trim, DrawnLinesCutWhatTheySurround)
         {PLANE, 1, {low, across}, .04, "what two have in common"},
         {TUBE, 0, {seam}, 1 - 2 / 8.0 * 2 / 4.0, "a hole over the seam"},
         {TUBE, 1, {seam}, 2 / 8.0 * 2 / 4.0, "a piece over the seam"},
+        {TUBE, 1, {round}, 3 / 4.0, "what lies on the left of one that goes round"},
+        {RING, 0, {corner}, 1 - 2 / 8.0 * 2 / 7.0, "over both seams"},
     };
     const Polylines exact;
     for (const auto &row : cases) {

@@ -1,7 +1,5 @@
 #include "core/geometry/trim/crossing_pieces.h"
 
-#include <stdlib.h>
-
 #include "core/geometry/trim/border_walk.h"
 #include "core/geometry/trim/seam_join.h"
 #include "core/geometry/trim/trim_status.h"
@@ -106,11 +104,8 @@ int vn_splitAtCrossings(const vn_Border &border, VN_TrimStatus *status, int inde
 
     // A line that begins where it goes out has that point again at its end, behind the whole piece.
     const bool beginsOutside = before == line->first && !out->next;
-    if (beginsOutside) {
-        line->first = before->next;
-        free(before);
-        --line->numPts;
-    }
+    if (beginsOutside)
+        vn_trmDataRem(status, index, nullptr);
     const VN_trimData &in = !beginsOutside && before && before->next ? *before->next : *line->first;
     VN_Dpoint2D from = placeOf(*out), to = placeOf(in);
     const int edges = vn_nearestEdge(border, out->u, out->v) + vn_nearestEdge(border, in.u, in.v);

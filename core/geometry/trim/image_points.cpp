@@ -26,20 +26,23 @@ static bool isNearer(const Image &a, const Image &b)
     return a.distance < b.distance;
 }
 
-void vn_addImageData(VN_TrimStatus *status, VN_DblPnt source, int count, const VN_Dpoint2D *uv,
-                     VN_DblPnt *points, bool crossed)
+void vn_addImageData(VN_TrimStatus *status, int source, int count, const VN_Dpoint2D *uv, VN_DblPnt *points,
+                     bool crossed)
 {
     std::vector<Image> images;
     for (int i = 0; i < count; ++i) {
         points[i] = VN_nurbsSrfValue(status->srf, uv[i].u, uv[i].v);
-        images.push_back({squaredDistance(points[i], source), i});
+        images.push_back({squaredDistance(points[i], status->sourcePoints[source]), i});
     }
     std::stable_sort(images.begin(), images.end(), isNearer);
 
     const auto add = [&](int line, const Image &image) {
         const int before = status->lines[line]->numPts;
         vn_trmDataIns(status->lines[line], uv[image.index].u, uv[image.index].v);
-        if (crossed && status->lines[line]->numPts > before)
+        if (status->lines[line]->numPts == before) // no memory
+            return;
+        ++status->imageCount[line];
+        if (crossed)
             status->lines[line]->last->flags |= 0x100;
     };
     if (count == status->numLines) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <stdlib.h>
 #include <utility>
 
 #include "core/geometry/trim/composite.h"
@@ -176,11 +175,9 @@ void vn_spliceTrimLine(const vn_Border &border, VN_TrimStatus *status, VN_trimDa
     // A ring has no end that repeats its first point.
     VN_trimData *end = endOf(*b), *first = b->first;
     if (end != first && std::fabs(end->u - first->u) < 1e-6 && std::fabs(end->v - first->v) < 1e-6) {
-        b->first = first->next;
         if (q == first)
             q = end;
-        free(first);
-        --b->numPts;
+        vn_trmDataRem(status, 1, nullptr);
     }
 
     VN_trimData *behindP = p->next, *behindQ = q->next ? q->next : b->first;

@@ -349,7 +349,7 @@ static bool crossEachOther(const VN_NurbsSrf &srf, const std::vector<Points> &li
     return crossesItself(outlines);
 }
 
-int vn_detectEdgeCross(VN_TrimStatus *status)
+int vn_intersectTrimLines(VN_TrimStatus *status)
 {
     if (!status || !status->srf || !status->lines)
         return 1;

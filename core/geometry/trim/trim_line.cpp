@@ -8,9 +8,14 @@
 #include "core/geometry/trim/loop_curves.h"
 #include "core/system/alloc.h"
 
+VN_trimData *vn_trimDataAllocate()
+{
+    return static_cast<VN_trimData *>(VN_calloc(1, sizeof(VN_trimData)));
+}
+
 void vn_trmDataIns(VN_trimLine *line, double u, double v)
 {
-    auto *point = static_cast<VN_trimData *>(VN_calloc(1, sizeof(VN_trimData)));
+    VN_trimData *point = vn_trimDataAllocate();
     if (!point)
         return;
 

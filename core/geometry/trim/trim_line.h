@@ -27,5 +27,6 @@ struct VN_Dpoint2D {
     double u, v;
 };
 
-void VN_trmCvrRve(VN_trimLine *line);                      // reverses it; the box stays
+VN_trimData *vn_trimDataAllocate();                        // a point of no line yet; null without memory
 void vn_trmDataIns(VN_trimLine *line, double u, double v); // new point behind `last`, which moves on to it
+void VN_trmCvrRve(VN_trimLine *line);                      // reverses it; the box stays

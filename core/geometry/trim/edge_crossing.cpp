@@ -1,0 +1,127 @@
+#include <cmath>
+
+#include "core/geometry/nurbs.h"
+#include "core/geometry/trim/border_edges.h"
+#include "core/geometry/trim/crossing_pieces.h"
+#include "core/geometry/trim/seam_cut.h"
+#include "core/geometry/trim/seam_join.h"
+#include "core/geometry/trim/trim_status.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+
+// Before they trim the surface, lines that leave it or go over its seam become loops that don't.
+
+constexpr int32_t IN_MARK = 0x100, OUT_MARK = 0x200;
+
+enum Course { STAYS, LEAVES, OVER_U_SEAM, OVER_V_SEAM, LEAVES_OVER_SEAM, BREAKS_OFF };
+
+// The last point repeats the first one; `last` is there.
+static void close(const VN_NurbsSrf *srf, VN_trimLine *line)
+{
+    const VN_trimData &first = *line->first;
+    VN_trimData *&end = line->last;
+    while (end->next)
+        end = end->next;
+    if (vn_uniqueD(srf, end->u, end->v, first.u, first.v) == VN_POINT_OTHER)
+        vn_trmDataIns(line, first.u, first.v);
+    end->u = first.u;
+    end->v = first.v;
+    end->flags = first.flags;
+}
+
+static bool goesOver(const vn_BorderRange &seam, double from, double to)
+{
+    return seam.closed && std::fabs(to - from) > seam.size() / 2;
+}
+
+// Marks where a line that leaves goes out, too, and sets its `dir` to the side on which the border closes it
+static Course classify(const vn_Border &border, VN_trimLine *line)
+{
+    VN_trimData *out = nullptr, *in = nullptr, *lastIn = nullptr;
+    bool overU = false, overV = false;
+    for (VN_trimData *before = line->first, *point; (point = before->next); before = point) {
+        if (!(point->flags & IN_MARK)) {
+            overU |= goesOver(border.u, before->u, point->u);
+            overV |= goesOver(border.v, before->v, point->v);
+            continue;
+        }
+        if (!vn_edgeBand(border, before->u, before->v) || !vn_edgeBand(border, point->u, point->v))
+            return BREAKS_OFF;
+        before->flags |= OUT_MARK;
+        if (before == line->first)
+            line->last->flags |= OUT_MARK;
+        if (!in) {
+            out = before;
+            in = point;
+        }
+        lastIn = point;
+    }
+    if (!in)
+        return overU && !border.v.closed ? OVER_U_SEAM : overV && !border.u.closed ? OVER_V_SEAM : STAYS;
+    if (overU || overV)
+        return LEAVES_OVER_SEAM;
+
+    const auto edge = [&](const VN_trimData *point) { return vn_nearestEdge(border, point->u, point->v); };
+    line->dir = -vn_perimeterSide(border, lastIn, out, in, edge(lastIn), edge(out), edge(in));
+    return LEAVES;
+}
+
+static int refuse(const char *fault)
+{
+    vn_printMessage(VN_SEVERITY_ERROR, "A trim line %s: the surface stays as it is.", fault);
+    return 1;
+}
+
+int vn_detectEdgeCross(VN_TrimStatus *status)
+{
+    if (!status || !status->srf || !status->lines)
+        return 1;
+
+    const vn_Border border = vn_borderOf(*status->srf);
+    vn_removeShortLines(status);
+    if (status->numLines == 1)
+        vn_fixSeamCrossOne(border, status->lines[0]);
+    else if (status->numLines == 2)
+        vn_fixSeamCrossTwo(border, status);
+
+    const uint32_t flags = status->srf->flags;
+    int refused = 0;
+    const int count = status->numLines; // those that are added are loops already
+    for (int i = 0; i < count && !refused; ++i) {
+        VN_trimLine *line = status->lines[i];
+        close(status->srf, line);
+        line->dir = 0;
+        vn_trmCrvBBox(border, line);
+        switch (classify(border, line)) {
+        case STAYS:
+            break;
+        case LEAVES:
+            if (vn_splitAtCrossings(border, status, i))
+                refused = refuse("leaves the surface too often");
+            break;
+        case OVER_U_SEAM: // without room for its loops it is cut where it trims
+            vn_cutSeamCrossU(border, status, i);
+            break;
+        case OVER_V_SEAM:
+            vn_cutSeamCrossV(border, status, i);
+            break;
+        case LEAVES_OVER_SEAM:
+            refused = refuse("leaves the surface and goes over its seam");
+            break;
+        case BREAKS_OFF:
+            refused = refuse("breaks off in the middle of the surface");
+            break;
+        }
+    }
+
+    // What runs along the border lies on it.
+    for (int i = 0; i < status->numLines; ++i)
+        for (VN_trimData *point = status->lines[i]->first; point; point = point->next) {
+            vn_BorderEdge edge = vn_edgeBand(border, point->u, point->v);
+            vn_snapToEdge(border, point, &edge);
+        }
+    refused = refused || vn_intersectTrimLines(status);
+    if (refused)
+        status->srf->flags = flags;
+    return refused;
+}
