@@ -1,34 +1,33 @@
 #include "core/geometry/trim/auto_border.h"
 
 #include <algorithm>
+#include <stdlib.h>
 
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/border_walk.h"
 #include "core/geometry/trim/composite.h"
-#include "core/geometry/trim/loop_curves.h"
+#include "core/geometry/trim/seam_join.h"
 #include "core/system/alloc.h"
 
 constexpr uint32_t TRIMS_ON_BORDER = 0x01000000;
 
 static VN_NurbsCompCrv *makeBorder(const VN_NurbsSrf &srf)
 {
+    auto *border = static_cast<VN_NurbsCompCrv *>(VN_calloc(1, sizeof(VN_NurbsCompCrv)));
     auto *line = static_cast<VN_trimLine *>(VN_calloc(1, sizeof(VN_trimLine)));
-    if (!line)
+    if (!border || !line) {
+        free(border);
+        free(line);
         return nullptr;
+    }
+
     const VN_Dpoint2D corner = {srf.uDir.start, srf.vDir.start};
     vn_addBorderPathNeg(vn_borderOf(srf), line, VN_EDGE_V_START, VN_EDGE_V_START, corner, corner);
-    std::vector<VN_Dpoint2D> points;
-    for (const VN_trimData *point = line->first; point && point->next; point = point->next)
-        points.push_back({point->u, point->v});
-    vn_disposeTrimLine(line);
-
-    __VN_NurbsCrv *curve = vn_polyline(points, true);
-    VN_NurbsCompCrv *border = VN_nurbsCompFromCurve(curve);
-    VN_nurbsCrvDispose(&curve);
-    if (border) {
-        border->boundary = 1;
-        VN_trimCrvToLineUpdate(border);
-    }
+    vn_trmCrvBBox(vn_borderOf(srf), line);
+    line->dir = -1; // also where it runs along seams
+    border->trimLine = line;
+    if (!vn_convertTrimLineToTrimCrv(border))
+        VN_nurbsCompDispose(&border);
     return border;
 }
 

@@ -88,4 +88,7 @@ void VN_nurbsSrfHighlightTrimCurve(VN_NurbsSrf *srf, int index, int on, int excl
 int VN_nurbsNoBorderTrimDelete(VN_NurbsSrf *srf, __VN_NurbsCrv **curves, int index);
 int VN_nurbsProjectedCurveDelete(VN_NurbsSrf *srf, int index); // 0 = failed, the curves are unchanged
 void VN_trimCrvToLineUpdate(VN_NurbsCompCrv *composite);       // its trim line, after points changed
-void vn_nurbsSrfSampleTrims(VN_NurbsSrf *srf);                 // fills `aux` of every trim
+
+// The other way: one linear curve, and which side is kept, from the closed trim line of a new record. 0 = no memory
+int vn_convertTrimLineToTrimCrv(VN_NurbsCompCrv *composite);
+void vn_nurbsSrfSampleTrims(VN_NurbsSrf *srf); // fills `aux` of every trim

@@ -99,7 +99,7 @@ static double sizeOf(const __VN_NurbsCrv &curve)
     return std::max({high.x - low.x, high.y - low.y, high.z - low.z});
 }
 
-__VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style)
+__VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style, const char *kind)
 {
     const int order = std::min(style.order, 4);
     if (order < 3 || line->dir.noPoints < order)
@@ -109,8 +109,8 @@ __VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style)
     const double tolerance = std::min(VN_nurbsCrvErrorToleranceGet() / 10, 0.01 * sizeOf(*line));
     __VN_NurbsCrv *fitted = VN_fitNurbsCurve(line, order, tolerance, VN_nurbsCrvAngleDiscontinuityGet());
     if (!fitted) {
-        vn_printMessage(VN_SEVERITY_WARNING,
-                        "No smooth curve can be fitted: the trim curve stays a polyline.");
+        vn_printMessage(VN_SEVERITY_ERROR, "Unable to fit high degree curve to %s. Using linear curve.",
+                        kind);
         return line;
     }
     // As many samples as there were points: it has spans of its own.
@@ -120,12 +120,13 @@ __VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style)
     return fitted;
 }
 
-__VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed, vn_CurveStyle style)
+__VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed, vn_CurveStyle style,
+                            const char *kind)
 {
     if (style.order < 3 || getenv("VN_NO_HIGH_DEGREE_TRIM"))
         return vn_polyline(corners(points, closed), closed);
     __VN_NurbsCrv *line = vn_polyline(points, closed);
-    return line ? vn_fittedCurve(line, style) : nullptr;
+    return line ? vn_fittedCurve(line, style, kind) : nullptr;
 }
 
 VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,

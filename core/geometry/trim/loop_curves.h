@@ -16,11 +16,12 @@ struct vn_CurveStyle {
 
 // Of the (u, v) points. Null without memory
 __VN_NurbsCrv *vn_polyline(const std::vector<VN_Dpoint2D> &points, bool closed);
-__VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed, vn_CurveStyle style);
+__VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed, vn_CurveStyle style,
+                            const char *kind = "trim curve");
 
 // A smooth curve through the corners of a polyline, or, where that is not wanted or cannot be, the polyline itself, which
-// it takes over
-__VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style);
+// it takes over. `kind`: what the user hears that it is
+__VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style, const char *kind);
 
 // A loop in the unit square becomes one on the surface, a curve for each stretch that comes from one source
 VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,

@@ -156,6 +156,7 @@ bool Projector::castLines()
     const int count = int(params.size());
     std::vector<vn_SurfaceHit> found;
     for (int i = 0; i < count; ++i) {
+        VN_showActivity();
         const double room = (i + 1 < count ? params[i + 1] : closed ? end : params[i - 1]) - params[i];
         for (const double aside : {0.0, 1e-3, 3e-3, 6e-3})
             if (cast(params[i] + aside * room, &found)) {
@@ -164,7 +165,7 @@ bool Projector::castLines()
             }
     }
     if (lines.size() + 2 < params.size())
-        vn_printMessage(VN_SEVERITY_WARNING, "Part of the surface is parallel to the projection.");
+        vn_printMessage(VN_SEVERITY_WARNING, "Detected portion of surface parallel to projection direction");
     if (lines.size() < 2)
         return false;
 

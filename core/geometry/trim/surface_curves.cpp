@@ -222,7 +222,7 @@ __VN_NurbsCrv *VN_nurbsSrfExtractTrimCurve(VN_NurbsSrf *srf, int index, __VN_Nur
         const VN_DblPnt at = VN_nurbsSrfValue(srf, line.points[i].x, line.points[i].y);
         curve->points[i] = {at.x, at.y, at.z, 1.0, 0};
     }
-    return vn_fittedCurve(curve, {line.dir.order, line.noStep});
+    return vn_fittedCurve(curve, {line.dir.order, line.noStep}, "extracted curve");
 }
 
 void VN_nurbsSrfHighlightTrimCurve(VN_NurbsSrf *srf, int index, int on, int exclusive)

@@ -5,6 +5,8 @@
 
 #include "core/geometry/nurbs.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
 
 VN_Dpoint2D vn_inSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point)
 {
@@ -79,6 +81,7 @@ static VN_NurbsCompCrv *newTrim(const VN_NurbsSrf &srf, const vn_RegionLoop &loo
         vn_crossedArea({vn_trimOutline(srf, *trim, 0)}) < SMALL)
         return trim;
 
+    vn_printMessage(VN_SEVERITY_ERROR, "Cubic fit failed, using linear trim curve.");
     VN_nurbsCompDispose(&trim);
     for (vn_CurveStyle &style : styles)
         style.order = 2;

@@ -174,7 +174,7 @@ static VN_NurbsCompCrv *projectedCurve(const Trim &trim, const CurveOrient &imag
             continue;
         // One that begins inside the surface is taken for a loop.
         const bool closed = image.pieces.size() == 1 && !vn_isOnBorder(vn_inSquare(*trim.srf, points[0]));
-        if (__VN_NurbsCrv *curve = vn_trimCurve(points, closed, styleOf(trim)))
+        if (__VN_NurbsCrv *curve = vn_trimCurve(points, closed, styleOf(trim), "projected curve"))
             composite->curves[composite->count++] = curve;
     }
     if (composite->count == 0)

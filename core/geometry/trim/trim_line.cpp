@@ -81,3 +81,13 @@ void VN_trimCrvToLineUpdate(VN_NurbsCompCrv *composite)
         vn_trmDataIns(line, point.u, point.v);
     vn_disposeTrimLine(std::exchange(composite->trimLine, line));
 }
+
+int vn_convertTrimLineToTrimCrv(VN_NurbsCompCrv *composite)
+{
+    composite->boundary = composite->trimLine->dir <= 0;
+    composite->curves = static_cast<__VN_NurbsCrv **>(VN_calloc(1, sizeof(__VN_NurbsCrv *)));
+    if (composite->curves)
+        composite->curves[0] = vn_polyline(vn_linePoints(*composite->trimLine), true);
+    composite->count = composite->curves && composite->curves[0];
+    return composite->count;
+}
