@@ -7,6 +7,9 @@
 #include "core/geometry/nurbs_command.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/surface_zip.h"
+#include "core/geometry/trim/trim.h"
+#include "core/geometry/trim/trim_command.h"
+#include "core/model/history.h"
 #include "core/system/settings.h"
 #include "tests/dialog_user.h"
 #include "tests/geometry/curve_scene.h"
@@ -251,4 +254,126 @@ TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
     EXPECT_NEAR(moved->gmat[3][0], -6, 1e-4f);
     EXPECT_NEAR(moved->gmat[3][1], 0, 1e-4f);
     EXPECT_NEAR(moved->gmat[3][2], 2, 1e-4f);
+}
+
+// A sheet of 10 x 10 in the xz plane, and windows above it
+class TrimCommands : public Interactive
+{
+  protected:
+    void SetUp() override
+    {
+        Interactive::SetUp();
+        sheet = add("sheet", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
+        VN_selectGrafnode(list, nodeOf(sheet), VN_SELECT_NODE);
+    }
+    void TearDown() override
+    {
+        VN_glbManip.modellingRelation = 0;
+        VN_historyDispose();
+        Interactive::TearDown();
+    }
+
+    __VN_Model *addWindow(float x, float z)
+    {
+        return addNurbs({{x - 1, 2, z - 1}, {x + 1, 2, z - 1}, {x + 1, 2, z + 1}, {x - 1, 2, z + 1}}, 2,
+                        true);
+    }
+    void trimBy(__VN_Model *curve, const std::deque<DialogUser::Action> &dialog)
+    {
+        showUnderPointer(curve);
+        user.click({{LEFT}});
+        person.dialogs = {dialog};
+        VN_nurbsTrimOrProj(surfaceOpTrim);
+    }
+    static const VN_NurbsSrf &surfaceOf(const __VN_Model *model)
+    {
+        return *static_cast<const VN_NurbsSrf *>(model->definition);
+    }
+    static int holes(const __VN_Model *model) { return std::max(surfaceOf(model).noTrims - 1, 0); }
+
+    enum { ACCEPT = 1, CANCEL, PREVIEW, ALONG_Y = 5, LIST = 32 }; // items
+    __VN_Model *sheet;
+};
+
+TEST_F(TrimCommands, TheShownCurveTrimsTheSelectedSurface)
+{
+    __VN_Model *window = addWindow(2, 2);
+    trimBy(window, {{ALONG_Y}, {PREVIEW}, {CANCEL}});
+    EXPECT_EQ(person.seen.back()[LIST], "[TRIM # 1]");
+    EXPECT_EQ(holes(sheet), 0);
+    EXPECT_EQ(surfaceOf(sheet).curveList1, nullptr) << "the preview is gone";
+    EXPECT_EQ(static_cast<__VN_NurbsCrv *>(window->definition)->auxRef, nullptr);
+
+    trimBy(window, {{ALONG_Y}, {PREVIEW}, {LIST, 0}, {ACCEPT}});
+    EXPECT_EQ(holes(sheet), 0) << "its only image was left out";
+
+    trimBy(window, {{ACCEPT}}); // as the last time
+    EXPECT_EQ(holes(sheet), 1);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(holes(sheet), 0);
+    EXPECT_EQ(VN_historyUndoRedo(0), 0) << "nothing was done but that";
+
+    // A direction without length is refused; in the curve's own dialog a step count loses its sign.
+    enum { CUSTOM = 7, Z = 10, CURVE = 35, STEPS = 17 };
+    trimBy(
+        window,
+        {{CUSTOM}, DialogUser::typed(Z, "0"), {CURVE}, DialogUser::typed(STEPS, "-7"), {ACCEPT}, {CANCEL}});
+    EXPECT_EQ(person.seen.back()[Z], "1.000000");
+    EXPECT_EQ(static_cast<__VN_NurbsCrv *>(window->definition)->noStep, 7);
+}
+
+TEST_F(TrimCommands, LiveTrimsGatherOnASecondSurface)
+{
+    VN_glbManip.modellingRelation = 1;
+    __VN_Model *first = addWindow(2, 2);
+    trimBy(first, {{ALONG_Y}, {ACCEPT}});
+    ownNew();
+    __VN_Model *follower = models.back();
+    ASSERT_NE(follower, first);
+    trimBy(addWindow(-2, -2), {{ACCEPT}});
+    const size_t count = nbModels();
+    EXPECT_EQ(holes(follower), 2);
+    EXPECT_EQ(holes(sheet), 0);
+    EXPECT_EQ(count, 4u);
+
+    // Both run into one.
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {-4, 0, -3};
+    VN_modelSetState(first, &one, &none, &place);
+    at(1);
+    EXPECT_EQ(holes(follower), 1);
+}
+
+TEST_F(TrimCommands, CutsAreDeletedOneByOne)
+{
+    auto *srf = static_cast<VN_NurbsSrf *>(sheet->definition);
+    const double u = srf->uDir.end, v = srf->vDir.end;
+    for (const double at : {.1, .6})
+        ASSERT_TRUE(vn_nurbsTrimByLines(
+            srf, {{{at * u, at * v}, {(at + .2) * u, at * v}, {(at + .2) * u, (at + .2) * v}}}, trimOpHole));
+    ASSERT_EQ(holes(sheet), 2);
+
+    enum { LIST = 3, DELETE = 5, UNDO, REDO };
+    const struct {
+        const char *what;
+        std::deque<DialogUser::Action> actions;
+        int left;
+    } cases[] = {
+        {"nothing chosen", {{DELETE}, {ACCEPT}}, 2},
+        {"taken back at the end", {{LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {CANCEL}}, 2},
+        {"undone", {{LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {UNDO}, {UNDO}, {UNDO}, {REDO}, {ACCEPT}}, 1},
+        {"the last one", {{LIST, 0}, {DELETE}, {ACCEPT}}, 0},
+    };
+    VN_Event event = {};
+    event.type = VN_EVENT_VIEW;
+    event.code = LEFT;
+    event.data = &view;
+    for (const auto &row : cases) {
+        gl::setvaluator(gl::MOUSEX, 10, 0, VN_xmaxscreen);
+        gl::setvaluator(gl::MOUSEY, 10, 0, VN_ymaxscreen);
+        person.dialogs = {row.actions};
+        VN_nurbsDelTrimOrProj(&event, surfaceOpTrim);
+        EXPECT_TRUE(person.dialogs.empty()) << row.what;
+        EXPECT_EQ(holes(sheet), row.left) << row.what;
+        EXPECT_EQ(surfaceOf(sheet).curveList2, nullptr);
+    }
 }

@@ -1,7 +1,4 @@
 #include <algorithm>
-#include <stdio.h>
-#include <stdlib.h>
-#include <string>
 #include <vector>
 
 #include "core/database/reldata.h"
@@ -11,13 +8,12 @@
 #include "core/geometry/nurbs_command/parameter_slider.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/composite.h"
+#include "core/geometry/trim/drawn_curves.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "core/system/genlist.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
-#include "core/ui/textlist.h"
 #include "core/view/view.h"
 
 namespace
@@ -56,8 +52,7 @@ class SurfaceDialog
     bool inV = false;
     bool isDrawn = false;         // a cut or a projected curve is chosen
     int nbTrims = 0, chosen = -1; // among the cuts, then the projected curves
-    std::vector<std::string> names;
-    std::vector<__VN_Textnode> entries;
+    vn_CurveNames names;
 };
 
 SurfaceDialog *running; // the toolkit calls back with the dialog alone
@@ -79,31 +74,14 @@ int SurfaceDialog::show()
 
 void SurfaceDialog::listDrawnCurves()
 {
-    GenList *shown = VN_genListCreate();
-    const auto add = [&](const char *kind, __VN_NurbsCrv **curves, int count) {
-        for (int i = 0; curves && i < count; ++i) {
-            curves[i]->flags |= 1;
-            VN_genListInsertE(shown, curves[i]);
-            names.push_back(std::string(kind) + (i < 9 ? "  " : " ") + std::to_string(i + 1));
-        }
-        free(curves);
-    };
-    int nbProjections = 0;
-    if (srf->noTrims > 0)
-        add("TRIM #", VN_nurbsTrimRemvPtsOnBorder(srf, &nbTrims), nbTrims);
-    if (srf->noProjs > 0) {
-        __VN_NurbsCrv **curves = VN_nurbsSrfGetProjCrv(srf, &nbProjections);
-        add("PROJ #", curves, nbProjections);
-    }
-    VN_genListDestroy(&srf->curveList2,
-                      [](void **curve) { VN_nurbsCrvDispose(reinterpret_cast<__VN_NurbsCrv **>(curve)); });
-    srf->curveList2 = shown;
-
-    for (std::string &name : names) {
-        entries.push_back({});
-        entries.back().text = name.data();
-    }
-    VN_setTexview(dialog, LIST, int(entries.size()), entries.data());
+    std::vector<__VN_NurbsCrv *> curves = vn_listDrawnCurves(srf, surfaceOpTrim);
+    nbTrims = int(curves.size());
+    names.add(surfaceOpTrim, nbTrims, false);
+    const std::vector<__VN_NurbsCrv *> projected = vn_listDrawnCurves(srf, surfaceOpProject);
+    names.add(surfaceOpProject, int(projected.size()), false);
+    curves.insert(curves.end(), projected.begin(), projected.end());
+    vn_showDrawnCurves(srf, curves);
+    names.show(dialog, LIST);
 }
 
 void SurfaceDialog::chooseDirection(bool v)
@@ -117,7 +95,7 @@ void SurfaceDialog::chooseDirection(bool v)
 
 void SurfaceDialog::chooseKind(bool drawn)
 {
-    isDrawn = drawn && !entries.empty();
+    isDrawn = drawn && !names.entries.empty();
     VN_setStateItem(dialog, ISO_CURVE, !isDrawn);
     VN_setStateItem(dialog, DRAWN_CURVE, isDrawn);
     VN_setStateGhost(dialog, LIST, !isDrawn);
@@ -201,12 +179,11 @@ void SurfaceDialog::run(int sample)
     dialog->changeHook = nullptr;
     dialog->items[VN_PARAMETER_TEXT - 1].refresh = nullptr;
     if (extracts)
-        VN_setTexview(dialog, LIST, 0, nullptr);
+        names.clear(dialog, LIST);
     VN_dialogClose(dialog);
     running = nullptr;
     srf->highlighted = 0;
-    VN_genListDestroy(&srf->curveList2,
-                      [](void **curve) { VN_nurbsCrvDispose(reinterpret_cast<__VN_NurbsCrv **>(curve)); });
+    vn_showDrawnCurves(srf, {});
     VN_refreshSelectedBothBuffers(1);
 }
 

@@ -118,17 +118,25 @@ static uint64_t digestOf(const __VN_Model *trimmed, const __VN_Model *source,
     return digest.value();
 }
 
+Trim *vn_trimFrom(const __VN_TrimmingData &data, VN_NurbsSrf *result, const __VN_Model *source,
+                  __VN_Model *curve)
+{
+    __VN_NurbsCrv *shape = vn_modelNurbsCrv(curve);
+    Trim *trim = VN_nurbsTrimCreateP(result, shape, data.trimRegion, data.projMethod, data.coordType,
+                                     data.perspAxis, data.paraAxis, source->latdep->gmat, curve->latdep->gmat,
+                                     shape->noStep, data.surfOperator);
+    if (trim)
+        trim->shape = static_cast<VN_NurbsSrf *>(source->definition);
+    return trim;
+}
+
 static void trimBy(VN_NurbsSrf *result, const __VN_Model *source, const Cutter &cutter)
 {
     const __VN_TrimmingData &data = *cutter.data;
-    __VN_NurbsCrv *curve = vn_modelNurbsCrv(cutter.curve);
-    Trim *trim = VN_nurbsTrimCreateP(result, curve, data.trimRegion, data.projMethod, data.coordType,
-                                     data.perspAxis, data.paraAxis, source->latdep->gmat,
-                                     cutter.curve->latdep->gmat, curve->noStep, data.surfOperator);
+    Trim *trim = vn_trimFrom(data, result, source, cutter.curve);
     if (!trim)
         return;
 
-    trim->shape = static_cast<VN_NurbsSrf *>(source->definition);
     if (vn_nurbsTrimPreview(trim)) {
         const GenListElem *elem = trim->orientList->head;
         for (int i = 0; data.projCurve && i < data.nbProjCurve && i < trim->orientList->count;

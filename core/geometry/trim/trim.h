@@ -92,5 +92,9 @@ __VN_TrimmingData *VN_trimmingDataAllocate();
 void VN_trimmingDataDispose(__VN_TrimmingData **data);
 void VN_trimUpdate(VN_UpdNode *node, float time);
 
+// A trim of `result`, a copy of the source's surface or one that was trimmed before. Null without memory
+Trim *vn_trimFrom(const __VN_TrimmingData &data, VN_NurbsSrf *result, const __VN_Model *source,
+                  __VN_Model *curve);
+
 // From now on `trimmed` is the source, trimmed by this curve and those before it. Takes the data over
 void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *curve, __VN_TrimmingData *data);
