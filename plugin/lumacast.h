@@ -91,7 +91,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     std::string renderPrefix() const;
     std::string tracerFile() const;
     std::string ConstructFileName(int frame) const;
-    int ReadImage(const std::string &rendered, DK_Image &image);
+    int ReadImage(int frame, DK_Image &image);
     int runMentalRayTracer();
 
     int _fullStart = 0, _fullEnd = -1; // the frame range before it was stretched; the end first: not known

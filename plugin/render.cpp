@@ -9,6 +9,7 @@
 #include "core/render/driver.h"
 #include "core/render/linefile.h"
 #include "core/render/messages.h"
+#include "core/render/sampling/picture_effects.h"
 #include "core/system/process.h"
 #include "platform/hostkit/message.h"
 #include "plugin/lumacast.h"
@@ -111,7 +112,7 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
 
     if (_renderMethod == RENDER_RAY_TRACER && !runMentalRayTracer())
         return HANDLED;
-    if (!ReadImage(ConstructFileName(frame), image))
+    if (!ReadImage(frame, image))
         return REFUSED;
 
     _request.moveFilesTo(_outputFilePath); // pictures of the depths
@@ -162,8 +163,9 @@ std::string Lumacast::ConstructFileName(int frame) const
     return renderPrefix() + "." + std::to_string(frame) + (drawsLines(_renderMethod) ? ".lin" : ".pic");
 }
 
-int Lumacast::ReadImage(const std::string &rendered, DK_Image &image)
+int Lumacast::ReadImage(int frame, DK_Image &image)
 {
+    const std::string rendered = ConstructFileName(frame);
     std::string file = rendered;
     if (drawsLines(_renderMethod)) {
         file += ".pic";
@@ -182,6 +184,9 @@ int Lumacast::ReadImage(const std::string &rendered, DK_Image &image)
         lintopic(std::size(arguments), arguments);
         unlink(rendered.c_str());
     }
+
+    if (_renderMethod == RENDER_RAY_TRACER || drawsLines(_renderMethod))
+        vn_workOnPictureFile(file.c_str(), frame);
 
     DK_Image picture;
     const int done = access(file.c_str(), F_OK) == 0 && !isUnfinished(file) && picture.read(file.c_str());

@@ -20,5 +20,6 @@ void VN_genCusExprParsingTree(const char *text, VN_ExpVarDef *vars, int nbVars, 
 int VN_expValidString(const char *text); // 1: it may stand in quotes
 void VN_expCheckNewObjOnly(int on);      // 1: names mean elements of this load only; put 0 back
 
-// What stands before an element: "CAM ", "MOD " ...: 5 bytes
+// What stands before an element: "CAM ", "SCENE "
+constexpr int vn_expKindSize = 7;
 void VN_getObjTypeFromChapid(int chapter, char *text);

@@ -164,6 +164,16 @@ __VN_GrafNode *vn_chnMainNode(__VN_GrafNode *node)
                                                                                                   : node;
 }
 
+static bool isSetting(vn_ChnLeaf *leaf)
+{
+    return vn_chnIsParameter(leaf) && leaf->data.arg->chapter == VN_cid.id[VN_CHAP_SCENES];
+}
+
+bool vn_chnDrivesSetting(const channel_item_strct &connection)
+{
+    return isSetting(vn_chnTarget(connection));
+}
+
 static __VN_GrafNode *nodeOf(vn_ChnLeaf *leaf)
 {
     if (!vn_chnIsParameter(leaf))
@@ -194,6 +204,8 @@ bool vn_chnIsSelected(const __VN_GrafNode *node)
 
 static bool exists(const _vn_Chns &setup, vn_ChnLeaf *leaf)
 {
+    if (isSetting(leaf))
+        return vn_elemdictLiveElem(vn_currentDict(), leaf->data.arg->chapter, leaf->data.arg->elemIndex);
     if (vn_chnIsParameter(leaf))
         return nodeOf(leaf) != nullptr;
     const int driver = vn_chnIsChannel(leaf) ? leaf->data.pair[0] : -1;

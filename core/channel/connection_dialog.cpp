@@ -22,14 +22,13 @@
 
 // ---- What can be connected
 
-std::vector<std::string> vn_chnParameters(__VN_GrafNode *node)
+static bool isCamera(const __VN_GrafNode *node)
 {
-    std::vector<std::string> names;
-    int chapter = -1, index = -1;
-    __VN_Elem *elem = node ? VN_elemdictFindElemFromGrafNode(node, &chapter, &index) : nullptr;
-    if (!elem)
-        return names;
+    return node && (node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST);
+}
 
+static void addParameters(__VN_Elem *elem, int chapter, int index, std::vector<std::string> *names)
+{
     VN_Expression none = {};
     const vn_ExpTree leaf = vn_expNewLeaf(VN_EXPNOP_ARG);
     VN_ExpArgNode &arg = *leaf->leaf->data.arg;
@@ -42,9 +41,21 @@ std::vector<std::string> vn_chnParameters(__VN_GrafNode *node)
             continue;
         char *text = VN_getExprNodeFormat(&none, leaf.get(), VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME);
         if (text && !VN_validCustomExpress((std::string(text) + " = 0").c_str(), nullptr, 0, nullptr, 1))
-            names.emplace_back(text);
+            names->emplace_back(text);
         free(text);
     }
+}
+
+std::vector<std::string> vn_chnParameters(__VN_GrafNode *node)
+{
+    std::vector<std::string> names;
+    int chapter = -1, index = -1;
+    if (__VN_Elem *elem = node ? VN_elemdictFindElemFromGrafNode(node, &chapter, &index) : nullptr)
+        addParameters(elem, chapter, index, &names);
+    // Fading and fog are settings of the scene, which has no node: they stand with what the camera sees.
+    if (isCamera(node))
+        if (__VN_Elem *scene = VN_edGetElemFromScene(&index))
+            addParameters(scene, VN_cid.id[VN_CHAP_SCENES], index, &names);
     return names;
 }
 
@@ -192,7 +203,9 @@ class ConnectionDialog
         std::vector<std::string> rows;
         for (int i = 0; i < int(setup.items.size()); ++i) {
             const channel_item_strct &connection = setup.items[size_t(i)];
-            if (vn_chnIsChannel(vn_chnTarget(connection)) || (node && vn_chnDrivenNode(connection) == node)) {
+            if (vn_chnIsChannel(vn_chnTarget(connection)) ||
+                (vn_chnDrivesSetting(connection) ? isCamera(node)
+                                                 : node && vn_chnDrivenNode(connection) == node)) {
                 shown.push_back(i);
                 rows.push_back(rowOf(connection));
             }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "core/anim/access_info.h"
 #include "core/anim/attribute_value.h"
@@ -33,7 +34,7 @@ bool LiveConnections::canRun(const channel_item_strct &connection) const
     for (int i = 0; i < int(setup.drivers.size()); ++i)
         if (!setup.drivers[size_t(i)].on && vn_chnUses(connection, {i, -1}))
             return false;
-    return drivesChannel || vn_chnIsSelected(vn_chnDrivenNode(connection));
+    return drivesChannel || vn_chnDrivesSetting(connection) || vn_chnIsSelected(vn_chnDrivenNode(connection));
 }
 
 static VN_ElemList &driverElements()
@@ -107,7 +108,7 @@ void LiveConnections::install(const channel_item_strct &connection)
     vn_ChnLeaf *leaf = vn_chnTarget(connection);
     const size_t passes = connections.empty() ? 1 : connections.front().passes.size();
     Live &live = connections.emplace_back(
-        Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, 0,
+        Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, false, 0,
              inputsOf(connection), std::vector<std::vector<Sample>>(passes)});
     if (live.parameter)
         valueOf(elem, *live.parameter, &live.startValue);
@@ -133,6 +134,24 @@ bool LiveConnections::followSelection()
             install(connection);
     vn_elemdictSetChanged(vn_currentDict());
     return canGoOn();
+}
+
+void LiveConnections::rest()
+{
+    for (Live &live : connections)
+        if (live.serial >= 0) {
+            uninstall(live);
+            live.rests = true;
+        }
+    vn_elemdictSetChanged(vn_currentDict());
+}
+
+void LiveConnections::goOn()
+{
+    for (Live &live : connections)
+        if (std::exchange(live.rests, false))
+            install(*live.connection);
+    vn_elemdictSetChanged(vn_currentDict());
 }
 
 bool LiveConnections::canGoOn()

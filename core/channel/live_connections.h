@@ -16,9 +16,11 @@ class LiveConnections
     ~LiveConnections(); // what has no keys holds its last value, or, unless keep was called, that of the start
     LiveConnections(const LiveConnections &) = delete;
 
-    // False: none can run, or they would make a circle; the user is told. Objects take part when they are selected
+    // False: none can run, or they would make a circle; the user is told. Objects take part when they are selected, settings always
     bool start();
     bool followSelection();           // the same, when other objects are selected. What was recorded stays
+    void rest(); // the scene is without them, until they go on
+    void goOn();
     bool isIdle() const;              // none runs
     bool drivesObjects() const;       // and so has something to record
     std::vector<int> drivers() const; // places of those that are needed
@@ -48,6 +50,7 @@ class LiveConnections
         __VN_Elem *target;
         const VN_ExpArgNode *parameter; // null: a channel
         int serial;                     // of its relations; -1: it doesn't run now
+        bool rests;
         float startValue;
         std::vector<vn_ChnRef> inputs; // channels that it reads
         std::vector<std::vector<Sample>> passes;

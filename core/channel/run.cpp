@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <unordered_map>
 
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
@@ -30,6 +31,11 @@
 #include "core/channel/setup.h"
 #include "core/channel/tablet.h"
 #include "core/database/playctrl.h"
+#include "core/editors/motion.h"
+#include "core/editors/playbox.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/module.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/ui/canvas.h"
@@ -46,6 +52,41 @@ static constexpr double stepTime = 1.0 / 60; // seconds; no device tells more th
 
 namespace
 {
+// In a live run the devices move everything at once, and clicks pick single objects. What was selected before comes back.
+class SingleSelection
+{
+  public:
+    SingleSelection()
+    {
+        if (!list || !list->multiSelect)
+            return;
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->selected != VN_SELECTED_NOT)
+                before.emplace(node, node->selected);
+        VN_setSingleSelection(VN_motionRefreshMulti);
+        isChanged = true;
+    }
+    ~SingleSelection()
+    {
+        if (!isChanged || list->multiSelect)
+            return;
+        VN_setMultiSelection(VN_motionRefreshMulti);
+        VN_graflistUnselectAll(list);
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            if (const auto former = before.find(node); former != before.end())
+                node->selected = former->second;
+        VN_refreshAllControls();
+        for (const int buffer : {1, 0})
+            VN_refreshFcurve(buffer);
+    }
+    SingleSelection(const SingleSelection &) = delete;
+
+  private:
+    VN_GrafList *const list = vn_currentGrafList();
+    std::unordered_map<const __VN_GrafNode *, VN_SelectState> before;
+    bool isChanged = false;
+};
+
 class ChannelRun
 {
   public:
@@ -59,6 +100,7 @@ class ChannelRun
         if (!start())
             return;
         showState();
+        const Playback playback(this);
         while (!hasEnded) {
             const double begun = irix::now();
             step();
@@ -72,6 +114,31 @@ class ChannelRun
     bool endedInTake() const { return hasLastTake; }
 
   private:
+    // Playback shows what the scene does without the devices, and leaves the run where it was.
+    class Playback
+    {
+      public:
+        explicit Playback(ChannelRun *current)
+        {
+            run = current;
+            vn_playbackTold = [](bool begins) {
+                if (begins) {
+                    frame = VN_frameCurrent;
+                    run->connections.rest();
+                } else {
+                    VN_frameCurrent = frame;
+                    run->connections.goOn();
+                }
+            };
+        }
+        ~Playback() { vn_playbackTold = nullptr; }
+        Playback(const Playback &) = delete;
+
+      private:
+        static inline ChannelRun *run;
+        static inline int frame;
+    };
+
     // ---- Start and end
 
     bool start()
@@ -83,6 +150,8 @@ class ChannelRun
         VN_displayStatus("Please wait - starting drivers...");
         if (!startDrivers())
             return false;
+        if (kind == VN_CHN_RUN_LIVE && !VN_standaloneRenderer)
+            selection.emplace();
         drivers.post(kind == VN_CHN_RUN_LIVE     ? VN_CHN_OP_LIVE
                      : kind == VN_CHN_RUN_RECORD ? VN_CHN_OP_STOP
                                                  : VN_CHN_OP_KEYFRAME);
@@ -513,6 +582,8 @@ class ChannelRun
     const bool blind;
     LiveConnections connections;
     DriverRun drivers; // goes before the connections
+
+    std::optional<SingleSelection> selection;
 
     float time = VN_frameToSec(VN_frameCurrent); // of the scene
     bool isPaused = false, isRecording = false, hasEnded = false, keeps = false;

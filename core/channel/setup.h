@@ -58,7 +58,9 @@ VN_Expression *vn_chnParse(const std::string &text);
 void vn_chnValidate(_vn_Chns &setup);
 bool vn_chnAddConnection(_vn_Chns &setup, channel_item_strct connection); // false: its target has one already
 
-// The node of the object that it drives; for a camera or spot not that of its interest. Null: a channel, or it is gone
+bool vn_chnDrivesSetting(const channel_item_strct &connection); // of the scene's renders
+
+// The node of the object that it drives; for a camera or spot not that of its interest. Null: a channel or setting, or it is gone
 __VN_GrafNode *vn_chnDrivenNode(const channel_item_strct &connection);
 __VN_GrafNode *
 vn_chnMainNode(__VN_GrafNode *node); // of a camera or spot, given its interest; else the node itself

@@ -409,7 +409,7 @@ class Reader
         arg.chapter = VN_fcvGetChapidFromType(fcvType);
         arg.fcvType = fcvType;
         arg.access = {index, 0, 0};
-        char kind[5] = "", *parameter = VN_expGetFtypeName(&arg, nullptr);
+        char kind[vn_expKindSize] = "", *parameter = VN_expGetFtypeName(&arg, nullptr);
         VN_getObjTypeFromChapid(arg.chapter, kind);
         const std::string driven = kind + object + "." + (parameter ? parameter : "");
         free(parameter);

@@ -269,6 +269,8 @@ static void waitForRelease()
         irix::pause(0.001);
 }
 
+void (*vn_playbackTold)(bool begins);
+
 void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton)
 {
     if (VN_playBoxMode == OFF || !hasMainWindow() || !gl::inputPossible())
@@ -277,6 +279,9 @@ void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton)
     const bool steps = kind == VN_PLAY_STEP_FORWARD || kind == VN_PLAY_STEP_BACK;
     const bool jumps = kind >= VN_PLAY_NEXT_KEY;
     const bool evaluates = !rightButton || !(steps || jumps);
+    const bool isTold = vn_playbackTold && !steps && !jumps;
+    if (isTold)
+        vn_playbackTold(true);
     int from = VN_frameStart, to = VN_frameEnd;
     if (zoneIsShown() && VN_dopeSh.endFrame - VN_dopeSh.startFrame >= 2) {
         from = std::max(from, VN_dopeSh.startFrame);
@@ -308,4 +313,6 @@ void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton)
     }
     VN_reversePlayF = VN_displayKeyF = 0;
     VN_statusDisplayMouse("", "", "");
+    if (isTold)
+        vn_playbackTold(false);
 }

@@ -3,6 +3,8 @@
 #include <atomic>
 #include <stdint.h>
 
+#include <vector>
+
 #include "core/render/rencontrol.h"
 #include "core/system/thread.h"
 
@@ -14,6 +16,7 @@ struct VN_ProcData;
 struct VN_RenControl;
 struct VN_mrthreadParms;
 struct VN_renderExecuteParms;
+struct vn_FinishedPicture;
 
 // A render with the external ray tracer: the scene is written as text into a pipe, the tracer program reads it there,
 // and its messages and finished rectangles come back through two more, each read by a thread.
@@ -44,6 +47,8 @@ struct VN_renderExecuteParms {
     const char *tracerSetting; // value of VN_MI_TRACER
     const char *programName;   // VN_programName
     char *commandLine;         // also written into the scene header
+    // of the pictures that this run has the tracer make; may be null
+    std::vector<vn_FinishedPicture> *pictures;
 };
 
 enum VN_TracerMode : int32_t {

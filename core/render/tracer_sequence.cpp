@@ -4,6 +4,7 @@
 
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -13,6 +14,7 @@
 #include "core/mrTrans/tracer_run.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_choice.h"
+#include "core/render/sampling/picture_effects.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
@@ -82,7 +84,8 @@ bool fitsOnScreen(const VN_RenControl &control, bool isPart)
     return width <= VN_xmaxscreen + 1 && height <= VN_ymaxscreen + 1;
 }
 
-int run(RenderDictionary *dictionary, const VN_RenControl &control, int batch, int modelChoice, int preview)
+int run(RenderDictionary *dictionary, const VN_RenControl &control, int batch, int modelChoice, int preview,
+        std::vector<vn_FinishedPicture> *pictures = nullptr)
 {
     VN_renderExecuteParms parms = {};
     parms.renderDict = &dictionary->render;
@@ -100,6 +103,7 @@ int run(RenderDictionary *dictionary, const VN_RenControl &control, int batch, i
     parms.sceneName = scene && scene->listNode ? scene->listNode->fullName : nullptr;
     parms.mutex = parms.sceneOutput = -1;
     parms.catchFaults = 1;
+    parms.pictures = pictures;
 
     const BlurClamped clamped(batch);
     const int done = VN_mentalRunTracer(&parms, preview);
@@ -133,7 +137,7 @@ void chooseOutput(VN_RenControl *control, int batch)
 
 } // namespace
 
-void VN_sequenceRenderMental(int batch)
+static void trace(int batch, std::vector<vn_FinishedPicture> *pictures)
 {
     if (!batch && !VN_checkHighlightedWindow())
         return;
@@ -154,7 +158,14 @@ void VN_sequenceRenderMental(int batch)
     control.tracer.mroutnam = file.data();
 
     VN_mentalShaderScan(&dictionary.render, &control, 1);
-    run(&dictionary, control, batch, 1, 0);
+    run(&dictionary, control, batch, 1, 0, control.tracer.mroutfil ? nullptr : pictures);
+}
+
+void VN_sequenceRenderMental(int batch)
+{
+    std::vector<vn_FinishedPicture> pictures;
+    trace(batch, &pictures);
+    vn_workOnPictureFiles(pictures);
 }
 
 // Quick rather than fine, and nothing that leaves files behind

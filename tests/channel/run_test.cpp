@@ -3,6 +3,7 @@
 
 #include "core/channel/live_connections.h"
 #include "core/channel/track.h"
+#include "core/render/rencontrol.h"
 #include "platform/irix/clock.h"
 #include "tests/channel/channel_scene.h"
 
@@ -269,6 +270,53 @@ TEST_F(ChannelRunTest, TellsDriversWhereTheyWork)
         std::string arguments;
         std::getline(std::ifstream(folder / "arguments"), arguments);
         EXPECT_EQ(row.expected, arguments) << said();
+    }
+}
+
+// They have no node that could be selected.
+TEST_F(ChannelRunTest, DrivesSettingsOfTheScene)
+{
+    const int scenes = VN_cid.id[VN_CHAP_SCENES];
+    const int stage = VN_elemdictAddElem(vn_currentDict(), scenes, vn_dbListNodeNamed(nullptr, "stage"),
+                                         nullptr, nullptr, 0, -1);
+    VN_defaultControl.fade.fdstrt = 20;
+    add(driver("dial", {"a"}));
+    ASSERT_TRUE(connect("SCENE stage.fdstrt = 2 * CHN dial.a")) << said();
+    selectOnly(nullptr);
+    {
+        LiveConnections live(*vn_vantChn);
+        ASSERT_TRUE(live.start()) << said();
+        vn_vantChn->drivers[0].dofs[0].value = 3;
+        live.evaluate(0.3f);
+        EXPECT_EQ(6, VN_defaultControl.fade.fdstrt);
+        live.setKeys(0.3f);
+        live.keep();
+    }
+    EXPECT_EQ("SCENE stage.fdstrt = 2 * CHN dial.a|", formulas());
+    int relation, group, found;
+    const VN_FcvAccessInfo any = {};
+    const fcurve *recorded = VN_edElementStaticFcvGet(VN_elemdictGetElem(vn_currentDict(), scenes, stage),
+                                                      VN_FCV_FADE_START, &any, &relation, &group, nullptr,
+                                                      &found);
+    ASSERT_TRUE(recorded) << said();
+    ASSERT_EQ(1, recorded->nbKeys);
+    EXPECT_EQ(6, recorded->keys[0].value);
+    VN_defaultControl.fade.fdstrt = 20;
+}
+
+// While the user plays the scene, it is as it would be without them.
+TEST_F(ChannelRunTest, RestsWhileTheSceneIsPlayed)
+{
+    animate(ball, VN_FCV_MODEL_TRANSLATION_Y, {{0.1f, 5}, {0.5f, 5}});
+    add(driver("dial", {"a"}));
+    ASSERT_TRUE(connect("ball.etrny = CHN dial.a"));
+    LiveConnections live(*vn_vantChn);
+    ASSERT_TRUE(live.start());
+    vn_vantChn->drivers[0].dofs[0].value = 3;
+    for (const float height : {3.0f, 5.0f, 3.0f}) {
+        live.evaluate(0.3f);
+        EXPECT_EQ(height, ball->trans.y);
+        height == 3 ? live.rest() : live.goOn();
     }
 }
 

@@ -175,6 +175,39 @@ TEST_F(CustomEffects, FollowTheirUser)
     }
 }
 
+// Of the effect that turns by 6 x 75 degrees up to the last frame, and of the one that swings by 35
+TEST_F(CustomEffects, CopiesOfIconsHaveTheirOwn)
+{
+    const auto duplicate = [](const char *icon) {
+        const VN_Vector one = {1, 1, 1}, none = {};
+        __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), find(icon), VN_GRAF_MODEL);
+        return vn_grafnodeModel(VN_duplicAndConnectGrafnode(node, nullptr, find(icon), one, none, none,
+                                                            VN_SELECTED_NODE, 0, 0, 0, 0, 0, 0, 0));
+    };
+    const auto twice = after([&] {
+        for (const char *icon : {"twister", "pivot"}) {
+            __VN_CustomStatus *module;
+            const __VN_Model *copy = duplicate(icon);
+            ASSERT_TRUE(copy) << icon;
+            const custom_effect_list_struct *effect =
+                VN_cusGetEffectByIcon(const_cast<__VN_Model *>(copy), &module);
+            ASSERT_TRUE(effect) << icon;
+            EXPECT_TRUE(effect->active) << icon;
+        }
+        VN_sceneFrameUpdate(24);
+    });
+    const double angle = 6 * 75 * 23 / 47.0;
+    EXPECT_NEAR(0, std::remainder(twistOf(twice.at("column")) - 2 * angle, 360), 0.02);
+
+    const auto left = after([&] {
+        remove("twister");
+        remove("pivot");
+        VN_sceneFrameUpdate(24);
+        EXPECT_NEAR(-35, find("bob")->vrot.z * 180 / M_PI, 1e-2);
+    });
+    EXPECT_NEAR(0, std::remainder(twistOf(left.at("column")) - angle, 360), 0.01);
+}
+
 // The icon is an argument of the operator, but not one that the effect is told.
 TEST_F(CustomEffects, LearnFromTheirContext)
 {

@@ -9,6 +9,7 @@
 #include "core/model/model.h"
 #include "core/picture/picture.h"
 #include "core/render/rencontrol.h"
+#include "core/render/sampling/picture_effects.h"
 #include "sceneapi/settings.h"
 #include "tests/built.h"
 #include "tests/opensyst/installed_effects.h"
@@ -129,7 +130,26 @@ TEST_F(Exchange, PicturesAreLaidOverAndUnderTheRenderedOne)
             EXPECT_EQ(red[i], picture.red[4 + i]) << name << i;
             EXPECT_EQ(green[i], picture.green[4 + i]) << name << i;
         }
+        // Another renderer has written the same one.
+        VN_Picture plain = {};
+        const std::string file = folder / (std::string(name) + "_traced.pic");
+        std::vector<uint8_t> planes[] = {std::vector<uint8_t>(16, 102), std::vector<uint8_t>(16, 51),
+                                         std::vector<uint8_t>(16, 0), std::vector<uint8_t>(16, 127)};
+        plain = {4, picture.height, 1, 3, VN_PICTURE_COMPLETE, planes[0].data(), planes[1].data(), planes[2].data(),
+                 planes[3].data()};
+        ASSERT_TRUE(VN_pictureWrite(file.c_str(), &plain, ""));
+        effect->active = 1;
+        vn_workOnPictureFile(file.c_str(), 1);
+        effect->active = 0;
+        VN_Picture traced = {};
+        ASSERT_TRUE(VN_pictureRead(file.c_str(), &traced));
+        for (int i = 0; i < 4 * std::min(picture.height, int16_t(4)); ++i) {
+            EXPECT_EQ(picture.red[i], traced.red[i]) << name << i;
+            EXPECT_EQ(picture.alpha[i], traced.alpha[i]) << name << i;
+        }
+        VN_pictureDispose(&traced);
         VN_pictureDispose(&picture);
+        std::filesystem::remove(file);
     }
     VN_strSet(&VN_picturePath, nullptr);
 }

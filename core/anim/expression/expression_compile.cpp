@@ -243,7 +243,7 @@ class Compiler
         __VN_Elem *elem =
             target ? VN_elemdictGetElem(vn_currentDict(), target->chapter, target->elemIndex) : nullptr;
         value(node->right);
-        if (!elem || !elem->data)
+        if (!elem || (!elem->data && target->chapter != VN_cid.id[VN_CHAP_SCENES]))
             return;
         if (target->chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS]) {
             add(VN_EXPRSTEP_SET_CHANNEL, 0).place = append(program.channels, channelOf(elem, *target));

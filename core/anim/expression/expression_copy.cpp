@@ -69,7 +69,7 @@ int *VN_getExprFcurveUsed(__VN_Elem *elem, int *count, int *types, const char **
 // The same formula with another element as its target
 static VN_Expression *retarget(const VN_Expression *expression, const __VN_Elem *target, int chapter)
 {
-    char kind[5] = "", name[1024];
+    char kind[vn_expKindSize] = "", name[1024];
     if (chapter != VN_cid.id[VN_CHAP_MODELS])
         VN_getObjTypeFromChapid(chapter, kind);
     VN_dbFormatPrefixName(name, target->listNode->prefix, target->listNode->name);

@@ -334,7 +334,8 @@ void vn_exprBindNode(VN_UpdNode *node)
 void VN_animExpressionEvaluate(VN_UpdNode *node, float time)
 {
     const auto *data = static_cast<const VN_ExprRelData *>(node->data);
-    if (!node->object || !data || !data->program || !vn_inputIsOn(node->inputs[0], time))
+    const bool isThere = node->object || node->chapter == VN_cid.id[VN_CHAP_SCENES]; // settings have no object
+    if (!isThere || !data || !data->program || !vn_inputIsOn(node->inputs[0], time))
         return;
 
     VN_exprErrors error = VN_EXPRERR_NONE;

@@ -49,7 +49,7 @@ int VN_expressionWrite(FILE *file, VN_Expression *expression)
         return 0;
 
     const VN_ExpArgNode *target = vn_expTargetOf(expression);
-    char kind[5] = "MOD ";
+    char kind[vn_expKindSize] = "MOD ";
     if (target)
         VN_getObjTypeFromChapid(target->chapter, kind);
     fprintf(file, "%s %s ret_el \n    ( \n", kind,

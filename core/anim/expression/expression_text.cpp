@@ -193,7 +193,7 @@ class Printer
     void write(const VN_ExpArgNode *arg)
     {
         if (arg->chapter != VN_cid.id[VN_CHAP_MODELS]) {
-            char kind[5];
+            char kind[vn_expKindSize];
             VN_getObjTypeFromChapid(arg->chapter, kind);
             text += kind;
         }

@@ -1,5 +1,6 @@
 #include "core/anim/expression/expression_words.h"
 
+#include <stdio.h>
 #include <string.h>
 
 #include <algorithm>
@@ -45,11 +46,11 @@ int vn_expFindWord(const std::string &name)
 // --- kinds of elements
 
 static constexpr struct {
-    char code[4];
+    const char *code;
     VN_ChapKind chapter;
-} elementKinds[] = {{"MOD", VN_CHAP_MODELS},     {"MAT", VN_CHAP_MATERIALS},     {"T2D", VN_CHAP_TEXTURES2D},
-                    {"T3D", VN_CHAP_TEXTURES3D}, {"CAM", VN_CHAP_CAMERAS},       {"LIG", VN_CHAP_LIGHTS},
-                    {"WAV", VN_CHAP_WAVES},      {"CHN", VN_CHAP_SETUP_CHANNELS}};
+} elementKinds[] = {{"MOD", VN_CHAP_MODELS},     {"MAT", VN_CHAP_MATERIALS},      {"T2D", VN_CHAP_TEXTURES2D},
+                    {"T3D", VN_CHAP_TEXTURES3D}, {"CAM", VN_CHAP_CAMERAS},        {"LIG", VN_CHAP_LIGHTS},
+                    {"WAV", VN_CHAP_WAVES},      {"CHN", VN_CHAP_SETUP_CHANNELS}, {"SCENE", VN_CHAP_SCENES}};
 
 int vn_expChapterKind(const char *code)
 {
@@ -64,7 +65,7 @@ void VN_getObjTypeFromChapid(int chapter, char *text)
     strcpy(text, "MOD ");
     for (const auto &kind : elementKinds)
         if (chapter == VN_cid.id[kind.chapter] && kind.chapter != VN_CHAP_SETUP_CHANNELS)
-            memcpy(text, kind.code, 3);
+            snprintf(text, vn_expKindSize, "%s ", kind.code);
 }
 
 // --- for the dialogs

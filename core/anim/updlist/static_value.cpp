@@ -12,6 +12,7 @@
 #include "core/database/relation_types.h"
 #include "core/model/current_scene.h"
 #include "core/opensyst/custom_dialog.h"
+#include "core/render/rencontrol.h"
 
 // --- the curve of a parameter
 
@@ -144,6 +145,26 @@ static constexpr vn_ParameterKind
                       return 1;
                   }};
 
+// Of the scene. A render under way works on a copy, which then changes as well.
+static int setSetting(const vn_Parameter &p, VN_AttributeValue *value)
+{
+    return VN_sceneSetParam(p.fcvType, &VN_defaultControl, p.fcv, value) &&
+           (!vn_renderPass || VN_sceneSetParam(p.fcvType, &VN_ren, p.fcv, value));
+}
+
+static constexpr vn_ParameterKind settingKind = {
+    [](const vn_Parameter &p, VN_AttributeValue *value) {
+        return VN_sceneGetParam(p.fcvType, &VN_defaultControl, p.fcv, value);
+    },
+    setSetting};
+
+static bool canBeAnimated(int fcvType)
+{
+    VN_AttGrpIndex place;
+    return VN_attdictGetGrpIndexFromFcurve(&VN_ATD, fcvType, &place) &&
+           VN_attdictAttributeIsAnimatable(VN_attdictAttributeGetByIndex(&VN_ATD, &place));
+}
+
 // What curves do too, one by one: see update_transfo.cpp.
 static int placeInTurn(const vn_Parameter &p, VN_AttributeValue *value)
 {
@@ -178,7 +199,7 @@ void vn_parameterInTurn(vn_Parameter *parameter)
         parameter->kind = &placeKind;
 }
 
-static const vn_ParameterKind *kindIn(int chapter)
+static const vn_ParameterKind *kindIn(int chapter, int fcvType)
 {
     switch (vn_chapterKind(chapter)) {
     case VN_CHAP_MODELS:
@@ -195,6 +216,8 @@ static const vn_ParameterKind *kindIn(int chapter)
         return &texture3DKind;
     case VN_CHAP_LIGHTS:
         return &lightKind;
+    case VN_CHAP_SCENES:
+        return canBeAnimated(fcvType) ? &settingKind : nullptr;
     default:
         return nullptr;
     }
@@ -203,7 +226,7 @@ static const vn_ParameterKind *kindIn(int chapter)
 vn_Parameter vn_edFindParameter(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,
                                 const char *customName)
 {
-    vn_Parameter parameter = {kindIn(chapter), elem->data, nullptr, fcvType, access->first, nullptr};
+    vn_Parameter parameter = {kindIn(chapter, fcvType), elem->data, nullptr, fcvType, access->first, nullptr};
     int relid, group, found = 1;
     if (fcvType != VN_FCV_CUSTOM_VALUE) {
         parameter.fcv = VN_edElementStaticFcvGet(elem, fcvType, access, &relid, &group, nullptr, &found);

@@ -25,6 +25,7 @@
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/model/transform.h"
+#include "core/opensyst/custom_icon.h"
 #include "core/system/matrix.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
@@ -187,6 +188,8 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
     else if (link && roots && parent)
         VN_modelCreateParent(parent, added, 0);
 
+    if (!instance)
+        VN_cusCopyEffects(source, copy);
     if (source->chnVars && !instance)
         VN_dynaLinkRootToGravity(copy);
     VN_schematicHierOperation(nullptr, vn_currentDict(), VN_edGetElemFromModel(copy, nullptr),

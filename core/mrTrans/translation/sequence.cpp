@@ -31,6 +31,7 @@
 #include "core/render/framestate.h"
 #include "core/render/messages.h"
 #include "core/render/render_choice.h"
+#include "core/render/sampling/picture_effects.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/parallel.h"
@@ -88,6 +89,10 @@ class Sequence
         int frame, index, field; // of the run: its index from 0; fields too
     };
 
+    static float timeOf(const Place &place)
+    {
+        return (float(place.frame) + float(place.field) * 0.5f) / VN_frameRate;
+    }
     int nbFields() const { return VN_ren.onfields ? 2 : 1; }
     int fieldNumber(const Place &place) const { return VN_ren.onfields ? place.field + 1 : -1; }
     void writeFrames();
@@ -205,7 +210,7 @@ void Sequence::writeStillPictures()
 void Sequence::evaluate(const Place &place) const
 {
     VN_frameCurrent = place.frame;
-    const float time = (float(place.frame) + float(place.field) * 0.5f) / VN_frameRate;
+    const float time = timeOf(place);
     if (!blurs && parms->mode == VN_TRACER_PREVIEW) // the scene stands as the user sees it
         return;
 
@@ -315,6 +320,8 @@ void Sequence::translateFrame(const Place &place)
     if (hasFileForEach)
         return writeFrameFile(place, target);
     writeFrame(place);
+    if (parms->pictures)
+        parms->pictures->push_back({pictureOf(place.frame, place.field + 1), timeOf(place)});
     if (lock) {
         vn_TextOutput::flush();
         waitFor(target);

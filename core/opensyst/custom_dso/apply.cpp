@@ -95,8 +95,9 @@ bool eachParameter(int operation, bool isResult, Work work)
 class Picker
 {
   public:
-    explicit Picker(custom_effect_list_struct *target)
-        : effect(target), data(target->dsoData), operation(operatorOf(target))
+    // Takes the elements of another instance, if there is one
+    explicit Picker(custom_effect_list_struct *target, const VN_CustomDsoData *picked = nullptr)
+        : effect(target), data(target->dsoData), source(picked), operation(operatorOf(target))
     {
     }
 
@@ -151,6 +152,8 @@ class Picker
     // As many as it takes, or fewer when the user has enough
     bool pick(const Parameter &parameter)
     {
+        if (source)
+            return takeFromSource(parameter);
         const int most = VN_reldictGetMaxFanout(&VN_RD, parameter.rule, parameter.isResult);
         for (int picked = 0; picked < most;) {
             QLN_Elem elem;
@@ -168,6 +171,18 @@ class Picker
             }
         }
         return true;
+    }
+
+    bool takeFromSource(const Parameter &parameter)
+    {
+        const bool isResult = parameter.isResult;
+        const int32_t *occurrences = isResult ? source->resOccurrences : source->argOccurrences;
+        if (parameter.line >= (isResult ? source->nbResLines : source->nbArgLines))
+            return false;
+        const VN_CustomElem *first =
+            (isResult ? source->results : source->args) + vn_cusLineStart(occurrences, parameter.line);
+        return std::all_of(first, first + occurrences[parameter.line],
+                           [&](const VN_CustomElem &elem) { return add(parameter, elem); });
     }
 
     bool next(const Parameter &parameter, QLN_Elem *elem)
@@ -222,6 +237,7 @@ class Picker
 
     custom_effect_list_struct *effect;
     VN_CustomDsoData *data;
+    const VN_CustomDsoData *source;
     const int operation;
 };
 
@@ -342,7 +358,8 @@ int vn_cusInitInstance(custom_effect_list_struct *instance, VN_CusCallState stat
 }
 
 // From here on the instance holds the elements, and the shared object open: deleting its icon lets go of both.
-static int makeInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect, int update)
+static int makeInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect, int update,
+                        bool isCopy = false)
 {
     custom_effect_list_struct *instance = vn_cusAddInstance(module, effect, -1);
     if (!instance) {
@@ -357,13 +374,35 @@ static int makeInstance(__VN_CustomStatus *module, custom_effect_list_struct *ef
         vn_cusCreateFcurves(instance) ? vn_cusInitInstance(instance, VN_CUS_STATE_CREATE) : VN_CUS_STOP;
     if (vn_cusIsRefusal(answer) || !areElementsThere(instance) || !Relations(instance).add()) {
         vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s can't stay in the scene", instance->name);
-        if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), instance->icon, VN_GRAF_MODEL))
+        if (isCopy)
+            VN_cusDeleteIcon(instance->icon);
+        else if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), instance->icon, VN_GRAF_MODEL))
             VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
         return -1;
     }
     if (!update)
         VN_sceneRefresh();
     return answer == VN_CUS_FINE ? 1 : -1;
+}
+
+bool vn_cusCopyDsoInstance(custom_effect_list_struct *effect, const custom_effect_list_struct *source,
+                           __VN_Model *icon)
+{
+    if (!vn_cusEffectOpen(effect))
+        return false;
+    custom_value_struct *former =
+        std::exchange(effect->dialog.values.next, vn_customValueListCopy(source->dialog.values.next));
+    effect->icon = icon;
+    bool done = vn_cusMakeOperatorLines(effect) && Picker(effect, source->dsoData).pickAll();
+    if (done) {
+        done = makeInstance(effect->module, effect, 1, true) > 0;
+    } else {
+        vn_cusFreeLines(effect->dsoData);
+        vn_cusEffectClose(effect);
+    }
+    effect->icon = nullptr;
+    vn_customValueListDispose(std::exchange(effect->dialog.values.next, former));
+    return done;
 }
 
 static int runOnce(custom_effect_list_struct *effect, int update)

@@ -50,3 +50,7 @@ void vn_cusUpdateEffect(custom_effect_list_struct *effect, float time, const VN_
 // Applies it to the current scene: a new instance when it has an icon. 1, or -1 and the reason was told
 int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
                     int dialog);
+
+// The same with the elements and values of an instance, for an icon that is in the scene already, and stays there
+bool vn_cusCopyDsoInstance(custom_effect_list_struct *effect, const custom_effect_list_struct *source,
+                           __VN_Model *icon);

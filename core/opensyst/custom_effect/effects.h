@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <vector>
 
 #include "core/opensyst/custom_effect.h"
 
@@ -58,6 +59,10 @@ bool vn_cusMovesPoints(int command); // of that model
 // The model that the user picked for a command of an instance, or null
 __VN_Model *vn_cusInputOf(const custom_effect_list_struct *instance,
                           const custom_command_list_struct *command);
+
+std::vector<__VN_Model *> vn_cusInputsOf(const custom_effect_list_struct *instance); // all of them
+void vn_cusRelateInputs(
+    const custom_effect_list_struct *instance); // so that the scene file tells which they are
 
 // Finds the commands that each one names
 void vn_cusResolveNameLinks(custom_effect_list_struct *effect, bool tell);

@@ -200,14 +200,19 @@ static custom_effect_list_struct *newestInstance(const __VN_CustomStatus *module
     return last == module->sceneEffects ? nullptr : last;
 }
 
-// So that the scene file tells which models it works on
-static void relateInputs(const custom_effect_list_struct *instance)
+std::vector<__VN_Model *> vn_cusInputsOf(const custom_effect_list_struct *instance)
 {
     std::vector<__VN_Model *> inputs;
     for (const custom_command_list_struct *command = instance->commands.next; command;
          command = command->next)
         if (__VN_Model *input = vn_cusInputOf(instance, command))
             inputs.push_back(input);
+    return inputs;
+}
+
+void vn_cusRelateInputs(const custom_effect_list_struct *instance)
+{
+    std::vector<__VN_Model *> inputs = vn_cusInputsOf(instance);
     VN_customSetRelations(instance->icon, instance->name, int(inputs.size()), inputs.data());
 }
 
@@ -226,7 +231,7 @@ static int runNow(__VN_CustomStatus *module, custom_effect_list_struct *effect, 
     if (made == former || result < 0)
         made = nullptr;
     if (made && !vn_cusIsDso(made))
-        relateInputs(made);
+        vn_cusRelateInputs(made);
     if (instance)
         *instance = made;
     return result;

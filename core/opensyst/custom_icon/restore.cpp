@@ -185,6 +185,26 @@ class Replay
 };
 } // namespace
 
+// False: the reason was told
+static bool repeatCommands(custom_effect_list_struct *effect, __VN_Model *icon, int position,
+                           std::vector<__VN_Model *> models)
+{
+    // The values lie between the models, so they are read at once and for all Data commands.
+    vn_iconReadValues(icon, effect);
+    custom_effect_list_struct *instance = nullptr;
+    if (Replay(effect, icon, std::move(models)).run())
+        instance = vn_cusAddInstance(effect->module, effect, position);
+    VN_cusClosePipes(effect);
+    resetEffect(effect);
+    if (!instance) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Error restoring %s custom icon", icon->name);
+        return false;
+    }
+    if (!vn_iconReadCurves(icon, instance))
+        vn_printMessage(VN_SEVERITY_WARNING, "Some animation of %s custom icon is damaged", icon->name);
+    return true;
+}
+
 int VN_cusCreateRelations(__VN_Model *icon, int count, __VN_Model **models)
 {
     if (!icon || icon->role != VN_ALGO_CUS_ICON)
@@ -198,20 +218,7 @@ int VN_cusCreateRelations(__VN_Model *icon, int count, __VN_Model **models)
     if (vn_cusIsDso(effect))
         return 1;
 
-    // The values lie between the models, so they are read at once and for all Data commands.
-    vn_iconReadValues(icon, effect);
-    custom_effect_list_struct *instance = nullptr;
-    if (Replay(effect, icon, {models, models + count}).run())
-        instance = vn_cusAddInstance(effect->module, effect, position);
-    VN_cusClosePipes(effect);
-    resetEffect(effect);
-    if (!instance) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Error restoring %s custom icon", icon->name);
-        return -1;
-    }
-    if (!vn_iconReadCurves(icon, instance))
-        vn_printMessage(VN_SEVERITY_WARNING, "Some animation of %s custom icon is damaged", icon->name);
-    return 1;
+    return repeatCommands(effect, icon, position, {models, models + count}) ? 1 : -1;
 }
 
 void VN_cusSceneRead()
@@ -230,6 +237,32 @@ const char *VN_cusGetRelName(__VN_Model *icon)
     __VN_CustomStatus *module;
     const custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
     return effect ? effect->name : nullptr;
+}
+
+// ---- Copies
+
+static void copyEffect(__VN_Model *icon, __VN_Model *copy)
+{
+    VN_cusAddUserData(icon);
+    vn_iconCopyUserData(icon, copy);
+    __VN_CustomStatus *module;
+    const custom_effect_list_struct *source = VN_cusGetEffectByIcon(icon, &module);
+    custom_effect_list_struct *effect = source ? VN_cusFindEffect(module, source->name) : nullptr;
+    if (!effect || !effect->loaded)
+        return; // as in a scene that comes from elsewhere
+
+    if (vn_cusIsDso(effect))
+        vn_cusCopyDsoInstance(effect, source, copy);
+    else if (repeatCommands(effect, copy, -1, vn_cusInputsOf(source)))
+        vn_cusRelateInputs(VN_cusGetEffectByIcon(copy, &module));
+}
+
+void VN_cusCopyEffects(__VN_Model *branch, __VN_Model *copies)
+{
+    __VN_Model *from = branch, *to = copies;
+    for (; from && to; from = VN_modelNextSon(branch, from), to = VN_modelNextSon(copies, to))
+        if (from->role == VN_ALGO_CUS_ICON && to->role == VN_ALGO_CUS_ICON)
+            copyEffect(from, to);
 }
 
 // ---- Effects in shared objects

@@ -227,6 +227,12 @@ void VN_cusAddUserData(__VN_Model *icon)
     setBlock(icon, "CUSE", coloursOf(*effect));
 }
 
+void vn_iconCopyUserData(const __VN_Model *icon, __VN_Model *copy)
+{
+    for (const char *tag : {"CUSA", "CUSB", "CUSC", "CUSD", "CUSE"})
+        setBlock(copy, tag, block(icon, tag));
+}
+
 // ---- Reading
 
 // Up to the first 0, or the end

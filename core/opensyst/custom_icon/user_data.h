@@ -22,6 +22,8 @@ struct vn_IconHeader {
 // nothing: the icon has none, or a damaged one
 std::optional<vn_IconHeader> vn_iconHeader(const __VN_Model *icon);
 
+void vn_iconCopyUserData(const __VN_Model *icon, __VN_Model *copy);
+
 // One line after the other, as far as the block goes. Lines have fields of fixed size
 class vn_IconScript
 {

@@ -4,13 +4,19 @@
 #include <array>
 #include <vector>
 
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/picture/picture.h"
 #include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
 #include "core/render/sample.h"
 #include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/picture_area.h"
 #include "core/render/sampling/picture_writer.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
 
 static struct {
     std::vector<uint8_t> channels[4]; // empty: no effect wants them
@@ -71,4 +77,38 @@ void vn_finishPicture(float time)
             VN_fbWrite(line - area.low);
     }
     gathered = {};
+}
+
+// ---- Pictures in files
+
+static void workOnFile(const vn_FinishedPicture &finished)
+{
+    VN_Picture picture = {};
+    if (!VN_pictureRead(finished.path.c_str(), &picture))
+        return; // told, or it never came
+    VN_frameCurrent = VN_secToFrame(finished.time);
+    VN_sceneUpdate(finished.time);
+    vn_cusWorkOnPicture({picture.width, picture.height, picture.red, picture.green, picture.blue,
+                         picture.alpha, nullptr},
+                        finished.time);
+    if (!VN_pictureWrite(finished.path.c_str(), &picture, ""))
+        vn_printMessage(VN_SEVERITY_ERROR, "The effects are missing in %s: it can't be written",
+                        finished.path.c_str());
+    VN_pictureDispose(&picture);
+}
+
+void vn_workOnPictureFiles(const std::vector<vn_FinishedPicture> &pictures)
+{
+    if (pictures.empty() || !vn_cusWorksOnPictures())
+        return;
+    const int frame = VN_frameCurrent;
+    for (const vn_FinishedPicture &finished : pictures)
+        workOnFile(finished);
+    VN_frameCurrent = frame;
+    VN_sceneUpdate(VN_frameToSec(frame));
+}
+
+void vn_workOnPictureFile(const char *path, int frame)
+{
+    vn_workOnPictureFiles({{path, VN_frameToSec(frame)}});
 }
