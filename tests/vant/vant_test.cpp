@@ -16,14 +16,17 @@
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/info_dialog.h"
+#include "core/editors/playbox.h"
 #include "core/graphic/colour.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/module.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/hardware.h"
 #include "core/system/settings.h"
 #include "core/system/thread.h"
 #include "core/ui/canvas.h"
+#include "core/ui/canvas/status_boxes.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/menu.h"
@@ -430,6 +433,35 @@ TEST_F(Vant, RecordsChannelsAsTheMouseSays)
     ASSERT_NE(moved, nullptr);
     EXPECT_GT(moved->nbKeys, 5);
     EXPECT_NEAR(VN_fcurveFrameValue(moved, 5), 10, 1.1);
+}
+
+// The user plays the scene meanwhile, which goes on to the last frame.
+TEST_F(Vant, LeavesLiveRunsWithTheFrameAndTheObjectsFromBefore)
+{
+    ChannelUser user;
+    user.connect(".etrnx", "2 * Fc");
+    VN_frameEnd = 8;
+    VN_frameCurrent = 3;
+    VN_setMultiSelection(nullptr);
+    __VN_GrafNode *other = user.node->next;
+    const VN_SelectState former = std::exchange(other->selected, VN_SELECTED_NODE);
+
+    const VN_Irect box = playBox();
+    constexpr int forward = 5;
+    int x = box.xmin;
+    const int y = (box.ymin + box.ymax) / 2;
+    while (x < box.xmax && VN_playBoxButton(x + 2, y) != forward)
+        ++x;
+    ASSERT_LT(x, box.xmax);
+    user.click(LEFTMOUSE, 3, {x + 2, x + 2, y, y});
+    user.click(RIGHTMOUSE, 0);
+    VN_chnFrameInput(VN_CHN_RUN_LIVE, 0);
+    EXPECT_EQ(3, VN_frameCurrent);
+    EXPECT_TRUE(vn_currentGrafList()->multiSelect);
+    EXPECT_EQ(VN_SELECTED_NODE, user.node->selected);
+    EXPECT_EQ(VN_SELECTED_NODE, other->selected);
+    other->selected = former;
+    VN_setSingleSelection(nullptr);
 }
 
 // Elsewhere this click goes to another module.
