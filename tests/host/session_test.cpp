@@ -190,7 +190,10 @@ class Signals : public Session
         FILE *program = popen(command.c_str(), "r");
         int process = 0;
         EXPECT_EQ(fscanf(program, "%d", &process), 1);
-        while (hiddenFiles("db/RENDER_PICTURES") == 0) // only a frame's folder: others come and go before
+        // Only a frame's folder: others come and go before. Whoever ended without one never shows it
+        siginfo_t ended = {};
+        while (hiddenFiles("db/RENDER_PICTURES") == 0 &&
+               waitid(P_PID, id_t(process), &ended, WEXITED | WNOHANG | WNOWAIT) == 0 && !ended.si_pid)
             usleep(1000);
         for (const int signal : signals) {
             kill(process, signal);
