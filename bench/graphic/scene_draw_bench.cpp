@@ -26,6 +26,7 @@ static void TurnScene(benchmark::State &state)
     VN_elemdictLoadChapters(dict, &VN_cid, 1);
     VN_GrafList *list = &VN_grafLists[VN_procData->grafIndex];
     const int across = int(state.range(0)), segments = int(state.range(1));
+    const float ahead = state.range(3) ? 2 : 0; // the camera turns its back on the scene
     for (int i = 0; i < across * across; ++i) {
         __VN_Model *model = VN_modelAllocate("ball");
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0},
@@ -49,7 +50,6 @@ static void TurnScene(benchmark::State &state)
     props.material.shade = int(state.range(2));
     VN_Camera camera = {};
     VN_resetCamera(&camera, VN_CAMERA_PERSPECTIVE);
-    camera.interest = {0, 0, 0};
     VN_glStateInit(dict, &props);
 
     float angle = 0;
@@ -57,6 +57,7 @@ static void TurnScene(benchmark::State &state)
         angle += 0.01f;
         const float distance = 2.2f * float(across);
         camera.position = {distance * std::sin(angle), distance * 0.6f, distance * std::cos(angle)};
+        camera.interest = {ahead * camera.position.x, ahead * camera.position.y, ahead * camera.position.z};
         VN_glClear(&props);
         VN_sceneDrawAntialias(dict, &camera, &props);
         gl::swapbuffers();
@@ -68,13 +69,14 @@ static void TurnScene(benchmark::State &state)
     gl::gexit();
 }
 BENCHMARK(TurnScene)
-    ->ArgNames({"across", "segments", "shaded"})
-    ->Args({1, 100, 1})
-    ->Args({3, 330, 1})
-    ->Args({10, 100, 1})
-    ->Args({100, 10, 1})
-    ->Args({10, 32, 0})
-    ->Args({10, 100, 0})
+    ->ArgNames({"across", "segments", "shaded", "unseen"})
+    ->Args({1, 100, 1, 0})
+    ->Args({3, 330, 1, 0})
+    ->Args({10, 100, 1, 0})
+    ->Args({100, 10, 1, 0})
+    ->Args({10, 32, 0, 0})
+    ->Args({10, 100, 0, 0})
+    ->Args({100, 10, 0, 1})
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
     ->MeasureProcessCPUTime();

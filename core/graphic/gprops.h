@@ -61,7 +61,6 @@ struct VN_GpropsGbl {
     int32_t lclTextures;        // = 1; materials' textures (TXT_DPY_LOCAL)
     int32_t lclOverGlobal;      // = 1; (TXT_DPY_PREC)
     int32_t lclCurrentOnly;     // (TXT_DPY_LOCAL_MODE)
-    int32_t culling, useDispLists;
     int32_t wireBgOn;
     VN_RGBA wireBg;              // VN_gpropsSetWireBackground
     const int16_t (*palette)[3]; // interface colours, 0 to 255; not owned

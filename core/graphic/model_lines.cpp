@@ -1,6 +1,10 @@
+#include <stdio.h>
+#include <stdlib.h>
+
 #include <algorithm>
 #include <vector>
 
+#include "core/database/playctrl.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/skeleton.h"
 #include "core/deform/metaball.h"
@@ -164,6 +168,21 @@ static void drawNull(__VN_Model *model)
         vn_drawUnitCross();
 }
 
+// Most of a large scene may lie beside the view, and a look at a mesh's vertices costs far less than its edges.
+static bool isInSight(const __VN_Model *model)
+{
+    static const char *const wish = getenv("DEBUG_CULLING");
+    static const bool isReported = wish && *wish == 'Y';
+
+    const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
+    const bool isSeen = mesh->nbVertices <= 0 ||
+                        gl::inview(&mesh->vertices->position.x, size_t(mesh->nbVertices), sizeof(VN_Vertex));
+    if (isReported)
+        fprintf(stderr, "Frame %d, model %s, visibility = %s\n", VN_frameCurrent, model->name,
+                isSeen ? "IN SIGHT" : "NOT IN SIGHT");
+    return isSeen;
+}
+
 void vn_modelDrawLines(__VN_Model *model, int surfaces)
 {
     if (!vn_modelShowsLines(model))
@@ -190,7 +209,7 @@ void vn_modelDrawLines(__VN_Model *model, int surfaces)
     case VN_MODELTYPE_FACE:
         return VN_faceDraw(static_cast<VN_Face *>(shape));
     case VN_MODELTYPE_MESH:
-        return VN_meshDraw(static_cast<VN_Mesh *>(shape));
+        return isInSight(model) ? VN_meshDraw(static_cast<VN_Mesh *>(shape)) : void();
     case VN_MODELTYPE_SPLINE:
         return VN_splineDraw(static_cast<VN_Spline *>(shape));
     case VN_MODELTYPE_META_SYSTEM:

@@ -207,6 +207,10 @@ enum : int {
 }; // the colours: of light, of the vertices, the present one
 void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring);
 
+// False: all points lie beyond one side of the view, so nothing that is drawn between them can be seen. stride: bytes from
+// one to the next
+bool inview(const float *first, size_t count, size_t stride);
+
 // ---- Lines and filled shapes ----
 
 void move(float x, float y, float z);

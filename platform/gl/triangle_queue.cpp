@@ -304,20 +304,46 @@ void placeArrays(Window &window)
     waiting.nbInArrays = 0;
 }
 
-// All corners of the box lie beyond one side of the viewport.
+// A bit for each side of the view that the point lies beyond
+static int sidesBeyond(const Point &p)
+{
+    return (p.x < -p.w) | (p.x > p.w) << 1 | (p.y < -p.w) << 2 | (p.y > p.w) << 3 | (p.z < -p.w) << 4 |
+           (p.z > p.w) << 5;
+}
+
 static bool isOutside(const Arrays &arrays, const VertexStage &stage)
 {
     if (arrays.min[0] > arrays.max[0])
         return false;
     int all = ~0;
-    for (int i = 0; i < 8; i++) {
-        const Point p =
-            stage.place((i & 1 ? arrays.max : arrays.min)[0], (i & 2 ? arrays.max : arrays.min)[1],
-                        (i & 4 ? arrays.max : arrays.min)[2]);
-        all &= (p.x < -p.w) | (p.x > p.w) << 1 | (p.y < -p.w) << 2 | (p.y > p.w) << 3 | (p.z < -p.w) << 4 |
-               (p.z > p.w) << 5;
-    }
+    for (int i = 0; i < 8; i++)
+        all &= sidesBeyond(stage.place((i & 1 ? arrays.max : arrays.min)[0],
+                                       (i & 2 ? arrays.max : arrays.min)[1],
+                                       (i & 4 ? arrays.max : arrays.min)[2]));
     return all;
+}
+
+// Pixels beside the viewport are drawn, too, where the clip box lets them.
+static bool viewportClips(const Window &window)
+{
+    const Box &clip = window.clip, &viewport = window.viewport;
+    return viewport.holds(clip.left, clip.bottom) && viewport.holds(clip.right, clip.top);
+}
+
+bool inview(const float *first, size_t count, size_t stride)
+{
+    const Held window;
+    if (!window || thread().object || !viewportClips(*window))
+        return true;
+
+    const VertexStage stage(*window);
+    int all = ~0;
+    const char *at = reinterpret_cast<const char *>(first);
+    for (size_t i = 0; i < count && all; i++, at += stride) {
+        const float *point = reinterpret_cast<const float *>(at);
+        all &= sidesBeyond(stage.place(point[0], point[1], point[2]));
+    }
+    return !all;
 }
 
 void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
@@ -329,9 +355,7 @@ void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
         return;
 
     const VertexStage stage(*window);
-    const Box &clip = window->clip, &viewport = window->viewport;
-    const bool isClipped = viewport.holds(clip.left, clip.bottom) && viewport.holds(clip.right, clip.top);
-    if (isClipped && isOutside(*arrays, stage))
+    if (viewportClips(*window) && isOutside(*arrays, stage))
         return;
 
     const uint32_t colour = window->colour();

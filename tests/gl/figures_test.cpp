@@ -1,3 +1,5 @@
+#include <random>
+
 #include "tests/gl/screen.h"
 
 using namespace gl;
@@ -230,4 +232,28 @@ TEST_F(Figures, WildCoordinatesAreHarmless)
     viewport(0, 19, 0, 19);
     clear();
     EXPECT_EQ(400, drawnCount());
+}
+
+// Whoever leaves out a drawing because of it must leave out nothing.
+TEST_F(Figures, WhatLiesBesideTheViewHasNoPixels)
+{
+    std::minstd_rand random(7);
+    std::uniform_int_distribution<int> place(-30, 50);
+    int beside = 0;
+    for (int i = 0; i < 300; i++) {
+        const float ends[2][3] = {{float(place(random)), float(place(random)), 0},
+                                  {float(place(random)), float(place(random)), 0}};
+        if (inview(ends[0], 2, sizeof ends[0]))
+            continue;
+        beside++;
+        bgnline();
+        v3f(ends[0]);
+        v3f(ends[1]);
+        endline();
+    }
+    EXPECT_GT(beside, 100);
+    EXPECT_EQ("", drawn());
+
+    const float across[2][3] = {{-9, 5, 0}, {30, 6, 0}};
+    EXPECT_TRUE(inview(across[0], 2, sizeof across[0]));
 }
