@@ -1,3 +1,4 @@
+#include "core/channel/video_device.h"
 #include "core/database/elemdict.h"
 #include "core/graphic/display_record.h"
 #include "core/graphic/draw_state.h"
@@ -18,7 +19,7 @@ namespace
 class Bound
 {
   public:
-    explicit Bound(VN_GraphicProps *drawing) : props(drawing) {}
+    Bound(VN_ElemDict *scene, VN_GraphicProps *drawing) : dict(scene), props(drawing) {}
     ~Bound() { bindTexture(nullptr); }
     Bound(const Bound &) = delete;
 
@@ -36,7 +37,11 @@ class Bound
             return;
         if (isReflection(bound) != isReflection(texture))
             (isReflection(texture) ? VN_txtEnvEnable : VN_txtEnvDisable)();
-        gl::texbind(0, texture ? texture->glTexId + 2 : 0);
+        if (isLive(bound))
+            vn_siriusResetMatrix(LIVE_PICTURE);
+        gl::texbind(0, isLive(texture) ? LIVE_PICTURE : texture ? texture->glTexId + 2 : 0);
+        if (isLive(texture))
+            vn_siriusSetMatrix();
         bound = texture;
     }
 
@@ -47,6 +52,14 @@ class Bound
     }
 
   private:
+    static constexpr int LIVE_PICTURE = 1; // the texture that the video device fills
+
+    bool isLive(const __VN_LclMap *texture) const
+    {
+        return texture && props->texture.video && vn_elemIsSirius(dict, texture->glTexId);
+    }
+
+    VN_ElemDict *const dict;
     VN_GraphicProps *const props;
     const __VN_LclMap *bound = nullptr;
 };
@@ -111,7 +124,7 @@ void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *
     for (int i = 0; i < count; ++i)
         setAlpha(dict, materials[i], model->matte, props);
 
-    Bound bound(props);
+    Bound bound(dict, props);
     for (const auto &[material, texture, arrays] : look.parts) {
         bound.bindMaterial(*material);
         bound.bindTexture(props->dispType & TEXTURED ? texture : nullptr);
