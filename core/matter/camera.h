@@ -144,6 +144,7 @@ void VN_showCamera();
 void VN_hideCamera();
 void VN_cameraReset();       // resets the cameras of ALL visible views; only the scene's own can be undone
 void VN_camAndScnToOrigin(); // camera to the origin, scene and curves along; refused in LCL mode; no undo
+void vn_arbitraryView(); // the scene's camera looks straight at the selected mesh's first selected polygon, or its first one
 void VN_setCamera(VN_Camera *camera); // settings dialog; null does nothing
 void VN_pictureFormatDialog();
 __VN_Elem *VN_camGetActive(VN_ElemDict *dict); // first live camera element, or null

@@ -116,6 +116,7 @@ void iconFnTabFree(VN_IconFnTable *table);
 
 void *VN_dirIconStdAction(__VN_Icon *icon, void *view); // opens the folder in its VN_DirView; null
 char *vn_fileIconStdValue(__VN_Icon *icon);             // path
+char *dirIconStdValue(__VN_Icon *icon);                 // path
 char *vn_pictIconStdValue(
     __VN_Icon *icon); // picture file, of a sequence that of VN_frameCurrent, else one that is there
 

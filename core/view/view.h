@@ -279,8 +279,11 @@ void VN_windowViewGetHilite(__VN_Grafport **view);       // null and a message w
 __VN_Grafport *VN_windowCamActive(int viewType);         // first active one of a VN_ViewType, or null
 __VN_Grafport *vn_getLayoutWindow(int place);            // as layout files number them: 1, 3, 5, 7; else null
 bool vn_showsScene(const __VN_Grafport *view);           // not f-curves, schematic, dope sheet or spreadsheet
+bool vn_isShaded(const __VN_Grafport *view);             // shows surfaces
 VN_GrafList *vn_viewGrafList(const __VN_Grafport *view); // what it shows, or null
 int VN_getNbWindows();                                   // how many have a window of their own
+int VN_windowIsActive(int displayType);                  // 1: a view has it, seen or not
+int VN_isShadeViewVisible();
 
 // ---- Drawing into one ----
 
@@ -316,8 +319,9 @@ void VN_windowLimitsVert(__VN_Grafport *view, VN_Vector *limits);
 
 // VN_REFRESH_ bits, without VN_REFRESH_ALL only selected nodes; null: all views, whatever they show
 void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
-void VN_refreshAll(int ghostSelected);      // all nodes
-void VN_refreshView(int full, int twice);   // with grid and axes; full 0 does nothing
+void VN_refreshAll(int ghostSelected);                   // all nodes
+void VN_refreshView(int full, int twice);                // with grid and axes; full 0 does nothing
+void refAllWind(__VN_Grafport *view, int ghostSelected); // all nodes of one view, into both buffers
 void VN_refreshSelected(int ghostSelected); // into the buffer that is shown then, not into the other
 void VN_refreshSelectedBothBuffers(int ghostSelected);
 void VN_refreshAllUnderDialog(int twice); // while a dialog is open

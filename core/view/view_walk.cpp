@@ -1,5 +1,7 @@
 // The views of the screen layout, one after the other
 
+#include <algorithm>
+
 #include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/system/errors.h"
@@ -60,6 +62,12 @@ bool vn_showsScene(const __VN_Grafport *view)
     return (type >= VN_VIEW_FRONT && type <= VN_VIEW_PERSPECTIVE) || type == VN_VIEW_ORTHOGRAPHIC;
 }
 
+bool vn_isShaded(const __VN_Grafport *view)
+{
+    return view->displayType == VN_DISPLAY_SHADE || view->displayType == VN_DISPLAY_ROTO_SH ||
+           view->displayType == VN_DISPLAY_MATTE;
+}
+
 VN_GrafList *vn_viewGrafList(const __VN_Grafport *view)
 {
     if (VN_scngl && view->camera && view->camera->viewType == VN_VIEW_FCURVES)
@@ -85,4 +93,18 @@ int VN_getNbWindows()
     while (VN_windowGetNext(&view))
         count += view->glWindow != -1;
     return count;
+}
+
+int VN_windowIsActive(int displayType)
+{
+    const __VN_Grafport *first = VN_template.views;
+    return std::any_of(first, first + VN_template.nbViews,
+                       [=](const __VN_Grafport &view) { return view.displayType == displayType; });
+}
+
+int VN_isShadeViewVisible()
+{
+    const __VN_Grafport *first = VN_template.views;
+    return std::any_of(first, first + VN_template.nbViews,
+                       [](const __VN_Grafport &view) { return view.visible && vn_isShaded(&view); });
 }

@@ -6,6 +6,8 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/transform.h"
@@ -279,4 +281,40 @@ TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
     disposeCamera(&camera);
     VN_lightDispose(lamp);
     VN_lightDispose(sky);
+}
+
+// Moved, turned and stretched: what counts is how the polygon stands in the world.
+TEST_F(Cameras, LookStraightAtAPolygon)
+{
+    VN_Camera *camera = VN_procData->camera = VN_newCamera("cam", VN_CAMERA_PERSPECTIVE);
+    camera->position = {0, 0, 7};
+    camera->interest = {0, 0, 0};
+    __VN_Model *model = VN_modelAllocate("roof");
+    VN_Mesh *mesh = VN_meshCube({1, 1, 1}, {-1, -1, -1}); // looks outwards
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+    const VN_Vector wide = {4, 1, 1}, turned = {0, 0, 0.5f}, place = {10, 0, 0};
+    VN_modelSetState(model, &wide, &turned, &place);
+    list->lastSelected = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        mesh->polygons[i].flags |= 0x1;
+        vn_arbitraryView();
+        const VN_Vector sight = camera->interest - camera->position;
+        EXPECT_NEAR(7, length(sight), 1e-4f);
+        VN_Vector centre = {};
+        for (int corner = 0; corner < 4; ++corner) {
+            VN_Vector at;
+            VN_vectorMultiplyMatrix(&mesh->vertices[mesh->polygons[i].nodes[corner].vertex].position,
+                                    model->gmat, &at, 1);
+            EXPECT_NEAR(0, dot(sight, at - camera->interest), 1e-4f) << "polygon " << i;
+            centre += at * 0.25f;
+        }
+        EXPECT_LT(dot(sight, centre - place), 0) << "from outside";
+        mesh->polygons[i].flags = 0;
+    }
+
+    VN_procData->camera = nullptr;
+    VN_graflistClear(list);
+    cameraFree(camera);
+    disposeCamera(&camera);
 }

@@ -3,11 +3,15 @@
 #include <algorithm>
 #include <iterator>
 
+#include "core/geometry/mesh.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
 #include "core/ui/canvas.h"
 #include "core/ui/status.h"
 #include "core/view/over_picture.h"
@@ -156,4 +160,39 @@ void VN_cameraReset()
     redraw(nullptr, wholeScene | VN_REFRESH_DECOR);
 
     VN_cursorChange(VN_CURSOR_NORMAL);
+}
+
+// --- face to face with a polygon
+
+void vn_arbitraryView()
+{
+    const __VN_GrafNode *node = vn_currentGrafList() ? vn_currentGrafList()->lastSelected : nullptr;
+    const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    VN_Camera *camera = VN_procData->camera;
+    const auto *mesh =
+        model && model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
+    if (!camera || !mesh || mesh->nbPolygons < 1)
+        return VN_statusDisplayMessage("Please select a polygon mesh, and the polygon to look at.",
+                                       VN_SEVERITY_WARNING);
+
+    constexpr uint16_t SELECTED = 0x1;
+    int chosen = 0;
+    while (chosen < mesh->nbPolygons && !(mesh->polygons[chosen].flags & SELECTED))
+        ++chosen;
+    const VN_Polygon &polygon = mesh->polygons[chosen % mesh->nbPolygons];
+    const float(*toWorld)[4] = (model->latdep ? model->latdep : model)->gmat;
+    float forNormals[4][4];
+    VN_Vector place, normal;
+    VN_matrixTransposeInverse(toWorld, forNormals);
+    VN_vectorMultiplyMatrix(&polygon.normal, forNormals, &normal, 1);
+    VN_vectorMultiplyMatrix(&mesh->vertices[polygon.nodes[0].vertex].position, toWorld, &place, 1);
+    if (!(length(normal) > 0))
+        return VN_statusDisplayMessage("The polygon has no area.", VN_SEVERITY_WARNING);
+
+    if (__VN_GrafNode *own = VN_findGlData(vn_currentGrafList(), camera, VN_GRAF_ANY))
+        VN_cameraSaveHistory(own);
+    const float distance = length(camera->position - camera->interest);
+    camera->interest = place;
+    camera->position = place + normal * (distance / length(normal));
+    VN_refreshView(1, 1);
 }

@@ -41,7 +41,8 @@ class vn_OnIconWindow
 // ---- Icons in their list
 
 void vn_iconAddToEnvTail(__VN_Icon *icon, __VN_IconEnv *env);
-void vn_iconToHead(__VN_Icon *icon, __VN_IconEnv *env);
+void vn_iconToHead(__VN_Icon *icon, __VN_IconEnv *env);      // on top of all others
+void iconPush(__VN_Icon *icon, __VN_IconEnv *env);           // below them
 __VN_Icon *vn_iconFindAt(__VN_Icon *head, float x, float y); // whose picture lies there; null
 void vn_iconListBox(__VN_Icon *head, VN_Box *box);
 void vn_iconEnvFreeIcons(__VN_IconEnv *env);

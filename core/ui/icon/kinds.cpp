@@ -261,6 +261,11 @@ char *vn_fileIconStdValue(__VN_Icon *icon)
     return stringCopy(static_cast<VN_FileIcon *>(icon->data)->path);
 }
 
+char *dirIconStdValue(__VN_Icon *icon)
+{
+    return stringCopy(static_cast<VN_DirIcon *>(icon->data)->path);
+}
+
 char *vn_pictIconStdValue(__VN_Icon *icon)
 {
     auto *picture = static_cast<VN_PictIcon *>(icon->data);

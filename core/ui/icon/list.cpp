@@ -37,6 +37,14 @@ void vn_iconToHead(__VN_Icon *icon, __VN_IconEnv *env)
     env->head = icon;
 }
 
+void iconPush(__VN_Icon *icon, __VN_IconEnv *env)
+{
+    if (icon == env->tail)
+        return;
+    unlink(icon, env);
+    vn_iconAddToEnvTail(icon, env);
+}
+
 void vn_iconEnvFreeIcons(__VN_IconEnv *env)
 {
     for (__VN_Icon *icon = env->head; icon;) {

@@ -259,6 +259,7 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_pictureFormatDialog>(125, 12),
     vn_command<VN_cameraReset>(125, 13),
     vn_command<VN_camAndScnToOrigin>(125, 14),
+    vn_command<vn_arbitraryView>(125, 15),
 
     // Information
     vn_command<VN_dialogSelectionInfo>(140, 0),

@@ -15,24 +15,20 @@
 #include "core/model/current_scene.h"
 #include "core/render/rencontrol.h"
 #include "core/system/matrix.h"
+#include "core/view/over_picture.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
-
-static bool isShaded(const __VN_Grafport *view)
-{
-    return view->displayType == VN_DISPLAY_SHADE || view->displayType == VN_DISPLAY_MATTE;
-}
 
 // Materials, lights and textures are defined in its window.
 static bool hasDefinitions(const __VN_Grafport *view)
 {
-    return view->glWindow != -1 && (isShaded(view) || view->displayType == VN_DISPLAY_ROTO_SH);
+    return view->glWindow != -1 && vn_isShaded(view);
 }
 
 void VN_rgbRefresh()
 {
     for (__VN_Grafport *view = nullptr; VN_windowGetNextVisible(&view);)
-        if (isShaded(view))
+        if (vn_isShaded(view) && !vn_isOverPicture(*view))
             VN_rgbRefreshOne(view, 1);
 }
 

@@ -48,8 +48,7 @@ static void replay(__VN_Grafport *view)
 
 static void replayInOwnWindow(__VN_Grafport *view)
 {
-    const bool shaded = view->displayType == VN_DISPLAY_SHADE || view->displayType == VN_DISPLAY_ROTO_SH ||
-                        view->displayType == VN_DISPLAY_MATTE;
+    const bool shaded = vn_isShaded(view);
     gl::winset(view->glWindow);
     if (shaded)
         gl::mmode(gl::MSINGLE);
@@ -307,6 +306,11 @@ static constexpr int WHOLE = ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
 void VN_refreshAll(int ghostSelected)
 {
     refreshBoth(ALL | ghosted(ghostSelected));
+}
+
+void refAllWind(__VN_Grafport *view, int ghostSelected)
+{
+    VN_refreshSystem(view, nullptr, ALL | VN_REFRESH_BOTH | ghosted(ghostSelected));
 }
 
 void VN_refreshView(int full, int twice)
