@@ -273,12 +273,8 @@ int vn_elemIsSirius(VN_ElemDict *, int)
 {
     return isLive;
 }
-void vn_siriusSetMatrix()
-{
-}
-void vn_siriusResetMatrix(int)
-{
-}
+void vn_siriusSetMatrix() {}
+void vn_siriusResetMatrix(int) {}
 
 TEST_F(SceneDraw, ALivePictureTakesTheTexturesPlace)
 {
