@@ -131,8 +131,8 @@ int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode);
 int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const VN_ChapIds *ids,
                         const char *name, const char *path, const char *listDir, int writeList);
 
-// 83 deleted, 84 only taken out of the list; 81 no access, 82 not empty, 92 the list isn't written. The entry must
-// not be used after it
+// With deleteFiles its chapters go, and the directory if nothing else is in it. 83 deleted, 84 only taken out of the
+// list; 81 no access, 82 not empty, 92 the list isn't written. The entry must not be used after it
 int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyIfEmpty, int writeList,
                         const char *listDir);
 int VN_dbDatabaseIsEmpty(VN_DbInfo *db); // 1 no files; changes the current chapter

@@ -209,6 +209,12 @@ TEST_F(Databases, LeaveTheListWithoutMovingTheOthers)
     EXPECT_TRUE(exists("second"));
     EXPECT_EQ("", read("DatabaseDir.rsrc"));
     EXPECT_EQ(nullptr, VN_pDbiout);
+
+    makeDatabase("third");
+    write("third/letters/to_mother");
+    EXPECT_EQ(83, remove(1, 0));
+    EXPECT_FALSE(exists("third/MODELS"));
+    EXPECT_TRUE(exists("third/letters/to_mother"));
 }
 
 // The autosave renames its database, whose name need not be that of its directory.

@@ -5,9 +5,11 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <iterator>
 #include <string>
 #include <vector>
 
+#include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -90,6 +92,23 @@ int VN_dbDatabaseIsEmpty(VN_DbInfo *db)
     return 1;
 }
 
+// A database may share its directory with other things: they stay, and the directory with them.
+static bool deleteChapters(const std::string &path)
+{
+    namespace fs = std::filesystem;
+    std::error_code error;
+    bool isDone = access(path.c_str(), W_OK) == 0;
+    for (const fs::path &chapter : fs::directory_iterator(path, error)) {
+        const bool isKnown =
+            std::any_of(std::begin(VN_chapInfo), std::end(VN_chapInfo),
+                        [&](const auto &info) { return info.name && chapter.filename() == info.name; });
+        if (isDone && (isKnown || fs::exists(chapter / "Chapter.rsrc", error)))
+            isDone = VN_dbDeleteExtDatabase(chapter.c_str());
+    }
+    rmdir(path.c_str());
+    return isDone;
+}
+
 // Elements borrow the path of their database, and dialogs may still point at the entry: it outlives its place in
 // the list.
 static void retire(VN_DbDir *dir, int index)
@@ -118,7 +137,7 @@ int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyI
 {
     if (deleteFiles && onlyIfEmpty && !VN_dbDatabaseIsEmpty(db))
         return 82;
-    if (deleteFiles && !VN_dbDeleteExtDatabase(db->path))
+    if (deleteFiles && !deleteChapters(db->path))
         return 81;
 
     if (VN_ElemDict *dict = vn_currentDict())
