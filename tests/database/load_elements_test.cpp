@@ -11,12 +11,14 @@
 #include "core/database/relation_types.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/geometry/mesh.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/system/process.h"
 #include "tests/database/current_scene.h"
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_appearance.h"
+#include "tests/database/sample_models.h"
 
 // A scene whose elements have been entered by its description, and a database with their files.
 class LoadElements : public CurrentScene
@@ -359,4 +361,37 @@ TEST_F(LoadAnimations, SwitchRelations)
     EXPECT_EQ(0, connect(file, car, 0));
     EXPECT_EQ(file + 1,
               VN_elemdictGetRelation(dict, elemOf(car), VN_REL_POSITION_CONSTRAINT, -1, 0)->fcvElem);
+}
+
+TEST_F(LoadElements, TheSelectedHierarchiesChangeTheirPrecision)
+{
+    const auto width = [](__VN_Model *model) {
+        return static_cast<VN_Mesh *>(model->definition)->vertices[0].position.x;
+    };
+    const auto box = [](float x, const char *name) {
+        VN_Mesh *mesh = sampleMesh();
+        mesh->vertices[0].position.x = x;
+        return VN_modelGetNode(mesh, VN_MODELTYPE_MESH, name);
+    };
+    __VN_Model *shown = box(3, "car");
+    models.push_back(shown);
+    VN_graflistAddData(list, shown, VN_GRAF_MODEL, 1);
+    VN_graflistSelectData(list, shown, VN_SELECT_BRANCH);
+    const std::string name = elemOf(shown)->listNode->name, finer = name + ".1-1";
+    __VN_Model *fine = box(7, name.c_str());
+    ASSERT_EQ(1, VN_elemdictWriteModel(pathOf(("MODELS/" + finer).c_str()).c_str(), fine));
+    VN_modelDispose(&fine, 0);
+    db.name = strdup("db");
+    VN_DbInfo *const former = VN_pDbiin;
+    VN_pDbiin = &db;
+
+    VN_edReplacePrecision(0);
+    EXPECT_EQ(7, width(shown));
+    EXPECT_EQ(finer, elemOf(shown)->listNode->fullName);
+    VN_edReplacePrecision(0);
+    EXPECT_EQ(7, width(shown)) << "there is no finer one";
+    EXPECT_EQ(finer, elemOf(shown)->listNode->fullName);
+
+    VN_pDbiin = former;
+    free(db.name);
 }

@@ -171,7 +171,10 @@ static __VN_Model *readPrecision(VN_DbInfo *db, __VN_Elem *elem)
     VN_strSet(&node->vers, std::to_string(version).c_str());
     node->fullName = VN_dbFormatFullName(node);
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s%s%s", db->curChapPath, node->subdir, node->fullName);
-    return VN_elemdictReadModel(VN_dBWorkFname);
+    __VN_Model *model = VN_elemdictReadModel(VN_dBWorkFname);
+    if (model)
+        VN_strSet(&model->name, node->name); // the reader named it after its file
+    return model;
 }
 
 __VN_Model *VN_elemdictReplacePrecision(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *elem, int chapter, int,

@@ -1,0 +1,56 @@
+// Selected hierarchies are exchanged for their files of the next precision.
+
+#include <set>
+
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/scene_valid.h"
+#include "core/system/errors.h"
+#include "core/system/thread.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+static void replace(VN_ElemDict *dict, __VN_GrafNode *root, int down)
+{
+    int chapter = -1, index = -1;
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(root, &chapter, &index);
+    if (!elem || !elem->listNode)
+        return;
+
+    __VN_Model *other = VN_elemdictReplacePrecision(VN_pDbiin, dict, elem, chapter, index, down);
+    if (!other) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Cannot get substitute element for [%s] in read database [%s]",
+                        elem->listNode->fullName, VN_pDbiin->name);
+        return;
+    }
+    vn_elemdictSubstituteElement(vn_grafnodeModel(root), other, chapter, down);
+    VN_adjustGnFunc(root);
+    vn_printMessage(VN_SEVERITY_MESSAGE, "Done.");
+}
+
+void VN_edReplacePrecision(int down)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict || !vn_dbProvideDatabase(dict, &VN_pDbiin))
+        return;
+
+    std::set<__VN_GrafNode *> roots; // several selected members are one hierarchy
+    const int32_t addsElements = VN_addInDictionary;
+    VN_addInDictionary = 0; // the models that are read give their geometry only
+    for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(vn_currentGrafList(), &node);) {
+        if (!vn_graftypeIsModel(node->type) || !node->selected)
+            continue;
+        __VN_GrafNode *root = VN_graflistFindRoot(node);
+        if (root && roots.insert(root).second)
+            replace(dict, root, down);
+    }
+    VN_addInDictionary = addsElements;
+
+    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+    vn_checkScene();
+}
