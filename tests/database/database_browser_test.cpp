@@ -6,6 +6,7 @@
 
 #include "core/database/scenefile.h"
 #include "core/editors/db_dialog.h"
+#include "core/editors/db_dialog/rows.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "tests/database/database_folder.h"
@@ -124,6 +125,100 @@ TEST_F(DatabaseBrowser, AsksBeforeAFileIsReplaced)
         EXPECT_EQ(answer, ask(true, -1, 3, actions, "keys")) << what;
         EXPECT_EQ(answers.size(), user.asked.size()) << what;
     }
+}
+
+// ---- The manager
+
+struct DatabaseManager : DatabaseBrowser {
+    enum Command { VIEW = 11, DELETE = 16, SHARE = 18, LINK = 12, UNLINK, DELETE_DB, DEFAULT };
+
+    void manage(int level, std::deque<Actions> dialogs, std::deque<int> answers = {})
+    {
+        int chapter = VN_cid.id[VN_CHAP_MODELS];
+        user.dialogs = std::move(dialogs);
+        user.answers = std::move(answers);
+        user.asked.clear();
+        VN_dialogDatabases(one, &VN_dbed, &chapter, VN_DBMODE_MANAGER, level, 0, nullptr, 0, 0, nullptr,
+                           nullptr, nullptr);
+        EXPECT_TRUE(user.dialogs.empty());
+    }
+    std::string databases() const
+    {
+        std::string names;
+        for (int i = 0; i < VN_dbdir.count; ++i)
+            names += VN_dbdir.dbs[i]->name + std::string(" ");
+        return names;
+    }
+};
+
+TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
+{
+    setenv("VN_DBDIR", folder.c_str(), 1);
+    const auto typed = DialogUser::typed;
+    enum Setup { EXIT = 1, NAME_OF, PATH = 5, ADD = 7 };
+    manage(0, {{{ROWS, 1}, {UNLINK}, {CANCEL}}});
+    EXPECT_EQ("two ", databases());
+    EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
+    EXPECT_EQ(two, VN_pDbiout);
+
+    manage(0, {{{LINK}},
+               {typed(PATH, folder), typed(3, "files"), {ADD}, typed(3, "one"), {ADD}, {ADD}, {EXIT}},
+               {{CANCEL}}});
+    EXPECT_EQ("two one ", databases());
+    ASSERT_EQ(2u, user.asked.size());
+    EXPECT_NE(std::string::npos, user.asked[0].find("doesn't point to a database!"));
+    EXPECT_EQ("|Database already in list.|", user.asked[1]);
+
+    manage(0, {{{ROWS, 2}, {DEFAULT}, {CANCEL}}}, {1}); // reading and writing go on where they were
+    EXPECT_EQ("one two ", databases());
+    EXPECT_EQ(two, VN_pDbiout);
+    EXPECT_EQ("DATABASE one \nPATH " + path("one") + " \nDATABASE two \nPATH " + path("two") + " \n",
+              read("DatabaseDir.rsrc"));
+    unsetenv("VN_DBDIR");
+}
+
+TEST_F(DatabaseManager, DeletesAndSharesFiles)
+{
+    manage(2, {{{ROWS, 1}, {DELETE}, {CANCEL}}}, {1});
+    EXPECT_FALSE(exists("one/MODELS/bus.1-0.hrc"));
+    EXPECT_TRUE(exists("one/MODELS/car.1-0.hrc"));
+
+    manage(2, {{{ROWS, 1}, {SHARE}}, {{ACCEPT}}, {{CANCEL}}});
+    EXPECT_TRUE(exists("one/MODELS/SHARE/car.1-0.hrc"));
+    EXPECT_FALSE(exists("one/MODELS/car.1-0.hrc"));
+
+    write("one/MODELS/car.1-0.hrc", "another");
+    manage(2, {{{ROWS, 2}, {SHARE}}, {{ACCEPT}}, {{CANCEL}}});
+    EXPECT_EQ("content", read("one/MODELS/SHARE/car.1-0.hrc"));
+    EXPECT_EQ("another", read("one/MODELS/car.1-0.hrc"));
+}
+
+// With "Rename" on, a file can be moved to where it is.
+TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
+{
+    enum Exchange { EXIT = 1, LEFT = 3, MOVE = 7, COPY, RIGHT = 12, RENAME = 15 };
+    const int models = VN_dbInfoGetChapterIndex(one, "MODELS") + 1;
+    const auto open = [&](int side, int db) {
+        return Actions{{side, db}, {side, db}, {side, models}, {side, models}};
+    };
+    const auto exchange = [&](int db, Actions actions, std::deque<Actions> later, std::deque<int> answers) {
+        Actions all = open(LEFT, 1);
+        for (const Actions &more : {open(RIGHT, db), actions})
+            all.insert(all.end(), more.begin(), more.end());
+        later.push_front(all);
+        user.dialogs = later;
+        user.answers = std::move(answers);
+        VN_dialogDbExchange(one, &VN_dbed);
+    };
+
+    exchange(2, {{LEFT, 1}, {COPY}, {EXIT}}, {}, {});
+    EXPECT_TRUE(exists("two/MODELS/bus.1-0.hrc"));
+    EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
+    exchange(1, {{LEFT, 1}, {MOVE}, {EXIT}}, {}, {1}); // greyed
+    EXPECT_TRUE(exists("one/MODELS/bus.1-0.hrc"));
+    exchange(1, {{RENAME}, {LEFT, 1}, {MOVE}}, {{DialogUser::typed(4, "tram"), {1}}, {{EXIT}}}, {1});
+    EXPECT_TRUE(exists("one/MODELS/tram.1-0.hrc"));
+    EXPECT_FALSE(exists("one/MODELS/bus.1-0.hrc"));
 }
 
 } // namespace

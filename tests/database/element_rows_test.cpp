@@ -57,12 +57,12 @@ TEST_F(ElementRows, FoldPicturesIntoSequences)
     for (const char *file : {"fly.1.pic", "fly.2.pic", "fly.5.pic", "still.pic", "walk.3.pic"})
         write(std::string("db/PICTURES/") + file);
     dict->isSceneDictionary = 0;
-    dict->list.listSortKey = VN_ELM_FULL_NAME;
-    dict->list.listSortAscending = 1;
+    dict->listPictures.listSortKey = VN_ELM_FULL_NAME;
+    dict->listPictures.listSortAscending = 1;
     VN_dbMElemHeadersGet(db, dict, VN_cid.id[VN_CHAP_PICTURES], 1);
 
     EXPECT_EQ((Texts{"fly.1[1-5]", "still", "walk.3[3]"}), rows(VN_CHAP_PICTURES));
-    dict->list.listGroupSequences = 0;
+    dict->listPictures.listGroupSequences = 0;
     EXPECT_EQ(5u, rows(VN_CHAP_PICTURES).size());
 }
 

@@ -1,22 +1,31 @@
 // The commands that load from databases, and files that other modules read or write there. The user is asked which.
 
+#include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 
 #include <algorithm>
+#include <string>
+#include <vector>
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/ask_file.h"
 #include "core/editors/anim_dialog.h"
 #include "core/editors/db_dialog.h"
 #include "core/editors/db_dialog/rows.h"
+#include "core/editors/info_dialog.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/texture2d.h"
 #include "core/system/settings.h"
 #include "core/system/text.h"
+#include "core/ui/dialog.h"
 #include "core/ui/status.h"
+#include "core/ui/textlist.h"
 
 // ---- Into the scene
 
@@ -126,4 +135,135 @@ int VN_dbGetElement(int chapter, char **name, const char *, int level)
         VN_strSet(name, chosen);
     free(chosen);
     return confirmed;
+}
+
+// ---- Elements of the scene
+
+int32_t vn_selected_chapid = -1, vn_selected_elemid = -1;
+
+// The lists show what is selected in the views, and what would be saved.
+static VN_ElemDict *gatherElements()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (dict) {
+        vn_edGetDirtyFlags(dict);
+        VN_edGetSelectedElements(dict);
+        VN_globalMapListBuild();
+    }
+    return dict;
+}
+
+void VN_dialogInfoElemInDatabase()
+{
+    VN_ElemDict *dict = gatherElements();
+    if (!dict)
+        return;
+    int chapter = dict->list.listLastChapter;
+    VN_dialogDatabases(VN_pDbiin, dict, &chapter, VN_DBMODE_INFORMATION,
+                       chapter < 0 ? VN_DBLEVEL_CHAPTERS : VN_DBLEVEL_ELEMENTS, 0, nullptr, 1, 0, nullptr,
+                       nullptr, nullptr);
+}
+
+void VN_dialogGetElemInDatabase(int chapter, int *pickedChapter, int *pickedIndex)
+{
+    vn_selected_chapid = vn_selected_elemid = -1;
+    if (VN_ElemDict *dict = gatherElements())
+        VN_dialogDatabases(VN_pDbiin, dict, &chapter, VN_DBMODE_INSERT, VN_DBLEVEL_ELEMENTS, 0, nullptr, 0, 0,
+                           nullptr, nullptr, nullptr);
+    *pickedChapter = vn_selected_chapid;
+    *pickedIndex = vn_selected_elemid;
+}
+
+VN_Textlist *VN_dialogSelectElements(int chapter, int point, int spot, int infinite, int sun,
+                                     const char *names, int *confirmed)
+{
+    *confirmed = 0;
+    VN_ElemDict *dict = vn_currentDict();
+    VN_ElemList *list = vn_elemdictChapter(dict, chapter);
+    if (!list)
+        return nullptr;
+    for (int i = 0; i < list->nbElems; ++i)
+        list->elems[i]->selected = 0;
+    char **words = nullptr;
+    int count = 0, cancelled = 0;
+    VN_strStripString(names ? names : "", " ,", &words, &count);
+    for (int i = 0; i < count; ++i)
+        if (__VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, VN_getElemId(words[i], dict, chapter)))
+            elem->selected = 1;
+    VN_strListDestroy(words, count);
+
+    VN_Textlist *rows =
+        vn_shaderSelectDatabaseElements(VN_pDbiin, dict, chapter, point, spot, infinite, sun, &cancelled);
+    *confirmed = rows && !cancelled;
+    return rows;
+}
+
+// ---- The scene itself
+
+static void showCounts(__VN_Dialog *dialog, int item, VN_ElemDict *dict, VN_Textlist **lines)
+{
+    std::vector<std::string> texts;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = dict->chapters[chapter];
+        int roots = 0, all = 0;
+        for (int i = 0; i < list.nbElems; ++i) {
+            const bool isLive = list.elems[i]->deleteState == VN_ELEM_LIVE;
+            all += isLive;
+            roots += isLive && list.elems[i]->hierLevel == 0;
+        }
+        char line[256];
+        snprintf(line, sizeof line, "%-15s: %-5d %-5d", list.name, roots, all);
+        texts.push_back(line);
+    }
+    *lines = vn_textListOf(texts);
+    for (int i = 0; i < (*lines)->count; ++i)
+        (*lines)->entries[i].selected = 0;
+    VN_setTexview(dialog, item, (*lines)->count, (*lines)->entries);
+}
+
+// False: the name is taken
+static bool renameScene(VN_ElemDict *dict, __VN_Elem *scene, const char *prefix, const char *name)
+{
+    const std::string former = scene->listNode->name ? scene->listNode->name : "";
+    if (!VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], scene, prefix, name))
+        return false;
+    if (former != scene->listNode->name)
+        VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 0, 1, former.c_str());
+    return true;
+}
+
+void VN_dialogDescrInfo(__VN_GrafNode *node)
+{
+    enum Item { OK = 1, PREFIX, NAME, COUNTS = 7, CANCEL, TRIANGLES = 12 };
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict || (node && node->type != VN_GRAF_SCENE))
+        return;
+    int chapter = -1, index = -1;
+    __VN_Elem *scene =
+        node ? VN_elemdictFindElemFromGrafNode(node, &chapter, &index) : VN_elemdictCreateDefaultDsc(dict);
+    __VN_Dialog *dialog = scene && scene->listNode ? VN_dialogOpen(10007) : nullptr;
+    if (!dialog)
+        return;
+
+    VN_Textlist *lines = nullptr;
+    VN_setTexed(dialog, PREFIX, scene->listNode->prefix ? scene->listNode->prefix : "");
+    VN_setTexed(dialog, NAME, scene->listNode->name ? scene->listNode->name : "");
+    VN_setItemTitle(dialog, TRIANGLES, std::to_string(VN_sceneTriangleSize()).c_str());
+    showCounts(dialog, COUNTS, dict, &lines);
+    VN_dialogDraw(dialog);
+    for (int item; (item = VN_dialogGetEvent(dialog)) != CANCEL;) {
+        if (item != OK)
+            continue;
+        char *prefix = nullptr, *name = nullptr;
+        VN_getTexed(dialog, PREFIX, &prefix);
+        VN_getTexed(dialog, NAME, &name);
+        const bool isNamed = !vn_textIsEmpty(name) && renameScene(dict, scene, prefix, name);
+        free(prefix);
+        free(name);
+        if (isNamed)
+            break;
+    }
+    VN_dialogClose(dialog);
+    VN_setTexview(dialog, COUNTS, 0, nullptr);
+    VN_textListDispose(&lines);
 }

@@ -11,6 +11,7 @@
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
@@ -78,32 +79,6 @@ static bool checkAccess(VN_ElemDict *dict, int chapter)
 }
 
 // --- the scene, or what is selected
-
-namespace
-{
-// Keeps others from writing into the database meanwhile, unless they insist.
-class WriteLock
-{
-  public:
-    explicit WriteLock(VN_DbInfo *database) : db(database)
-    {
-        held = VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE) ||
-               (VN_dbMRequest2(150, 0, 0, 0) != 1 && VN_dbSetDbWriteLock(db, VN_DBLOCK_FORCE));
-    }
-    ~WriteLock()
-    {
-        if (held)
-            VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK);
-    }
-    WriteLock(const WriteLock &) = delete;
-    WriteLock &operator=(const WriteLock &) = delete;
-
-    bool held;
-
-  private:
-    VN_DbInfo *db;
-};
-} // namespace
 
 static bool confirmScene(VN_ElemDict *dict, __VN_Elem *scene, int *selectedOnly)
 {

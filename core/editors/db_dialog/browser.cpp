@@ -6,13 +6,13 @@
 #include <algorithm>
 #include <filesystem>
 #include <string>
-#include <utility>
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/editors/db_dialog.h"
+#include "core/editors/db_dialog/commands.h"
 #include "core/editors/db_dialog/pane.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
@@ -24,7 +24,7 @@
 
 using std::string;
 
-enum Item { ACCEPT = 1, CANCEL, ROWS, PLACE, OPTIONS, FIND, NAME, SUFFIX, MESSAGE = 10, VIEW };
+enum Item { ACCEPT = 1, CANCEL, ROWS, PLACE, OPTIONS, FIND, NAME, SUFFIX, MESSAGE = 10, FIRST_COMMAND };
 
 namespace
 {
@@ -45,11 +45,12 @@ class Browser
 
   private:
     bool loads() const;
+    bool hasCommands() const { return mode == VN_DBMODE_MANAGER || mode == VN_DBMODE_INFORMATION; }
     void showPlace();
     void showSuffixes();
     void showSelection();
     void press(const VN_Event *event);
-    void openRow(int row);
+    void openRow(const VN_Event *event);
     void accept();
     void follow(VN_DbStep step);
     void acceptFiles();
@@ -78,6 +79,8 @@ static void setTitles(__VN_Dialog *dialog, VN_DbMode mode)
                   {VN_DBMODE_LOAD, "Load", "Load"},
                   {VN_DBMODE_SAVE, "Save File", "Save"},
                   {VN_DBMODE_LOAD_ELEMENT, "Load", "Load"},
+                  {VN_DBMODE_INFORMATION, "Info Elements", "Exit"},
+                  {VN_DBMODE_MANAGER, "Database Manager", "Exit"},
                   {VN_DBMODE_INSERT, "Insert Element", "Ok"},
                   {VN_DBMODE_SAVE_PICTURE, "Save Picture", "Save"},
                   {VN_DBMODE_LOAD_PICTURE, "Load Picture", "Load"},
@@ -106,12 +109,15 @@ void Browser::showPlace()
 {
     const bool hasFiles = pane.list();
     VN_setItemTitle(dialog, PLACE, pane.title().c_str());
-    const bool mayAccept = hasFiles || mode == VN_DBMODE_PLACE;
-    VN_setStateGhost(dialog, ACCEPT, !mayAccept);
+    VN_setStateGhost(dialog, ACCEPT, !hasFiles && mode != VN_DBMODE_PLACE && !hasCommands());
     for (const int item : {OPTIONS, FIND, NAME, SUFFIX})
         VN_setStateGhost(dialog, item, !hasFiles);
     if (auto *view = vn_dataOf<VN_TextView>(dialog, ROWS))
-        view->multiSelect = takesSeveral && (pane.showsFiles() || pane.chapter != VN_cid.id[VN_CHAP_SCENES]);
+        view->multiSelect =
+            hasCommands() ||
+            (takesSeveral && (pane.showsFiles() || pane.chapter != VN_cid.id[VN_CHAP_SCENES]));
+    if (hasCommands())
+        vn_dbShowCommands(pane);
     showSuffixes();
     if (!pane.saves())
         VN_setTexed(dialog, NAME, "");
@@ -164,7 +170,9 @@ void Browser::follow(VN_DbStep step)
 {
     if (step == VN_DbStep::moved)
         showPlace();
-    if (step != VN_DbStep::chosen)
+    if (step == VN_DbStep::chosen && hasCommands())
+        pane.show(false, true);
+    if (step != VN_DbStep::chosen || hasCommands())
         return showSelection();
     if (mode == VN_DBMODE_INSERT) {
         const __VN_Elem *const *elems = pane.list()->elems;
@@ -176,15 +184,22 @@ void Browser::follow(VN_DbStep step)
     acceptFiles();
 }
 
-void Browser::openRow(int index)
+void Browser::openRow(const VN_Event *event)
 {
-    if (index < 0 || index >= pane.rows->count)
+    if (event->x < 0 || event->x >= pane.rows->count)
         return;
-    const int row = int(pane.rows->entries[index].value);
+    const int row = int(pane.rows->entries[event->x].value);
     pane.tell("");
     if (mode == VN_DBMODE_PLACE && pane.level == VN_DBLEVEL_DATABASES && row >= 0)
         return accept();
-    follow(pane.open(row));
+    if (!hasCommands() || !pane.list() || row < 0 || vn_dbIsDirectory(pane.list(), row))
+        follow(pane.open(row));
+    else if (mode == VN_DBMODE_MANAGER)
+        vn_dbShowFileInformation(pane);
+    else if (event->value == gl::MIDDLEMOUSE)
+        vn_dbFold(pane, row);
+    else
+        vn_dbShowElement(pane, row);
 }
 
 void Browser::accept()
@@ -221,7 +236,9 @@ void Browser::press(const VN_Event *event)
     switch (event->code) {
     case ACCEPT:
         pane.tell("");
-        return accept();
+        if (!hasCommands())
+            return accept();
+        [[fallthrough]];
     case CANCEL:
         isOpen = false;
         return;
@@ -241,6 +258,12 @@ void Browser::press(const VN_Event *event)
         if (const char *suffix = VN_popupGetItemName(dialog, SUFFIX))
             pane.setSuffix(suffix);
         return;
+    default:
+        if (event->code >= FIRST_COMMAND && hasCommands()) {
+            pane.tell("");
+            vn_dbRunCommand(pane, event->code);
+            VN_setItemTitle(dialog, PLACE, pane.title().c_str());
+        }
     }
 }
 
@@ -250,7 +273,8 @@ bool Browser::ask(int level, int chapter, bool several)
     if (chapter >= 0)
         pane.chapter = chapter;
     setTitles(dialog, mode);
-    VN_scrollSetVisible(dialog, VIEW, 0);
+    if (!hasCommands())
+        VN_scrollSetVisible(dialog, FIRST_COMMAND, 0); // "View": no caller wants it
     VN_setTexed(dialog, NAME, "");
     pane.tell("");
     pane.goTo(level);
@@ -259,7 +283,7 @@ bool Browser::ask(int level, int chapter, bool several)
     while (isOpen) {
         const VN_Event *event = VN_dialogHandleEvent(dialog);
         if (event->type == VN_EVENT_DIALOG_DOUBLE && event->code == ROWS)
-            openRow(event->x);
+            openRow(event);
         else if (event->type == VN_EVENT_DIALOG_ITEM || event->type == VN_EVENT_DIALOG_DOUBLE)
             press(event);
     }
@@ -284,19 +308,10 @@ void Browser::giveBack(char **directory, char **suffix)
     }
 }
 
-// Pictures and what wears them are listed in another way than the rest.
-static bool isListedAsPicture(int chapter)
-{
-    for (const VN_ChapKind kind :
-         {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_PICTURES})
-        if (chapter == VN_cid.id[kind])
-            return true;
-    return false;
-}
-
 static void keepPlace(const Browser &browser, bool isAccepted)
 {
     const VN_DbPane &pane = browser.pane;
+    VN_ElemDict &dict = *pane.dict;
     switch (isAccepted ? browser.mode : VN_DBMODE_MANAGER) {
     case VN_DBMODE_LOAD:
     case VN_DBMODE_LOAD_ELEMENT:
@@ -311,24 +326,24 @@ static void keepPlace(const Browser &browser, bool isAccepted)
     default:
         break;
     }
+    if (dict.isSceneDictionary)
+        dict.list.listLastChapter = pane.level == VN_DBLEVEL_ELEMENTS ? pane.chapter : -1;
     if (isAccepted && pane.showsFiles())
         VN_strSet(&VN_cwd, pane.list()->outsideDir);
 }
 
 int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpose, int level, int nbSuffixes,
-                       const char *const *suffixes, int multiple, int, int *lastLevel,
-                       char **directory, char **suffix)
+                       const char *const *suffixes, int multiple, int, int *lastLevel, char **directory,
+                       char **suffix)
 {
-    __VN_Dialog *dialog = VN_dialogOpen(10001);
+    const auto mode = VN_DbMode(purpose);
+    __VN_Dialog *dialog = VN_dialogOpen(mode == VN_DBMODE_INFORMATION ? 10012
+                                        : mode == VN_DBMODE_MANAGER   ? 10002
+                                                                      : 10001);
     if (!dialog)
         return 0;
 
-    const auto mode = VN_DbMode(purpose);
     const int wanted = chapter ? *chapter : VN_cid.id[VN_CHAP_SCENES];
-    const bool asPictures =
-        (mode == VN_DBMODE_LOAD_ELEMENT || mode == VN_DBMODE_LOAD_PICTURE) && isListedAsPicture(wanted);
-    if (asPictures)
-        std::swap(dict->list, dict->listPictures);
     if (!dict->isSceneDictionary)
         VN_elemdictSetSelection(dict, 0); // of a choice before
     int accepted = 0;
@@ -354,7 +369,5 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpo
         if (lastLevel)
             *lastLevel = browser.pane.level;
     }
-    if (asPictures)
-        std::swap(dict->list, dict->listPictures);
     return accepted;
 }

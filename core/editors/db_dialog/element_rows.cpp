@@ -69,6 +69,11 @@ bool vn_dbIsPictureChapter(int chapter)
     return chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES];
 }
 
+VN_ListSettings *vn_dbListSettings(VN_ElemDict *dict, int chapter)
+{
+    return !dict->isSceneDictionary && vn_dbIsPictureChapter(chapter) ? &dict->listPictures : &dict->list;
+}
+
 void vn_dbSetRows(VN_Textlist **list, const std::vector<VN_DbRowText> &rows)
 {
     std::vector<string> texts;
@@ -119,7 +124,7 @@ static void showAll(const VN_ElemList *list)
     });
 }
 
-void vn_dbFoldSequences(const VN_ElemDict *dict, VN_ElemList *list, int chapter)
+void vn_dbFoldSequences(VN_ElemDict *dict, VN_ElemList *list, int chapter)
 {
     const bool isDirectory = list->kind == VN_STORED_OUTSIDE;
     showAll(list);
@@ -132,7 +137,7 @@ void vn_dbFoldSequences(const VN_ElemDict *dict, VN_ElemList *list, int chapter)
             (isDirectory ? !vn_dbNameIsPicture(elem->listNode->fullName) : !isInFolder(list, elem)))
             return;
         elem->firstFrame = elem->lastFrame = frame;
-        if (!dict->list.listGroupSequences)
+        if (!vn_dbListSettings(dict, chapter)->listGroupSequences)
             return;
         __VN_Elem *&head = heads[{VN_strStripDigit(name.data()), textOf(elem->extension)}];
         if (!head) {
@@ -199,31 +204,31 @@ static string frames(const __VN_Elem *elem)
     return "[" + std::to_string(elem->firstFrame) + "-" + std::to_string(elem->lastFrame) + "]";
 }
 
-static string fileLine(const VN_ElemDict *dict, const VN_DbListNode *node, const string &shownFrames)
+static string fileLine(const VN_ListSettings &settings, const VN_DbListNode *node, const string &shownFrames)
 {
     const string name = textOf(node->fullName);
-    if (dict->list.listLayout != VN_LIST_FULL)
+    if (settings.listLayout != VN_LIST_FULL)
         return column(" " + name.substr(0, 50), LINE);
     return column(" " + column(name, 33) + column(shownFrames, 8, 10) +
-                      column(information(node, dict->list.listInfoColumn), 14),
+                      column(information(node, settings.listInfoColumn), 14),
                   LINE);
 }
 
-string vn_dbLine(const VN_ElemDict *dict, const __VN_Elem *elem, bool isPicture, VN_DbLine kind)
+string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem *elem, bool isPicture,
+                 VN_DbLine kind)
 {
     const VN_DbListNode *node = elem->listNode;
     if (kind == VN_DbLine::file)
-        return fileLine(dict, node, isPicture ? frames(elem) : " ");
+        return fileLine(settings, node, isPicture ? frames(elem) : " ");
 
-    const int layout = std::clamp(dict->list.listLayout, int(VN_LIST_FULL), int(VN_LIST_NARROW));
-    const bool isScene = dict->isSceneDictionary,
-               hasTree = (isScene || kind == VN_DbLine::flat) && elem->hierLevel == 0;
+    const int layout = std::clamp(settings.listLayout, int(VN_LIST_FULL), int(VN_LIST_NARROW));
+    const bool hasTree = (isScene || kind == VN_DbLine::flat) && elem->hierLevel == 0;
     const char branch = !hasTree ? ' ' : node->collapsed ? '+' : '-';
     const string suffix = elem->extension ? "(." + string(elem->extension) + ")" : "";
     string end = isPicture ? frames(elem) : " " + textOf(node->vers) + "-" + textOf(node->prec) + " ";
     if (layout == VN_LIST_FULL)
         end = column(end, isPicture && !isScene ? 7 : 6, isScene ? 8 : 10) +
-              column(information(node, dict->list.listInfoColumn), 14);
+              column(information(node, settings.listInfoColumn), 14);
 
     // Widths of prefix and name, for each layout
     static constexpr int scene[][2] = {{15, 19}, {22, 24}, {12, 16}},
@@ -255,10 +260,11 @@ void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int c
                                   VN_Textlist **list, int flat)
 {
     const bool isPicture = vn_dbIsPictureChapter(chapterId), isListing = !flat && !dict->isSceneDictionary;
+    const VN_ListSettings &settings = *vn_dbListSettings(dict, chapterId);
     showAll(chapter);
     if (isListing && isPicture)
         vn_dbFoldSequences(dict, chapter, chapterId);
-    else if (isListing && dict->list.listLastVersionsOnly)
+    else if (isListing && settings.listLastVersionsOnly)
         showLastVersions(chapter);
 
     std::vector<VN_DbRowText> rows;
@@ -269,21 +275,22 @@ void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int c
             rows.push_back({chapter->subDirs[i], VN_DBROW_FOLDER - i, true});
 
     if (!flat)
-        VN_elemlistSortChapterElements(chapter, chapterId, dict->list.listSortKey,
-                                       dict->list.listSortAscending, 1);
+        VN_elemlistSortChapterElements(chapter, chapterId, settings.listSortKey, settings.listSortAscending,
+                                       1);
     eachLive(chapter, [&](const __VN_Elem *elem) {
         const VN_DbListNode *node = elem->listNode;
         const bool isMember = elem->hierLevel > 0;
         if (!node->shown || (isMember && (flat || node->collapsed)) ||
             (isListing && !isInFolder(chapter, elem)))
             return;
-        VN_DbRowText row = {vn_dbLine(dict, elem, isPicture, flat ? VN_DbLine::flat : VN_DbLine::element),
+        VN_DbRowText row = {vn_dbLine(settings, dict->isSceneDictionary, elem, isPicture,
+                                      flat ? VN_DbLine::flat : VN_DbLine::element),
                             elem->index};
         row.isSelected = elem->selected;
         if (!dict->isSceneDictionary) {
             row.isGreyed = !(node->mode & OWNER_READS);
             row.drawMark = node->mode & OWNER_WRITES ? nullptr : vn_dbDrawLock;
-        } else if (elem->dirty || elem->isNew == VN_ELEM_MADE)
+        } else if ((elem->dirty & ~vn_dirtySinceLoad) || elem->isNew == VN_ELEM_MADE)
             row.drawMark = vn_dbDrawDirty;
         rows.push_back(row);
     });

@@ -33,7 +33,7 @@ void vn_dbListOptions(VN_DbPane &pane)
     __VN_Dialog *dialog = VN_dialogOpen(10008);
     if (!dialog)
         return;
-    VN_ListSettings &list = pane.dict->list;
+    VN_ListSettings &list = *vn_dbListSettings(pane.dict, pane.showsFiles() ? -1 : pane.chapter);
     const bool isFiles = pane.showsFiles(), isNarrow = pane.mode == VN_DBMODE_EXCHANGE;
     VN_setStateGhost(dialog, 3, isFiles);
     VN_setStateGhost(dialog, 5, isFiles);

@@ -115,9 +115,10 @@ void vn_dbListDirectory(VN_ElemDict *dict, VN_ElemList *files, bool withShortcut
         const VN_DbListNode *node = elem->listNode;
         if (!node || elem->deleteState != VN_ELEM_LIVE || !node->shown)
             continue;
-        rows.push_back({vn_dbLine(dict, elem, vn_dbNameIsPicture(node->fullName), VN_DbLine::file),
-                        elem->index, vn_dbIsDirectory(files, elem->index), elem->selected != 0,
-                        node->mode & 0x80 ? nullptr : vn_dbDrawLock});
+        rows.push_back(
+            {vn_dbLine(dict->list, false, elem, vn_dbNameIsPicture(node->fullName), VN_DbLine::file),
+             elem->index, vn_dbIsDirectory(files, elem->index), elem->selected != 0,
+             node->mode & 0x80 ? nullptr : vn_dbDrawLock});
     }
     vn_dbSetRows(list, rows);
 }

@@ -8,6 +8,7 @@
 struct VN_DbInfo;
 struct VN_ElemDict;
 struct VN_ElemList;
+struct VN_ListSettings;
 struct VN_Textlist;
 struct __VN_Elem;
 struct __VN_Textnode;
@@ -72,14 +73,16 @@ void vn_dbListDirectory(VN_ElemDict *dict, VN_ElemList *files, bool withShortcut
 
 // ---- Of elements and files
 
+VN_ListSettings *vn_dbListSettings(VN_ElemDict *dict, int chapter); // databases list pictures in another way
 bool vn_dbIsPictureChapter(int chapter);
 bool vn_dbIsDirectory(const VN_ElemList *list, int index); // among the files of a directory
 
 // What stands for an element or file: 57 characters
 enum class VN_DbLine { element, flat, file };
-std::string vn_dbLine(const VN_ElemDict *dict, const __VN_Elem *elem, bool isPicture, VN_DbLine kind);
+std::string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem *elem, bool isPicture,
+                      VN_DbLine kind);
 
 // Numbered pictures of one name become one: the first stands for them, with their range; the others aren't shown
-void vn_dbFoldSequences(const VN_ElemDict *dict, VN_ElemList *list, int chapter);
+void vn_dbFoldSequences(VN_ElemDict *dict, VN_ElemList *list, int chapter);
 
 void vn_dbDrawLock(__VN_Textnode *entries, int index, int x, int y); // a __VN_Textnode::drawMark

@@ -3,7 +3,6 @@
 #include "core/channel/channel.h"
 #include "core/database/chapters.h"
 #include "core/database/scenefile.h"
-#include "core/editors/db_dialog.h"
 #include "core/editors/motion.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/matter.h"
@@ -22,8 +21,8 @@ static void latestScene(VN_Event **)
 
 // Its menu has an entry for animations before these.
 static constexpr VN_ModuleCommand motionCommands[] = {
-    vn_commandNeeding<VN_dialogSetDatabase>(10, 3, vn_callCommand<VN_dialogGetFromDatabase, -1, 5>),
-    vn_commandNeeding<VN_dialogDbExchange>(10, 4, vn_callCommand<VN_dialogGetFromDatabase, -1, 9>),
+    vn_command<VN_dialogGetFromDatabase, -1, 5>(10, 3),
+    vn_command<VN_dialogGetFromDatabase, -1, 9>(10, 4),
     vn_command<VN_dialogGetText>(10, 6),
     vn_commandNeeding<VN_dialogGetFromDatabase>(10, 8, latestScene),
 

@@ -198,8 +198,8 @@ static constexpr VN_ModuleCommand commands[] = {
     // Get
     vn_commandNeeding<VN_dialogGetFromDatabase>(10, 0, getOf<VN_CHAP_SCENES, 1>),
     vn_command<VN_dialogGetFromDatabase, -1, 1>(10, 1),
-    vn_commandNeeding<VN_dialogSetDatabase>(10, 2, vn_callCommand<VN_dialogGetFromDatabase, -1, 5>),
-    vn_commandNeeding<VN_dialogDbExchange>(10, 3, vn_callCommand<VN_dialogGetFromDatabase, -1, 9>),
+    vn_command<VN_dialogGetFromDatabase, -1, 5>(10, 2),
+    vn_command<VN_dialogGetFromDatabase, -1, 9>(10, 3),
     vn_command<VN_dialogGetText>(10, 5),
     vn_commandNeeding<VN_dialogGetFromDatabase>(10, 7, getOf<VN_CHAP_SCENES, 12>),
     vn_command<VN_dialogGetCircle>(20, 0),
