@@ -2,6 +2,9 @@
 
 #include <stdint.h>
 
+#include <string>
+#include <vector>
+
 struct VN_Camera;
 struct VN_ElemDict;
 struct VN_GrafList;
@@ -22,23 +25,34 @@ void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict, int keepElementBoxes);
 
 // places loaded elements; 0 keeps stored positions
 void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout);
-void VN_schematicAdjustNewNode(VN_GrafList *list, __VN_GrafNode *node);            // places a new one
-void VN_schematicCheckParentCollapse(__VN_GrafNode *parent, __VN_GrafNode *child); // after parenting
-void VN_schematicCheckDeleteExpand(__VN_GrafNode *node, int branch);               // before deleting
+void VN_schematicAdjustNewNode(VN_GrafList *list, __VN_GrafNode *node); // places a new one
 
 enum VN_SchematicOperation : int32_t {
-    VN_SCHEMATIC_COLLAPSE = 10,
+    VN_SCHEMATIC_COLLAPSE = 10, // what hangs under the element is hidden
     VN_SCHEMATIC_EXPAND = 11,
     VN_SCHEMATIC_LINKED = 20, // after a link
     VN_SCHEMATIC_CUT = 22     // after a cut
 };
 
-// operation: VN_SchematicOperation; view may be null; 0 refused, also for a null elem
+// The element's tree is laid out again, but after a cut, and those beside it make room. operation: VN_SchematicOperation.
+// view: where the user asked for it, or null. 0: nothing is hidden or shown by it, or the element isn't in the schematic
 int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
                               int operation);
 
-// moves the neighbours aside
-void vn_schematicRightReadjustX(__VN_Elem *root, int chapter, float delta, int animate);
+// Before a tree goes those beside it close up. slides: the user may see it. For an element that hangs in a tree, or null,
+// nothing happens
+void vn_schematicLeave(__VN_Elem *root, int slides);
+
+// Where all boxes stand, and which branches are folded: the undo history keeps it. Empty while nobody sees them
+struct vn_SchematicPlace {
+    int32_t chapter, elem;
+    float x, y, width, box[4];
+    int32_t hidden, flags;
+    std::string name; // of the animation of a hierarchy, which comes back as another element
+};
+std::vector<vn_SchematicPlace> vn_schematicPlaces();
+void vn_schematicSetPlaces(const std::vector<vn_SchematicPlace> &places);
+
 void VN_schematicAction(__VN_Grafport *view, __VN_GrafNode *node);         // a click; node may be null
 int vn_schemGrafNodeAddDelta(__VN_GrafNode *node, const VN_Vector *delta); // 1 it left the area shown
 void VN_schemSetDefaultColor(__VN_GrafNode *node);

@@ -363,7 +363,6 @@ int VN_grafnodeDefColor()
 void VN_schematicNoRefresh(int on)
 {
     vn_schematicNoRefreshFlag = on;
-    VN_schemSlideItem = on ? 0 : 1;
 }
 
 static void takeBack(VN_GrafList *list, __VN_GrafNode *first, __VN_GrafNode *last)

@@ -220,16 +220,6 @@ static bool releaseObject(VN_GrafList *list, __VN_GrafNode *node)
 
 // Deleting a node
 
-static void closeSchematicGap(__VN_Elem *elem, int chapter)
-{
-    if (!elem || !VN_glbSchem.update || vn_schematicNoRefreshFlag)
-        return;
-
-    const float *box = elem->schemBox;
-    const float gap = VN_glbSchem.organisation == 1 ? box[3] - box[1] + 1.5f : box[2] - box[0] + 0.5f;
-    vn_schematicRightReadjustX(elem, chapter, -gap, 1);
-}
-
 // A sub-model that nobody cut first is still counted by the nodes above it.
 static std::vector<__VN_GrafNode *> countedBy(__VN_GrafNode *node)
 {
@@ -294,13 +284,12 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     if (!list || !node)
         return;
 
-    int chapter = -1;
-    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, nullptr);
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr);
     const __VN_Model *model = vn_grafnodeModel(node);
     const int32_t role = model ? model->role : 0;
     if (canComeBack(node, role))
         vn_grafnodeSaveHistoryTies(node);
-    closeSchematicGap(elem, chapter);
+    vn_schematicLeave(elem, 1);
 
     VN_grafnodeCutConnections(node);
     if (!releaseObject(list, node))
@@ -384,8 +373,6 @@ void VN_graflistDeleteNode(VN_GrafList *list, __VN_GrafNode *node, int deleteBra
     if (node->type == VN_GRAF_MATERIAL && !VN_materialDeleteCheck(node))
         return;
 
-    if (!vn_schematicNoRefreshFlag)
-        VN_schematicCheckDeleteExpand(node, deleteBranch);
     __VN_Model *model = vn_grafnodeModel(node);
     if (model && model->son && !deleteBranch)
         makeNull(node, model);

@@ -1,8 +1,6 @@
 // The list follows the model hierarchy: a branch that gets a father moves behind it, one that is cut moves to
 // the head of the list, and all that count it among their sub-models count anew.
 
-#include <cmath>
-
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/dopesheet.h"
@@ -11,7 +9,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/check.h"
-#include "core/system/settings.h"
 
 static __VN_GrafNode *lastOfBranch(__VN_GrafNode *node)
 {
@@ -44,18 +41,12 @@ static void addToCounts(VN_GrafList *list, const __VN_Model *model, int differen
             node->nbSub += difference;
 }
 
-// The child's box leaves its old place in the schematic, and its new hierarchy is laid out again.
-static void relayout(__VN_Elem *child, __VN_Elem *root, int chapter)
+static void relayout(__VN_GrafNode *node, VN_SchematicOperation operation)
 {
-    if (!VN_glbSchem.update || vn_schematicNoRefreshFlag || !child || !root)
-        return;
-
-    const float *box = child->schemBox;
-    const float shift = VN_glbSchem.organisation == 1 ? -(std::fabs(box[3] - box[1]) + 1.5f)
-                                                      : -(std::fabs(box[2] - box[0]) + 0.5f);
-    vn_schematicRightReadjustX(child, chapter, shift, 0);
-    child->schemFlags &= ~1;
-    VN_schematicHierOperation(nullptr, vn_currentDict(), root, chapter, 20);
+    int chapter = -1;
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, nullptr);
+    if (elem && !vn_schematicNoRefreshFlag)
+        VN_schematicHierOperation(nullptr, vn_currentDict(), elem, chapter, operation);
 }
 
 void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNode *child, int select)
@@ -65,14 +56,7 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
 
     VN_CHECK(static_cast<__VN_Model *>(child->data)->father == parent->data); // the models come first
 
-    // Before the dictionary links the two: afterwards the child has its father's root.
-    int chapter = -1;
-    __VN_Elem *childElem = VN_elemdictFindElemFromGrafNode(child, nullptr, nullptr);
-    const __VN_Elem *parentElem = VN_elemdictFindElemFromGrafNode(parent, &chapter, nullptr);
-    __VN_Elem *root = parentElem && parentElem->hierRoot >= 0
-                          ? VN_elemdictGetElem(vn_currentDict(), chapter, parentElem->hierRoot)
-                          : nullptr;
-
+    vn_schematicLeave(VN_elemdictFindElemFromGrafNode(child, nullptr, nullptr), 0); // while it stands alone
     moveBranch(list, child, lastOfBranch(child), parent);
     child->type = VN_GRAF_SUBMODEL;
     VN_edLinkModel(parent, child);
@@ -82,14 +66,8 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
         parent->selected = VN_SELECTED_NODE;
         VN_selectGrafnode(list, parent, VN_SELECT_BRANCH);
     }
-    relayout(childElem, root, chapter);
+    relayout(child, VN_SCHEMATIC_LINKED);
     VN_dopeFlagsSet(1, 1, 1, 1);
-}
-
-static void relayoutAfterCut(__VN_Elem *elem, int chapter)
-{
-    if (elem && !vn_schematicNoRefreshFlag)
-        VN_schematicHierOperation(nullptr, vn_currentDict(), elem, chapter, 22);
 }
 
 void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *formerParent)
@@ -103,8 +81,6 @@ void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *for
     VN_edCutModel(formerParent, node);
     addToCounts(list, formerParent, -(node->nbSub + 1));
 
-    int chapter = -1;
-    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, nullptr);
-    relayoutAfterCut(elem, chapter);
-    relayoutAfterCut(VN_edGetElemFromModel(formerParent, nullptr), chapter);
+    relayout(node, VN_SCHEMATIC_CUT);
+    relayout(VN_findGlData(list, formerParent, VN_GRAF_MODEL), VN_SCHEMATIC_CUT);
 }

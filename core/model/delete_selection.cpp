@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -212,7 +213,9 @@ void VN_deleteSelection(int noQuestions)
         return VN_refreshAll(1);
 
     const int opened = VN_historyOpenCluster();
+    const int32_t slides = std::exchange(VN_schemSlideItem, selected.size() == 1);
     *manner == Manner::ALL ? deleteAll(selected) : deleteOneByOne(selected);
+    VN_schemSlideItem = slides;
     if (opened)
         VN_historyCloseCluster();
 

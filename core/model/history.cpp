@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -12,6 +13,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/editors/playbox.h"
+#include "core/editors/schematic.h"
 #include "core/editors/spreadsheet.h"
 #include "core/graphic/fastplay.h"
 #include "core/kinematics/constraint.h"
@@ -26,7 +28,11 @@ using namespace history;
 
 int32_t VN_historyActive = 0;
 
-using Step = std::vector<std::unique_ptr<State>>;
+// With where the boxes of the schematic stood before it, whatever it did to them
+struct Step {
+    std::vector<std::unique_ptr<State>> states;
+    std::vector<vn_SchematicPlace> places;
+};
 
 // Never destroyed: at the end of the process the scene that it speaks of has gone before it.
 static std::deque<Step> &steps = *new std::deque<Step>;
@@ -34,6 +40,7 @@ static size_t done = 0; // steps before it can be undone, the others done again
 static int mostSteps = 5;
 static bool recording = true;
 static bool groupOpen = false, groupHasStep = false;
+static std::optional<std::vector<vn_SchematicPlace>> formerPlaces; // of the step that is about to begin
 
 void VN_historySetActive(int on)
 {
@@ -50,11 +57,18 @@ bool history::records()
     return recording && !VN_historyActive;
 }
 
+void history::keepPlaces()
+{
+    if (records() && !groupOpen)
+        formerPlaces = vn_schematicPlaces();
+}
+
 int VN_historyOpenCluster()
 {
     if (groupOpen)
         return 0;
 
+    keepPlaces();
     groupOpen = true;
     groupHasStep = false;
     return 1;
@@ -62,6 +76,7 @@ int VN_historyOpenCluster()
 
 int VN_historyCloseCluster()
 {
+    formerPlaces.reset();
     return std::exchange(groupOpen, false);
 }
 
@@ -82,10 +97,12 @@ void history::save(std::unique_ptr<State> state)
         steps.pop_back();
     }
 
-    if (!groupOpen || !groupHasStep || steps.empty())
-        steps.emplace_back();
+    if (!groupOpen || !groupHasStep || steps.empty()) {
+        steps.emplace_back().places = formerPlaces ? std::move(*formerPlaces) : vn_schematicPlaces();
+        formerPlaces.reset();
+    }
     groupHasStep = true;
-    steps.back().push_back(std::move(state));
+    steps.back().states.push_back(std::move(state));
     done = steps.size();
     dropOldest(mostSteps);
 }
@@ -148,7 +165,7 @@ static void showChanges(const Changes &changes)
         VN_sceneRefresh();
 }
 
-static bool replay(Step &step, bool forward, Changes &changes)
+static bool replay(std::vector<std::unique_ptr<State>> &step, bool forward, Changes &changes)
 {
     if (!forward)
         std::reverse(step.begin(), step.end());
@@ -172,7 +189,12 @@ int VN_historyUndoRedo(int redo)
 
     Changes changes;
     VN_historyActive = 1;
-    const bool replayed = replay(steps[redo ? done : done - 1], redo, changes);
+    Step &step = steps[redo ? done : done - 1];
+    std::vector<vn_SchematicPlace> places = vn_schematicPlaces();
+    const bool replayed = replay(step.states, redo, changes);
+    if (replayed)
+        std::swap(places, step.places);
+    vn_schematicSetPlaces(places);
     if (replayed) {
         done += redo ? 1 : -1;
         showChanges(changes);

@@ -130,7 +130,6 @@ static void join(__VN_GrafNode *father, __VN_GrafNode *child)
     VN_modelSaveHistoryParenting(child, father, 0);
     VN_modelCreateParent(father, child, 1);
     joinEnvelope(vn_grafnodeModel(father), vn_grafnodeModel(child));
-    VN_schematicCheckParentCollapse(father, child);
     VN_schemComputeHierarchiesBBox(vn_currentDict(), 0);
     VN_cleanUpGlist(1);
     VN_refreshAll(1);

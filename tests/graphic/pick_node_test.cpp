@@ -1,5 +1,4 @@
 #include "core/deform/metaball.h"
-#include "core/editors/schematic.h"
 #include "core/geometry/mesh.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/graflist.h"
@@ -8,13 +7,6 @@
 #include "core/model/transform.h"
 #include "core/ui/event.h"
 #include "tests/geometry/view_of_curves.h"
-
-// The schematic view isn't built yet: here it shows each node as a dot at its model's place.
-void vn_schematicDraw(__VN_GrafNode *node, VN_Camera *)
-{
-    const VN_Vector &place = vn_grafnodeModel(node)->trans;
-    gl::rectf(place.x - 1, place.y - 1, place.x + 1, place.y + 1);
-}
 
 namespace
 {
@@ -78,9 +70,6 @@ TEST_F(NodePick, FindsWhatIsShownNearThePointer)
 
     front->display = VN_SHOW_HIDDEN;
     EXPECT_EQ(pickAt(101, 101), behind);
-    camera.viewType = VN_VIEW_SCHEMATIC; // shows hidden nodes too
-    EXPECT_EQ(pickAt(101, 101), front);
-    camera.viewType = VN_VIEW_FRONT;
 
     EXPECT_EQ(pickAt(101, 101, 1), nullptr);
     behind->selected = VN_SELECTED_MEMBER;

@@ -6,12 +6,11 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/relation.h"
-#include "core/database/relation_types.h"
-#include "core/database/reldict.h"
+#include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/schematic.h"
 #include "core/editors/schematic/tree.h"
+#include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/system/settings.h"
 #include "core/view/view.h"
@@ -31,8 +30,9 @@ void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict, int keepElementBoxes)
 
     bool found = false;
     for (const vn_SchematicTree &tree : vn_SchematicWalk(dict).allTrees()) {
+        vn_schematicHideFolded(tree);
         const __VN_Elem *root = tree[0].elem;
-        if (!root->grafNode || !vn_schematicShows(root))
+        if (!root->grafNode)
             continue;
         if (!keepElementBoxes)
             vn_schematicBoxTree(tree);
@@ -175,22 +175,14 @@ void VN_schematicAdjustNewNode(VN_GrafList *, __VN_GrafNode *node)
     vn_schematicAddBox(scene, elem);
 }
 
-// Files tell how many collapsed elements are above each one, and not which.
-static void restoreCollapsed(VN_ElemDict *dict, int chapter)
+// Scenes that were made without the schematic have all in one place.
+static bool hasPlaces(const std::vector<vn_SchematicTree> &trees)
 {
-    const VN_ElemList *list = vn_elemdictChapter(dict, chapter);
-    for (int i = 0; list && i < list->nbElems; ++i) {
-        __VN_Elem *elem = list->elems[i];
-        if (elem->deleteState != VN_ELEM_LIVE || elem->isNew != VN_ELEM_ENTERED || !elem->schemHidden)
-            continue;
-        const __VN_Elem *above =
-            elem->hierLevel && chapter == VN_cid.id[VN_CHAP_MODELS]
-                ? VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter,
-                                             nullptr, nullptr)
-                : nullptr;
-        if (!elem->hierLevel || (above && above->schemHidden != elem->schemHidden))
-            elem->schemFlags |= VN_SCHEM_COLLAPSED;
-    }
+    for (const vn_SchematicTree &tree : trees)
+        for (const vn_SchematicNode &node : tree)
+            if (node.elem->schemX != 0 || node.elem->schemY != 0)
+                return true;
+    return false;
 }
 
 void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
@@ -199,25 +191,84 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
     if (!scene)
         return;
 
-    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS})
-        restoreCollapsed(dict, VN_cid.id[kind]);
-
-    const float right = scene->schemBox[2];
+    std::vector<vn_SchematicTree> trees, cameras;
     vn_SchematicWalk walk(dict);
     for (const VN_ChapKind kind :
-         {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_NSELECTIONS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D,
-          VN_CHAP_TEXTURES3D, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES, VN_CHAP_WAVES,
-          VN_CHAP_ANIMATION})
-        for (const vn_SchematicTree &tree : walk.chapterTrees(VN_cid.id[kind])) {
-            __VN_Elem *root = tree[0].elem;
-            if (root->isNew != VN_ELEM_ENTERED)
+         {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS, VN_CHAP_NSELECTIONS, VN_CHAP_MATERIALS,
+          VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES,
+          VN_CHAP_WAVES, VN_CHAP_ANIMATION})
+        for (vn_SchematicTree &tree : walk.chapterTrees(VN_cid.id[kind])) {
+            vn_schematicFindFolded(tree);
+            if (tree[0].elem->isNew != VN_ELEM_ENTERED)
                 continue;
-            if (!relayout) {
-                vn_schematicMoveTree(tree, right, 0);
-                vn_schematicBoxTree(tree);
-            } else if (root->grafNode)
-                placeBeside(tree, scene);
-            if (root->grafNode)
-                vn_schematicAddBox(scene, root);
+            if (kind == VN_CHAP_CAMERAS) // they stay where they are
+                cameras.push_back(std::move(tree));
+            else
+                trees.push_back(std::move(tree));
         }
+
+    const float right = scene->schemBox[2]; // of what was there before
+    const bool anew = relayout || !hasPlaces(trees);
+    for (const vn_SchematicTree &tree : cameras) {
+        vn_schematicBoxTree(tree);
+        vn_schematicAddBox(scene, tree[0].elem);
+    }
+    for (const vn_SchematicTree &tree : trees) {
+        __VN_Elem *root = tree[0].elem;
+        if (!anew) {
+            vn_schematicMoveTree(tree, right, 0);
+            vn_schematicBoxTree(tree);
+        } else if (root->grafNode)
+            placeBeside(tree, scene);
+        if (root->grafNode)
+            vn_schematicAddBox(scene, root);
+    }
+}
+
+// ---- All places, for the undo history
+
+static constexpr VN_ChapKind kindsWithPlaces[] = {
+    VN_CHAP_SCENES,     VN_CHAP_MODELS,     VN_CHAP_LIGHTS,   VN_CHAP_CAMERAS, VN_CHAP_NSELECTIONS, VN_CHAP_MATERIALS,
+    VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES,  VN_CHAP_LATTICES,    VN_CHAP_WAVES,
+    VN_CHAP_ANIMATION};
+
+std::vector<vn_SchematicPlace> vn_schematicPlaces()
+{
+    std::vector<vn_SchematicPlace> places;
+    if (vn_schematicNoRefreshFlag)
+        return places;
+    for (const VN_ChapKind kind : kindsWithPlaces) {
+        const int chapter = VN_cid.id[kind];
+        const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
+        for (int i = 0; list && i < list->nbElems; ++i) {
+            const __VN_Elem &elem = *list->elems[i];
+            if (elem.deleteState != VN_ELEM_LIVE)
+                continue;
+            const float *box = elem.schemBox;
+            const bool isNamed = kind == VN_CHAP_ANIMATION && elem.listNode && elem.listNode->fullName;
+            places.push_back({chapter, i, elem.schemX, elem.schemY, elem.schemWidth,
+                              {box[0], box[1], box[2], box[3]}, elem.schemHidden, elem.schemFlags,
+                              isNamed ? elem.listNode->fullName : ""});
+        }
+    }
+    return places;
+}
+
+void vn_schematicSetPlaces(const std::vector<vn_SchematicPlace> &places)
+{
+    for (const vn_SchematicPlace &place : places) {
+        VN_ElemDict *dict = vn_currentDict();
+        const int index = place.name.empty() ? place.elem
+                                             : VN_elemdictFindElemByFullName(dict, place.chapter, nullptr,
+                                                                             place.name.c_str(), 0);
+        __VN_Elem *elem = vn_elemdictLiveElem(dict, place.chapter, index);
+        if (!elem)
+            continue;
+        elem->schemX = place.x;
+        elem->schemY = place.y;
+        elem->schemWidth = place.width;
+        std::copy(place.box, place.box + 4, elem->schemBox);
+        elem->schemHidden = place.hidden;
+        elem->schemFlags = place.flags;
+    }
 }

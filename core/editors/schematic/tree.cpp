@@ -43,15 +43,16 @@ bool vn_schematicShowsChapter(int chapter)
 
 // ---- What hangs where
 
-static bool leadsToChild(int id)
+// From what points at the element. An instance that has a father hangs under him, not under its master.
+static bool isChild(int id, const __VN_Elem *elem)
 {
-    return id == VN_REL_PARENT_LINK || id == VN_REL_CAMERA_PAIR || id == VN_REL_LIGHT_PAIR;
+    return id == VN_REL_PARENT_LINK || id == VN_REL_CAMERA_PAIR || id == VN_REL_LIGHT_PAIR ||
+           (id == VN_REL_INSTANCE_MASTER && elem->hierLevel == 0);
 }
 
-static bool leadsToAttachment(int id)
+bool vn_schematicIsAttachment(int id)
 {
     switch (id) {
-    case VN_REL_INSTANCE_MASTER:
     case VN_REL_MODEL_MATERIAL:
     case VN_REL_GLOBAL_TEXTURE2D:
     case VN_REL_LOCAL_TEXTURE2D:
@@ -95,14 +96,15 @@ void vn_SchematicWalk::addChildren(vn_SchematicTree &tree, int parent)
 {
     const vn_SchematicNode above = tree[size_t(parent)];
     const auto first = tree.size();
-    const auto add = [&](const VN_Relations &side, bool (*leads)(int id)) {
+    const auto add = [&](const VN_Relations &side, bool (*hangs)(int id, const __VN_Elem *elem)) {
         for (int group = 0; group < side.nbGroups; ++group) {
             const VN_RelList &list = side.groups[group];
             const auto firstOfGroup = std::ptrdiff_t(tree.size());
             for (int i = 0; i < list.nbRels; ++i) {
                 const VN_ARelation &rel = *list.rels[i];
-                __VN_Elem *elem = leads(rel.id) ? vn_elemdictLiveElem(dict, rel.chapter, rel.elem) : nullptr;
-                if (!elem || elem->visitMark == mark || hangsElsewhere(above, rel.chapter, elem))
+                __VN_Elem *elem = vn_elemdictLiveElem(dict, rel.chapter, rel.elem);
+                if (!elem || elem->visitMark == mark || !hangs(rel.id, elem) ||
+                    hangsElsewhere(above, rel.chapter, elem))
                     continue;
                 elem->visitMark = mark;
                 tree.push_back({elem, rel.chapter, parent, 0, 0});
@@ -112,8 +114,8 @@ void vn_SchematicWalk::addChildren(vn_SchematicTree &tree, int parent)
             });
         }
     };
-    add(above.elem->backward, leadsToChild);
-    add(above.elem->forward, leadsToAttachment);
+    add(above.elem->backward, isChild);
+    add(above.elem->forward, [](int id, const __VN_Elem *) { return vn_schematicIsAttachment(id); });
     tree[size_t(parent)].firstChild = int(first);
     tree[size_t(parent)].nbChildren = int(tree.size() - first);
 }
@@ -166,6 +168,26 @@ std::vector<vn_SchematicTree> vn_SchematicWalk::allTrees()
             for (vn_SchematicTree &tree : chapterTrees(VN_cid.id[kind]))
                 trees.push_back(std::move(tree));
     return trees;
+}
+
+// ---- Folded branches
+
+void vn_schematicHideFolded(const vn_SchematicTree &tree)
+{
+    for (const vn_SchematicNode &node : tree) {
+        const bool folded = node.elem->schemFlags & VN_SCHEM_COLLAPSED;
+        node.elem->schemHidden = folded + (node.parent < 0 ? 0 : tree[size_t(node.parent)].elem->schemHidden);
+    }
+}
+
+void vn_schematicFindFolded(const vn_SchematicTree &tree)
+{
+    for (const vn_SchematicNode &node : tree) {
+        const int above = node.parent < 0 ? 0 : tree[size_t(node.parent)].elem->schemHidden;
+        if (node.elem->isNew == VN_ELEM_ENTERED && node.elem->schemHidden > above && node.nbChildren)
+            node.elem->schemFlags |= VN_SCHEM_COLLAPSED;
+    }
+    vn_schematicHideFolded(tree);
 }
 
 // ---- Places

@@ -32,9 +32,11 @@ struct vn_SchematicBox {
 };
 vn_SchematicBox vn_schematicBoxOf(int chapter);
 
-// Below a collapsed element nothing is shown.
+// Below a collapsed element nothing is shown. Each element counts the collapsed ones from itself up to the root: files
+// have this number alone, and after each change of a tree it is counted anew.
 bool vn_schematicShows(const __VN_Elem *elem);
 bool vn_schematicShowsChapter(int chapter); // by VN_glbSchem.dispFlags
+bool vn_schematicIsAttachment(int id); // a relation to what hangs on an element: its material, its animation
 
 // Gives trees that have no element in common
 class vn_SchematicWalk
@@ -57,6 +59,9 @@ class vn_SchematicWalk
     VN_ElemDict *dict;
     int32_t mark;
 };
+
+void vn_schematicHideFolded(const vn_SchematicTree &tree); // counts, by the flags
+void vn_schematicFindFolded(const vn_SchematicTree &tree); // flags of loaded elements, by the counts of their file
 
 // Children go below or to the right of their parents; the root stays. What the user has placed keeps its distance from
 // its parent. onlySelected: all others stay where they are

@@ -81,6 +81,7 @@ static std::unique_ptr<Ties> tiesOfDeleted;
 
 void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node)
 {
+    keepPlaces();
     if (records())
         tiesOfDeleted = std::make_unique<Ties>(node);
 }

@@ -276,8 +276,6 @@ int VN_modelCut(__VN_GrafNode *node, char *reason)
         return 0;
     }
 
-    if (!vn_schematicNoRefreshFlag)
-        VN_schematicCheckDeleteExpand(node, 1);
     VN_modelSaveHistoryParenting(
         node, model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr, 1);
     vn_modelCutFromFather(node);
