@@ -23,7 +23,6 @@ struct VN_ExpVarDef;
 struct VN_ExprRelData;
 struct VN_Expression;
 struct VN_FcvAccessInfo;
-struct VN_SprdQuery;
 struct VN_UpdNode;
 struct __VN_Elem;
 struct __VN_SprdSetupGroup;
@@ -282,7 +281,4 @@ extern int32_t VN_queryMode; // 1: "this" is an element, and parameters are read
 // 1 closed with OK, *expression then new; mode 0 passes null
 int VN_expressDialogBox(VN_ExprDialogMode mode, VN_Expression **expression);
 void VN_expressOnFcurves(); // command: samples a formula into the selected f-curves
-void VN_generateQueryFromClause(VN_SprdQuery *query);
-void VN_getClauseFromQuery(VN_SprdQuery *query);
-int VN_queryOnAnElement(VN_ElemIdentity *id, VN_SprdQuery *query); // 1 selected
 int VN_queryWithExpressionDial(__VN_SprdSetupGroup *group);        // 1 when the query was replaced

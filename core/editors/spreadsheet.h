@@ -2,111 +2,91 @@
 
 #include <stdint.h>
 
-#include "core/anim/attribute_value.h"
-#include "core/database/elemdict.h"
+#include <memory>
+#include <string>
+#include <vector>
 
-struct VN_AttGrpIndex;
+#include "core/anim/expression.h"
+#include "core/database/attdict.h"
+
 struct VN_AttributeDict;
-struct VN_AttributeValue;
 struct VN_ElemDict;
 struct VN_ElemIdentity;
 struct VN_Event;
-struct VN_ExprRelData;
-struct VN_Expression;
-struct VN_SprdClause;
-struct VN_SprdColumns;
-struct VN_SprdElem;
-struct VN_SprdQuery;
 struct VN_SprdSetup;
 struct __VN_Elem;
 struct __VN_Grafport;
-struct __VN_SprdElemList;
-struct __VN_SprdSetupGroup;
-struct __VN_StructSpdsheet;
-struct link;
+struct vn_SprdCondition;
 
 // The spreadsheet view: a query finds elements, and each gets a row with its attributes in columns, which can be
-// edited. The query, its sort keys and columns are the view's setup, which is stored with the scene.
+// edited. Under an element subqueries list what is related to it. Queries, sort keys and columns are the view's setup,
+// which is stored with the scene.
 
-// one comparison
+// One comparison of a condition: "this.chptyp == ALL"
 struct VN_SprdClause {
-    const char *attribute; // "chptyp" for the chapter type
-    int32_t oper;          // VN_ExpNodeTypes 13 to 19
-    VN_AttributeValue value;
-    int32_t link; // AND or OR: how the next clause joins
-    char *text;   // owned, or null; built by VN_sprdGenClauseStr
-    int32_t openParens, closeParens;
-    int32_t selected; // in the query dialog
+    std::string attribute = "chptyp"; // by the name of its curve; "chptyp" the kind of element
+    int32_t oper = VN_EXPNODE_EQ;     // VN_ExpNodeTypes: LIKE to GE
+    std::string value = "ALL";        // as formulas have it, texts in quotes
+    int32_t link = VN_EXPNODE_AND;    // or OR: how the next clause joins
+    int32_t openParens = 0, closeParens = 0;
 };
 
+// A condition is a formula about "this". vn_sprdSetQuery makes the rest from the text
 struct VN_SprdQuery {
-    VN_Expression *expr;     // owned; null selects everything, as does null relData
-    VN_ExprRelData *relData; // owned
-    char *text;              // owned
-    int32_t noClauses;       // 1: text only
-    int32_t nbClauses;
-    VN_SprdClause **clauses; // owned
-    int32_t invalid;         // what was typed did not parse at the last check
+    std::string text;
+    bool valid = false;                 // it parses
+    bool hasClauses = false;            // 0: it is no row of comparisons, and edited as text only
+    std::vector<VN_SprdClause> clauses; // in the order of the text
+    std::shared_ptr<vn_SprdCondition> condition; // private: parsed; null fits all elements
 };
 
-// sort keys, shown columns
-struct VN_SprdColumns {
-    int32_t count;
-    VN_AttGrpIndex *attribs; // owned
-    int16_t *values;         // owned; sort keys: 1 ascending; columns: width
+struct VN_SprdField {
+    VN_AttGrpIndex attribute;
+    int32_t width; // letters
 };
 
-// a query group
+struct VN_SprdSortKey {
+    VN_AttGrpIndex attribute;
+    bool ascending = true;
+};
+
+// A query with what it shows. Under each element that the parent finds, a subquery lists those that a relation leads to
 struct __VN_SprdSetupGroup {
-    char *name; // owned, or null
-    // followed from the parent's elements, -1 none; VN_RelationType
-    int32_t relation;
-    int32_t direction; // = 1; 1 the element's forward relations
+    std::string name;
+    int32_t relation = -1; // VN_RelationType; -1 none
+    int32_t forward = 1;   // 1 the element's forward relations
     VN_SprdQuery query;
-    VN_SprdColumns sortList, fieldList;
-    int32_t nbSub;
-    __VN_SprdSetupGroup *subs; // owned, by value: they move
-    int32_t current;           // last chosen in the columns dialog
+    std::vector<VN_SprdSortKey> sortKeys;
+    std::vector<VN_SprdField> fields;
+    std::vector<__VN_SprdSetupGroup> subs;
 };
 
-// found elements
-struct __VN_SprdElemList {
-    int32_t count;
-    VN_SprdElem *elems; // owned
-    int32_t needSort;
-};
-
-struct VN_SprdElem {
-    VN_ElemIdentity id;
-    int32_t nbLists;
-    __VN_SprdElemList *lists; // owned, one for each subgroup
-};
-
-// owned by its element
+// What a view shows. Owned by its element in SPREADSHEET_SETUP; copied as a whole
 struct VN_SprdSetup {
-    char *name; // = "Main_Query"
-    int32_t saved;
+    std::string name = "Main_Query";
     __VN_SprdSetupGroup root;
-    __VN_SprdElemList result;
-    int32_t dirty; // = 1; run the query before the view is shown
-    int32_t modified;
-    int32_t predefined;   // not saved with the scene
-    int32_t refreshScene; // = 1; after an edit of cells
-    int32_t updateMode;   // = 2
-    int32_t queryError;
+    int32_t saved = 0;        // else the user is asked before it goes
+    int32_t dirty = 1;        // run the query before the view is shown
+    int32_t modified = 0;     // since the scene was saved
+    int32_t predefined = 0;   // not saved with the scene
+    int32_t refreshScene = 1; // after an edit of cells
+    int32_t updateMode = 2;   // VN_SprdUpdate
 };
 
-struct __VN_StructSpdsheet;                                              // the sheet's widget
+// What a view reads again when the scene changes
+enum VN_SprdUpdate : int32_t { VN_SPRD_ON_REQUEST, VN_SPRD_ALL_CELLS, VN_SPRD_SELECTED_CELLS };
+
+// ---- Views. Where they take one, null means all of them
+
 void VN_sprdExec(__VN_Grafport *view, VN_ElemDict *dict, int redraw);    // runs the view's query
 void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int redraw); // 0 to 12, else nothing
 
 // 0 unknown, the view keeps its setup
 int VN_spdRestoreSprdsheetByName(VN_ElemDict *dict, __VN_Grafport *view, const char *fullName);
 void VN_sprdUpdateViewContent(__VN_Grafport *view); // before drawing
-void VN_sprdRefreshSprdView(__VN_Grafport *view);   // values and redraw; null: all views
-void VN_sprdSetSprdDirty(__VN_Grafport *view);      // null: all views
-void VN_sprdUpdateSelect();                         // cells follow the scene's selection
-void vn_sprdSelectCells(__VN_Grafport *view);       // those of one sheet
+void VN_sprdRefreshSprdView(__VN_Grafport *view);   // values and redraw
+void VN_sprdSetSprdDirty(__VN_Grafport *view);
+void VN_sprdUpdateSelect(); // cells follow the scene's selection
 
 // selects the elements of the selected cells, or of all rows
 void VN_sprdSprdSelectElems(__VN_Grafport *view, int all);
@@ -116,11 +96,19 @@ void VN_sprdRemoveExtraSetups(VN_ElemDict *dict); // setups that no view uses
 void VN_sprdSheetAction(VN_Event *event);         // a press in a sheet
 void VN_spdViewSizeNew(__VN_Grafport *view);      // its frame changed
 void vn_spdViewDraw(__VN_Grafport *view, int unused, int front);
+void vn_sprdWriteResultContent(__VN_Grafport *view); // as a text file
+
+// ---- Dialogs
+
 void VN_sprdSetupDialogue(VN_SprdSetup *setup); // options
 
 // columns, or sort keys; group in and out, may be null
 void VN_sprdSprdSetupDialogue(VN_SprdSetup *setup, int *group, int sort);
-void VN_sprdQueryDialogue(VN_SprdSetup **setup); // OK replaces it: pass &view->sprdSetup, keep no copy
+void VN_sprdQueryDialogue(VN_SprdSetup **setup); // OK changes the setup in place
+
+// ---- Setups
+
+VN_SprdSetup *vn_sprdNewSetup(); // all elements, without columns; `delete` it
 
 // new; 0 failed: none; an element's data goes through a local
 int VN_sprdSetupRead(const char *path, VN_AttributeDict *attributes, VN_SprdSetup **setup);
@@ -128,7 +116,4 @@ int VN_sprdSetupRead(const char *path, VN_AttributeDict *attributes, VN_SprdSetu
 // 0 nothing written, also when skipped
 int VN_sprdSetupWrite(const char *path, VN_AttributeDict *attributes, VN_SprdSetup *setup,
                       int skipPredefined);
-int VN_spdIsPredefined(__VN_Elem *elem);                                 // 1 is never saved
-VN_SprdClause *VN_sprdCreateDefaultClause();                             // new, or null
-void VN_sprdGenClauseStr(int count, VN_SprdClause **clauses, int index); // rebuilds that clause's text
-void vn_sprdWriteResultContent(__VN_Grafport *view);                     // as a text file
+int VN_spdIsPredefined(__VN_Elem *elem); // 1 is never saved

@@ -53,6 +53,16 @@ class vn_TextRows
         return row >= 0 && row < int(entries.size()) ? row : -1;
     }
 
+    // All rows that are marked, where several can be
+    std::vector<int> marked() const
+    {
+        std::vector<int> rows;
+        for (int i = 0; i < int(entries.size()); ++i)
+            if (entries[i].selected)
+                rows.push_back(i);
+        return rows;
+    }
+
     // The row that the user selected, as long as nothing else marked rows; -1 none
     int chosen() const
     {

@@ -229,7 +229,7 @@ TEST_F(SetupFile, AStoredFileGivesEveryFieldItsOwnValueAndIsWrittenTheSame)
     const char *const path = "tests/system/every_key.sts";
     const std::string before = save();
     VN_SprdSetup spreadsheet = {};
-    spreadsheet.name = const_cast<char *>("lights");
+    spreadsheet.name = "lights";
     views[2].sprdSetup = &spreadsheet;
     VN_GPROPS.tiling = 1;
     VN_GPROPS.blending = VN_shwCZone = VN_backupActive = 0;

@@ -523,7 +523,7 @@ void writeCamera(FILE *file, View *view)
     fprintf(file, "%s ", kind->word);
 
     if (camera->viewType == VN_VIEW_SPREADSHEET && view->sprdSetup) {
-        const std::string name = spreadsheetName(view->sprdSetup->name);
+        const std::string name = spreadsheetName(view->sprdSetup->name.c_str());
         if (!name.empty())
             fprintf(file, "SPREADSHEET_SETUP %s ", name.c_str());
         fprintf(file, "SPD_UPDATE_SCENE %d SPD_UPDATE_SPREADSHEET %d ", view->sprdSetup->refreshScene,

@@ -1,0 +1,20 @@
+#include "core/ui/spreadsheet.h"
+
+#include <gtest/gtest.h>
+
+// Behind the number that stands in the cell, a sum is meant for each selected one.
+TEST(SpreadsheetCells, ASumActsOnEachCellOnlyBehindItsOwnNumber)
+{
+    const struct {
+        const char *typed, *shown;
+        double from, to;
+    } cases[] = {{"7", "2", 5, 7},       {"2*3", "2", 5, 15},  {"3*3", "2", 5, 9},  {"2 - -1", "2", 5, 6},
+                 {"-2+1", "-2", 5, 6},   {"2/0", "2", 5, 5},   {"1.5*2", "1.5", 4, 8}};
+    for (const auto &each : cases) {
+        const vn_TypedSum sum = vn_typedSum(each.typed, each.shown);
+        EXPECT_TRUE(sum.valid) << each.typed;
+        EXPECT_EQ(vn_applySum(sum, each.from), each.to) << each.typed;
+    }
+    for (const char *typed : {"", "two", "2*", "2 3", "2*3*4"})
+        EXPECT_FALSE(vn_typedSum(typed, "2").valid) << typed;
+}
