@@ -34,9 +34,9 @@ struct VN_SprdClause {
 // A condition is a formula about "this". vn_sprdSetQuery makes the rest from the text
 struct VN_SprdQuery {
     std::string text;
-    bool valid = false;                 // it parses
-    bool hasClauses = false;            // 0: it is no row of comparisons, and edited as text only
-    std::vector<VN_SprdClause> clauses; // in the order of the text
+    bool valid = false;                          // it parses
+    bool hasClauses = false;                     // 0: it is no row of comparisons, and edited as text only
+    std::vector<VN_SprdClause> clauses;          // in the order of the text
     std::shared_ptr<vn_SprdCondition> condition; // private: parsed; null fits all elements
 };
 

@@ -13,8 +13,7 @@
 
 static constexpr int BAR = 20; // thickness of a scroll bar
 
-vn_Sheet::vn_Sheet(__VN_Grafport *view)
-    : view(view)
+vn_Sheet::vn_Sheet(__VN_Grafport *view) : view(view)
 {
     const auto moved = [](__VN_Scrollbar *bar, void *data, int position) {
         auto *sheet = static_cast<vn_Sheet *>(data);

@@ -24,8 +24,8 @@ struct vn_SheetColumn {
 };
 
 struct vn_SheetCell {
-    std::string text;  // of a TEXT
-    double number = 0; // of all others; CHECK 0 or 1, COLOUR counts from VN_colorFirst, -1 none
+    std::string text;   // of a TEXT
+    double number = 0;  // of all others; CHECK 0 or 1, COLOUR counts from VN_colorFirst, -1 none
     bool valid = false; // else nothing stands there
     bool editable = false;
     bool selected = false;    // by vn_Sheet::select alone
@@ -63,14 +63,17 @@ class vn_Sheet
     vn_Sheet(const vn_Sheet &) = delete;
 
     std::vector<vn_SheetColumn> columns;
-    std::vector<vn_SheetCell> cells;  // row by row
-    std::vector<int32_t> rowColours;  // behind the row's number; from VN_colorFirst
+    std::vector<vn_SheetCell> cells; // row by row
+    std::vector<int32_t> rowColours; // behind the row's number; from VN_colorFirst
     int nbRows = 0;
     int firstRow = 0, firstColumn = 0; // shown
 
-    vn_SheetCell &cell(vn_CellPlace place) { return cells[size_t(place.row) * columns.size() + place.column]; }
+    vn_SheetCell &cell(vn_CellPlace place)
+    {
+        return cells[size_t(place.row) * columns.size() + place.column];
+    }
 
-    void measure(); // after columns or rows were exchanged, and when the view has another size
+    void measure();    // after columns or rows were exchanged, and when the view has another size
     bool fits() const; // else the view is too small to show anything
     void draw(bool front);
     void press(const VN_Event &event); // followed until the button is released
@@ -83,7 +86,7 @@ class vn_Sheet
     void deselectAll();
 
   protected:
-    virtual bool maySelect(vn_CellPlace) { return true; } // together with what is selected
+    virtual bool maySelect(vn_CellPlace) { return true; }    // together with what is selected
     virtual bool editsItself(vn_CellPlace) { return false; } // true: has done so
     virtual void apply(const std::vector<vn_CellEdit> &edits) = 0;
     virtual void tellAbout(vn_CellPlace) {} // a double click
@@ -91,8 +94,8 @@ class vn_Sheet
     virtual void pick(vn_SheetPart, vn_CellPlace, int /*button*/, bool /*first*/) {}
 
   private:
-    static constexpr int ROW = 24; // pixels
-    VN_Irect area() const;         // without the scroll bars
+    static constexpr int ROW = 24;            // pixels
+    VN_Irect area() const;                    // without the scroll bars
     VN_Irect boxOf(vn_CellPlace place) const; // may lie outside
     void drawRowNumbers(const VN_Irect &area) const;
     void drawHeadings(const VN_Irect &area) const;

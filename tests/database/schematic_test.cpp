@@ -35,7 +35,8 @@ struct Schematic : CurrentScene {
         if (father)
             VN_elemdictAddRelation(dict, &VN_RD, elem->index, father->index, VN_REL_PARENT_LINK, 1, 0);
         if (instanceOf)
-            VN_elemdictAddRelation(dict, &VN_RD, elem->index, instanceOf->index, VN_REL_INSTANCE_MASTER, 1, 0);
+            VN_elemdictAddRelation(dict, &VN_RD, elem->index, instanceOf->index, VN_REL_INSTANCE_MASTER, 1,
+                                   0);
         VN_elemdictUpdateModelHierarchy(dict);
         return elem;
     }
@@ -99,16 +100,16 @@ TEST_F(Schematic, AllIsLaidOutInRowsAsWideAsTheView)
     __VN_Elem *right = add("right", nullptr), *left = add("left", nullptr), *child = add("child", left);
     right->schemX = 3;
     VN_schematicSort(&view, dict, 0);
-    EXPECT_EQ(at(left), (std::vector{-5.0f, 4.5f}));
-    EXPECT_EQ(at(child), (std::vector{-5.0f, 2.5f}));
-    EXPECT_EQ(at(right), (std::vector{-2.5f, 4.5f}));
+    EXPECT_EQ(at(left), (std::vector{-4.5f, 4.0f}));
+    EXPECT_EQ(at(child), (std::vector{-4.5f, 2.0f}));
+    EXPECT_EQ(at(right), (std::vector{-2.0f, 4.0f}));
 
     VN_glbSchem.sortType = 1; // the highest first
     VN_glbSchem.repartition = 1;
     camera.fov = 4;
     VN_schematicSort(&view, dict, 0);
-    EXPECT_EQ(at(left), (std::vector{-2.0f, 1.5f}));
-    EXPECT_EQ(at(right), (std::vector{-2.0f, -2.0f})); // below the child
+    EXPECT_EQ(at(left), (std::vector{-1.5f, 1.0f}));
+    EXPECT_EQ(at(right), (std::vector{-1.5f, -2.5f})); // below the child
 }
 
 namespace

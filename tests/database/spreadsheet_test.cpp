@@ -35,7 +35,8 @@ struct Spreadsheet : CurrentScene {
     static VN_AttGrpIndex attribute(const char *name)
     {
         VN_AttGrpIndex index;
-        EXPECT_TRUE(VN_attdictGetGrpIndexFromFcurve(&VN_ATD, VN_attdictGetFcurveFromName(&VN_ATD, name), &index))
+        EXPECT_TRUE(
+            VN_attdictGetGrpIndexFromFcurve(&VN_ATD, VN_attdictGetFcurveFromName(&VN_ATD, name), &index))
             << name;
         return index;
     }
@@ -62,8 +63,8 @@ TEST_F(Spreadsheet, QueriesFindElementsAndWhatHangsOnThem)
     addModel("wheel", car);
     addModel("door", car);
     for (const char *child : {"wheel", "door"})
-        VN_elemdictAddRelation(dict, &VN_RD, vn_edModelIndex(VN_modelNodeFindByName(car, child)), vn_edModelIndex(car),
-                               VN_REL_PARENT_LINK, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, vn_edModelIndex(VN_modelNodeFindByName(car, child)),
+                               vn_edModelIndex(car), VN_REL_PARENT_LINK, 1, 0);
     VN_elemdictUpdateModelHierarchy(dict);
     ship->trans.x = 3;
 
@@ -118,7 +119,8 @@ TEST(SpreadsheetClauses, ParenthesesStayInPairs)
     const auto shape = [&] {
         std::string text;
         for (const VN_SprdClause &clause : clauses)
-            text += std::string(size_t(clause.openParens), '(') + "x" + std::string(size_t(clause.closeParens), ')');
+            text += std::string(size_t(clause.openParens), '(') + "x" +
+                    std::string(size_t(clause.closeParens), ')');
         return text;
     };
     EXPECT_TRUE(vn_sprdSetParentheses(&clauses, 0, 2, true));
@@ -197,13 +199,15 @@ TEST_F(Spreadsheet, AnElementFillsTheRowsOfWhatHangsOnIt)
 {
     __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car);
     addModel("ship");
-    VN_elemdictAddRelation(dict, &VN_RD, vn_edModelIndex(wheel), vn_edModelIndex(car), VN_REL_PARENT_LINK, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, vn_edModelIndex(wheel), vn_edModelIndex(car), VN_REL_PARENT_LINK, 1,
+                           0);
     VN_elemdictUpdateModelHierarchy(dict);
     wheel->trans.x = 2.5f;
 
     __VN_SprdSetupGroup group = query("this.chptyp == MOD && this.hierlv == 0");
     group.fields = {{attribute("name"), 10}};
-    group.subs = {query(vn_sprdAllElements, VN_REL_PARENT_LINK, 0), query(vn_sprdAllElements, VN_REL_PARENT_LINK, 0)};
+    group.subs = {query(vn_sprdAllElements, VN_REL_PARENT_LINK, 0),
+                  query(vn_sprdAllElements, VN_REL_PARENT_LINK, 0)};
     group.subs[0].fields = {{attribute("name"), 10}, {attribute("etrnx"), 10}};
     group.subs[1].fields = {{attribute("name"), 10}};
 
@@ -217,7 +221,9 @@ TEST_F(Spreadsheet, AnElementFillsTheRowsOfWhatHangsOnIt)
     for (int row = 0; row < sheet.nbRows; ++row, shown += "\n")
         for (int column = 0; column < int(sheet.columns.size()); ++column) {
             const vn_SheetCell &cell = sheet.cell({row, column});
-            shown += !cell.valid ? "-" : cell.text.empty() ? std::to_string(cell.number).substr(0, 3) : cell.text;
+            shown += !cell.valid         ? "-"
+                     : cell.text.empty() ? std::to_string(cell.number).substr(0, 3)
+                                         : cell.text;
             shown += " ";
         }
     EXPECT_EQ(shown, "car - wheel 2.5 - - \ncar - - - - wheel \nship - - - - - \n");

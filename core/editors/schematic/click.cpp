@@ -163,7 +163,8 @@ static void change(VN_SchemSettings *settings, int item)
             settings->*each.setting = !(settings->*each.setting);
 }
 
-static bool differs(const VN_SchemSettings &a, const VN_SchemSettings &b, std::initializer_list<Setting> settings)
+static bool differs(const VN_SchemSettings &a, const VN_SchemSettings &b,
+                    std::initializer_list<Setting> settings)
 {
     for (const Setting setting : settings)
         if (a.*setting != b.*setting)

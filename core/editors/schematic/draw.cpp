@@ -88,15 +88,25 @@ bool vn_schematicIsInView(const vn_DrawnNode &drawn)
 
 // ---- The box
 
+struct Lean {
+    float left, right; // of the upper corners, to the right
+};
+
 // The shape tells the kind: what a model has leans, an instance is narrower above.
+static Lean leanOf(const __VN_GrafNode &node)
+{
+    constexpr float FAR = 0.4f;
+    const __VN_Model *model = vn_grafnodeModel(&node);
+    if (model && model->role == VN_ALGO_INSTANCE)
+        return {FAR, -FAR};
+    if (node.type >= VN_GRAF_MATERIAL && node.type <= VN_GRAF_PICTURE)
+        return {FAR, FAR};
+    return node.type == VN_GRAF_ANIMATION ? Lean{-FAR, -FAR} : Lean{0, 0};
+}
+
 static void outline(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
 {
-    constexpr float LEAN = 0.4f;
-    const __VN_Model *model = vn_grafnodeModel(&node);
-    const bool isInstance = model && model->role == VN_ALGO_INSTANCE;
-    const bool isMatter = node.type >= VN_GRAF_MATERIAL && node.type <= VN_GRAF_PICTURE;
-    const float left = node.type == VN_GRAF_ANIMATION ? -LEAN : isMatter || isInstance ? LEAN : 0;
-    const float right = isInstance ? -left : left;
+    const auto [left, right] = leanOf(node);
 
     const float x = drawn.elem->schemX, y = drawn.elem->schemY, end = x + drawn.size.width,
                 top = y + drawn.size.height;
@@ -127,7 +137,7 @@ static float unitsPerPixel()
 }
 
 // In the middle of the box; names differ at their end, so a long one loses its beginning.
-static void drawCentred(const char *text, const vn_DrawnNode &drawn, int pixelsUp)
+static void drawCentred(const char *text, const vn_DrawnNode &drawn, float aside, int pixelsUp)
 {
     const float unit = unitsPerPixel();
     const int room = int(drawn.size.width / unit);
@@ -137,7 +147,7 @@ static void drawCentred(const char *text, const vn_DrawnNode &drawn, int pixelsU
         return;
 
     const float height = vn_schematicBoxOf(-1).height / float(std::max(VN_glbSchem.boxHeight, 1));
-    gl::cmov2(drawn.elem->schemX + float((room - gl::strwidth(text)) / 2) * unit,
+    gl::cmov2(drawn.elem->schemX + aside + float((room - gl::strwidth(text)) / 2) * unit,
               drawn.elem->schemY + float(pixelsUp) * height);
     gl::charstr(text);
 }
@@ -154,8 +164,9 @@ static const char *prefixToShow(const __VN_Elem *elem)
     return VN_glbSchem.prefixOption == WHEN_DIFFERENT && isOwn ? nullptr : prefix;
 }
 
-static void drawNames(const vn_DrawnNode &drawn)
+static void drawNames(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
 {
+    const float aside = (leanOf(node).left + leanOf(node).right) / 4;
     const int letters = gl::getheight() - gl::getdescender(), gap = 2;
     const int height = int(float(VN_glbSchem.boxHeight) * drawn.size.height / vn_schematicBoxOf(-1).height);
     const char *name = drawn.elem->listNode ? drawn.elem->listNode->name : nullptr;
@@ -163,10 +174,10 @@ static void drawNames(const vn_DrawnNode &drawn)
     if (letters > height + gap) // seen from far
         return;
     if (!prefix || 2 * letters + gap > height)
-        return drawCentred(name ? name : "???", drawn, (height - letters) / 2 + 2);
+        return drawCentred(name ? name : "???", drawn, aside, (height - letters) / 2 + 2);
     const int below = (height - 2 * letters - gap) / 2 + 2;
-    drawCentred(name ? name : "???", drawn, below);
-    drawCentred(prefix, drawn, below + letters + gap);
+    drawCentred(name ? name : "???", drawn, aside, below);
+    drawCentred(prefix, drawn, aside, below + letters + gap);
 }
 
 // ---- Signs
@@ -185,52 +196,53 @@ static const __VN_Model *deformedWith(const __VN_Model &model)
 static const struct {
     const char *sign;
     bool (*applies)(const __VN_Model &model);
-} modelSigns[] = {
-    {"C", [](auto &model) { return model.klusters != nullptr; }},
-    {"S", [](auto &model) { return model.nbdef > 1; }},
-    {"BL", [](auto &model) { return model.nbBranchLat > 0; }},
-    {"NL", [](auto &model) { return model.nbNodeLat > 0; }},
-    {"L",
-     [](auto &model) {
-         const __VN_Model *with = deformedWith(model);
-         return with && (with->nbBranchLat > 0 || with->nbNodeLat > 0);
-     }},
-    {"BCD", [](auto &model) { return model.branchSplFit != nullptr; }},
-    {"NCD", [](auto &model) { return model.nodeSplFit != nullptr; }},
-    {"CD",
-     [](auto &model) {
-         const __VN_Model *with = deformedWith(model);
-         return with && (with->branchSplFit || with->nodeSplFit);
-     }},
-    {"BSD", [](auto &model) { return model.branchPtchFit != nullptr; }},
-    {"NSD", [](auto &model) { return model.nodePtchFit != nullptr; }},
-    {"SD",
-     [](auto &model) {
-         const __VN_Model *with = deformedWith(model);
-         return with && (with->branchPtchFit || with->nodePtchFit);
-     }},
-    {"EnvL", [](auto &model) { return model.envRole == VN_ENV_LOCAL; }},
-    {"EnvG", [](auto &model) { return model.envRole == VN_ENV_GLOBAL; }},
-    {"EnvR", [](auto &model) { return model.envRole == VN_ENV_RIGID; }},
-    {"Skel", [](auto &model) { return model.envRole == VN_ENV_SKEL; }},
-    {"SkRt",
-     [](auto &model) {
-         return model.envRole == VN_ENV_ROOT_CHAIN || model.envRole == VN_ENV_ROOT_GLOBAL ||
-                model.envRole == VN_ENV_ROOT_LOCAL;
-     }},
-    {"BmI",
-     [](auto &model) {
-         return isBound(model, {VN_ALGO_CYLINDER_FORCING, VN_ALGO_ELLIPSOID_FORCING, VN_ALGO_MESHBOX_FORCING});
-     }},
-    {"BmE",
-     [](auto &model) {
-         return isBound(model,
-                        {VN_ALGO_CYLINDER_EXCLUDING, VN_ALGO_ELLIPSOID_EXCLUDING, VN_ALGO_MESHBOX_EXCLUDING});
-     }},
-    {"BmL", [](auto &model) {
-         return isBound(model, {VN_ALGO_OLD_BOX, VN_ALGO_OLD_CYLINDER, VN_ALGO_OLD_SPHERE,
-                                VN_ALGO_CYLINDER_LIMITING, VN_ALGO_ELLIPSOID_LIMITING, VN_ALGO_MESHBOX_LIMITING});
-     }}};
+} modelSigns[] = {{"C", [](auto &model) { return model.klusters != nullptr; }},
+                  {"S", [](auto &model) { return model.nbdef > 1; }},
+                  {"BL", [](auto &model) { return model.nbBranchLat > 0; }},
+                  {"NL", [](auto &model) { return model.nbNodeLat > 0; }},
+                  {"L",
+                   [](auto &model) {
+                       const __VN_Model *with = deformedWith(model);
+                       return with && (with->nbBranchLat > 0 || with->nbNodeLat > 0);
+                   }},
+                  {"BCD", [](auto &model) { return model.branchSplFit != nullptr; }},
+                  {"NCD", [](auto &model) { return model.nodeSplFit != nullptr; }},
+                  {"CD",
+                   [](auto &model) {
+                       const __VN_Model *with = deformedWith(model);
+                       return with && (with->branchSplFit || with->nodeSplFit);
+                   }},
+                  {"BSD", [](auto &model) { return model.branchPtchFit != nullptr; }},
+                  {"NSD", [](auto &model) { return model.nodePtchFit != nullptr; }},
+                  {"SD",
+                   [](auto &model) {
+                       const __VN_Model *with = deformedWith(model);
+                       return with && (with->branchPtchFit || with->nodePtchFit);
+                   }},
+                  {"EnvL", [](auto &model) { return model.envRole == VN_ENV_LOCAL; }},
+                  {"EnvG", [](auto &model) { return model.envRole == VN_ENV_GLOBAL; }},
+                  {"EnvR", [](auto &model) { return model.envRole == VN_ENV_RIGID; }},
+                  {"Skel", [](auto &model) { return model.envRole == VN_ENV_SKEL; }},
+                  {"SkRt",
+                   [](auto &model) {
+                       return model.envRole == VN_ENV_ROOT_CHAIN || model.envRole == VN_ENV_ROOT_GLOBAL ||
+                              model.envRole == VN_ENV_ROOT_LOCAL;
+                   }},
+                  {"BmI",
+                   [](auto &model) {
+                       return isBound(model, {VN_ALGO_CYLINDER_FORCING, VN_ALGO_ELLIPSOID_FORCING,
+                                              VN_ALGO_MESHBOX_FORCING});
+                   }},
+                  {"BmE",
+                   [](auto &model) {
+                       return isBound(model, {VN_ALGO_CYLINDER_EXCLUDING, VN_ALGO_ELLIPSOID_EXCLUDING,
+                                              VN_ALGO_MESHBOX_EXCLUDING});
+                   }},
+                  {"BmL", [](auto &model) {
+                       return isBound(model, {VN_ALGO_OLD_BOX, VN_ALGO_OLD_CYLINDER, VN_ALGO_OLD_SPHERE,
+                                              VN_ALGO_CYLINDER_LIMITING, VN_ALGO_ELLIPSOID_LIMITING,
+                                              VN_ALGO_MESHBOX_LIMITING});
+                   }}};
 
 static std::string signsOf(const __VN_GrafNode &node, const vn_DrawnNode &drawn)
 {
@@ -291,11 +303,11 @@ static void drawBox(const __VN_GrafNode &node, const vn_DrawnNode &drawn, int co
         fill(node, drawn);
         VN_winColour(colour);
         drawOutline(node, drawn);
-        return drawNames(drawn);
+        return drawNames(node, drawn);
     }
     fill(node, drawn);
-    VN_winColour(VN_windowViewport);
-    drawNames(drawn);
+    VN_winColour(VN_windowText);
+    drawNames(node, drawn);
     VN_winColour(colour);
 }
 

@@ -75,14 +75,14 @@ static void sortTrees(std::vector<vn_SchematicTree> &trees)
     }
 }
 
-// From the upper left corner of what the view shows
+// From the upper left corner of what the view shows, with room for the signs above the first row
 static void arrange(const std::vector<vn_SchematicTree> &trees, __VN_Grafport *view)
 {
     VN_Vector across = {}, up = {};
     VN_windowLimitsHoriz(view, &across);
     VN_windowLimitsVert(view, &up);
     const bool inColumns = VN_glbSchem.organisation != 0, wraps = VN_glbSchem.repartition != 0;
-    const float left = truncf(across.x * 10) / 10, top = truncf(up.y * 10) / 10 - 0.5f;
+    const float left = truncf(across.x * 10) / 10 + 0.5f, top = truncf(up.y * 10) / 10 - 1;
     float x = left, y = top, rowBottom = top, columnRight = left;
 
     for (const vn_SchematicTree &tree : trees) {
@@ -228,9 +228,9 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
 // ---- All places, for the undo history
 
 static constexpr VN_ChapKind kindsWithPlaces[] = {
-    VN_CHAP_SCENES,     VN_CHAP_MODELS,     VN_CHAP_LIGHTS,   VN_CHAP_CAMERAS, VN_CHAP_NSELECTIONS, VN_CHAP_MATERIALS,
-    VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES,  VN_CHAP_LATTICES,    VN_CHAP_WAVES,
-    VN_CHAP_ANIMATION};
+    VN_CHAP_SCENES,    VN_CHAP_MODELS,     VN_CHAP_LIGHTS,     VN_CHAP_CAMERAS,  VN_CHAP_NSELECTIONS,
+    VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES,
+    VN_CHAP_LATTICES,  VN_CHAP_WAVES,      VN_CHAP_ANIMATION};
 
 std::vector<vn_SchematicPlace> vn_schematicPlaces()
 {
@@ -246,8 +246,14 @@ std::vector<vn_SchematicPlace> vn_schematicPlaces()
                 continue;
             const float *box = elem.schemBox;
             const bool isNamed = kind == VN_CHAP_ANIMATION && elem.listNode && elem.listNode->fullName;
-            places.push_back({chapter, i, elem.schemX, elem.schemY, elem.schemWidth,
-                              {box[0], box[1], box[2], box[3]}, elem.schemHidden, elem.schemFlags,
+            places.push_back({chapter,
+                              i,
+                              elem.schemX,
+                              elem.schemY,
+                              elem.schemWidth,
+                              {box[0], box[1], box[2], box[3]},
+                              elem.schemHidden,
+                              elem.schemFlags,
                               isNamed ? elem.listNode->fullName : ""});
         }
     }

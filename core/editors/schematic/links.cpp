@@ -230,7 +230,8 @@ static void drawRelation(const Link &link, int line)
     if (isBesideView(from, to))
         return;
     drawLine({from, to});
-    drawName(link, {(from.x + to.x) / 2, (from.y + to.y) / 2}, line);
+    const float part = growsToTheRight() ? 0.1f : 0.8f; // of the way: where there is most room
+    drawName(link, {from.x + part * (to.x - from.x), from.y + part * (to.y - from.y)}, line);
 }
 
 static void draw(const Link &link, int line)

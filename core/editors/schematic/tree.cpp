@@ -85,8 +85,7 @@ static float placeAmongSiblings(const vn_SchematicNode &node)
     return std::isfinite(place) ? place : 0;
 }
 
-vn_SchematicWalk::vn_SchematicWalk(VN_ElemDict *dict)
-    : dict(dict)
+vn_SchematicWalk::vn_SchematicWalk(VN_ElemDict *dict) : dict(dict)
 {
     static std::atomic<int32_t> walks = 0;
     mark = ++walks;

@@ -17,7 +17,8 @@ struct vn_SchematicNode {
     int nbChildren;
 };
 
-using vn_SchematicTree = std::vector<vn_SchematicNode>; // breadth first: the root, then each behind its parent
+using vn_SchematicTree =
+    std::vector<vn_SchematicNode>; // breadth first: the root, then each behind its parent
 
 enum vn_SchematicFlag : int32_t { VN_SCHEM_USER_PLACED = 1, VN_SCHEM_COLLAPSED = 2 };
 enum vn_SchematicDisplay : int32_t {
@@ -61,7 +62,8 @@ class vn_SchematicWalk
 };
 
 void vn_schematicHideFolded(const vn_SchematicTree &tree); // counts, by the flags
-void vn_schematicFindFolded(const vn_SchematicTree &tree); // flags of loaded elements, by the counts of their file
+void vn_schematicFindFolded(
+    const vn_SchematicTree &tree); // flags of loaded elements, by the counts of their file
 
 // Children go below or to the right of their parents; the root stays. What the user has placed keeps its distance from
 // its parent. onlySelected: all others stay where they are

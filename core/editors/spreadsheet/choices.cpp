@@ -64,8 +64,8 @@ static std::vector<int> chaptersOf(const __VN_SprdSetupGroup &group)
     if (group.relation >= 0) {
         for (int rule = 1; rule <= VN_reldictGetRelNbRules(&VN_RD, group.relation); ++rule) {
             int source, dest, sourceGroup, destGroup, rank, fanout;
-            if (!VN_reldictGetRelAttributes(&VN_RD, group.relation, rule, 0, &source, &dest, &sourceGroup, &destGroup,
-                                            &rank, &fanout))
+            if (!VN_reldictGetRelAttributes(&VN_RD, group.relation, rule, 0, &source, &dest, &sourceGroup,
+                                            &destGroup, &rank, &fanout))
                 continue;
             const int reached = group.forward ? dest : source;
             if (reached == VN_ANY_CHAPTER)
@@ -94,7 +94,8 @@ static bool mayHave(const std::vector<int> &chapters, const VN_AttribCond *cond)
         strcmp(VN_ATD.attribs[cond->attrib].name, "Chapter") != 0)
         return true;
     return std::any_of(chapters.begin(), chapters.end(), [=](int chapter) {
-        return std::find(cond->values, cond->values + cond->nbValues, chapter) != cond->values + cond->nbValues;
+        return std::find(cond->values, cond->values + cond->nbValues, chapter) !=
+               cond->values + cond->nbValues;
     });
 }
 
@@ -144,7 +145,8 @@ void vn_sprdSetDefaultFields(__VN_SprdSetupGroup *group)
 {
     std::vector<int> types = {VN_FCV_CHAPTER, VN_FCV_ELEMENT_NAME};
     if (group->relation == VN_REL_CONTROL_VERTICES)
-        types = {VN_FCV_VERTEX_INDEX, VN_FCV_VERTEX_POSITION_X, VN_FCV_VERTEX_POSITION_Y, VN_FCV_VERTEX_POSITION_Z};
+        types = {VN_FCV_VERTEX_INDEX, VN_FCV_VERTEX_POSITION_X, VN_FCV_VERTEX_POSITION_Y,
+                 VN_FCV_VERTEX_POSITION_Z};
     else if (group->relation == VN_REL_FCURVE_KEYS)
         types = {VN_FCV_KEY_INDEX, VN_FCV_KEY_FRAME, VN_FCV_KEY_VALUE};
 

@@ -12,10 +12,20 @@
 
 void VN_sprdSetupDialogue(VN_SprdSetup *setup)
 {
-    enum : int { OPTIONS_DIALOG = 10054, OK = 1, CANCEL, SCENE_YES = 4, SCENE_NO, ALL_CELLS = 7, SELECTED, ON_REQUEST };
+    enum : int {
+        OPTIONS_DIALOG = 10054,
+        OK = 1,
+        CANCEL,
+        SCENE_YES = 4,
+        SCENE_NO,
+        ALL_CELLS = 7,
+        SELECTED,
+        ON_REQUEST
+    };
     static constexpr struct {
         int item, mode;
-    } modes[] = {{ALL_CELLS, VN_SPRD_ALL_CELLS}, {SELECTED, VN_SPRD_SELECTED_CELLS}, {ON_REQUEST, VN_SPRD_ON_REQUEST}};
+    } modes[] = {
+        {ALL_CELLS, VN_SPRD_ALL_CELLS}, {SELECTED, VN_SPRD_SELECTED_CELLS}, {ON_REQUEST, VN_SPRD_ON_REQUEST}};
 
     __VN_Dialog *dialog = setup ? VN_dialogOpen(OPTIONS_DIALOG) : nullptr;
     if (!dialog)
@@ -92,7 +102,8 @@ template <class Item>
 class ColumnsDialog
 {
   public:
-    ColumnsDialog(__VN_Dialog *open, VN_SprdSetup *edited, std::vector<Item> __VN_SprdSetupGroup::*list, int query)
+    ColumnsDialog(__VN_Dialog *open, VN_SprdSetup *edited, std::vector<Item> __VN_SprdSetupGroup::*list,
+                  int query)
         : dialog(open), setup(edited), items(list), queryRows(open, QUERIES), attributeRows(open, ATTRIBUTES),
           columnRows(open, COLUMNS), queries(vn_sprdQueries(edited)),
           chosen(std::clamp(query, 0, int(queries.size()) - 1))
@@ -138,18 +149,20 @@ class ColumnsDialog
         std::vector<std::string> texts;
         for (const Item &item : list()) {
             const VN_Attribute *attribute = VN_attdictAttributeGetByIndex(&VN_ATD, &item.attribute);
-            texts.push_back(vn_sprdAttributeName(item.attribute) + " (" + (attribute ? attribute->name : "?") + ") " +
-                            textOf(item));
+            texts.push_back(textOf(item) + "  " + vn_sprdAttributeName(item.attribute) + " (" +
+                            (attribute ? attribute->name : "?") + ")");
         }
         columnRows.set(texts);
-        columnRows.mark([&](int row) { return std::find(selected.begin(), selected.end(), row) != selected.end(); });
+        columnRows.mark(
+            [&](int row) { return std::find(selected.begin(), selected.end(), row) != selected.end(); });
         showDetails(selected);
     }
 
     void showDetails(const std::vector<int> &selected)
     {
         if constexpr (std::is_same_v<Item, VN_SprdField>) {
-            VN_setTexed(dialog, WIDTH, selected.empty() ? "" : textOf(list()[size_t(selected.back())]).c_str());
+            VN_setTexed(dialog, WIDTH,
+                        selected.empty() ? "" : textOf(list()[size_t(selected.back())]).c_str());
         } else {
             const bool up = !selected.empty() && list()[size_t(selected.back())].ascending;
             VN_setStateItem(dialog, ASCENDING, up);
@@ -211,8 +224,9 @@ class ColumnsDialog
                 added.push_back(place++);
             }
         if (added.empty())
-            return VN_setItemTitle(dialog, MESSAGE,
-                                   "Select one or many available columns. Double-click on headings to open/collapse.");
+            return VN_setItemTitle(
+                dialog, MESSAGE,
+                "Select one or many available columns. Double-click on headings to open/collapse.");
         vn_sprdMarkEdited(setup);
         showColumns(added);
     }

@@ -61,10 +61,12 @@ void vn_sprdWriteResultContent(__VN_Grafport *view)
     for (int row = 0; row < sheet->nbRows; ++row) {
         char number[16];
         snprintf(number, sizeof number, "|%5d", row + 1);
-        writeRow(number,
-                 [&](size_t c) { return textOf(sheet->cell({row, int(c)}), sheet->columns[c].kind); });
+        writeRow(number, [&](size_t c) {
+            return textOf(sheet->cell({row, int(c)}), sheet->columns[c].kind);
+        });
     }
     const bool written = target.keep();
-    VN_statusDisplayMessage(("SPREADSHEET : " + (written ? "Written to " + path : path + " can't be written")).c_str(),
-                            written ? VN_SEVERITY_MESSAGE : VN_SEVERITY_ERROR);
+    VN_statusDisplayMessage(
+        ("SPREADSHEET : " + (written ? "Written to " + path : path + " can't be written")).c_str(),
+        written ? VN_SEVERITY_MESSAGE : VN_SEVERITY_ERROR);
 }

@@ -55,12 +55,9 @@ enum : int {
 static constexpr struct {
     int oper;
     const char *meaning;
-} operators[] = {{VN_EXPNODE_EQ, "Equal to"},
-                 {VN_EXPNODE_NE, "NOT Equal to"},
-                 {VN_EXPNODE_LT, "Less than"},
-                 {VN_EXPNODE_LE, "Less than or Equal to"},
-                 {VN_EXPNODE_GT, "Greater than"},
-                 {VN_EXPNODE_GE, "Greater than or Equal to"},
+} operators[] = {{VN_EXPNODE_EQ, "Equal to"},     {VN_EXPNODE_NE, "NOT Equal to"},
+                 {VN_EXPNODE_LT, "Less than"},    {VN_EXPNODE_LE, "Less than or Equal to"},
+                 {VN_EXPNODE_GT, "Greater than"}, {VN_EXPNODE_GE, "Greater than or Equal to"},
                  {VN_EXPNODE_LIKE, "Contains"}};
 
 static bool confirm(const char *line1, const char *line2)
@@ -109,8 +106,8 @@ class QueryDialog
 {
   public:
     QueryDialog(__VN_Dialog *open, const VN_SprdSetup &given)
-        : setup(given), dialog(open), queryRows(open, QUERIES), clauseRows(open, CLAUSES), fieldRows(open, FIELDS),
-          operatorRows(open, OPERATORS), valueRows(open, VALUES)
+        : setup(given), dialog(open), queryRows(open, QUERIES), clauseRows(open, CLAUSES),
+          fieldRows(open, FIELDS), operatorRows(open, OPERATORS), valueRows(open, VALUES)
     {
         vn_dataOf<VN_TextView>(&dialog->items[CLAUSES - 1])->multiSelect = 1;
         std::vector<std::string> texts;
@@ -270,8 +267,9 @@ class QueryDialog
         if (place < 0 || !attribute)
             return tell(place < 0 ? "Select a clause." : "Invalid Field Name.");
         const std::string wanted = typed(OPERATOR);
-        const auto oper = std::find_if(std::begin(operators), std::end(operators),
-                                       [&](const auto &each) { return wanted == vn_sprdOperator(each.oper); });
+        const auto oper = std::find_if(std::begin(operators), std::end(operators), [&](const auto &each) {
+            return wanted == vn_sprdOperator(each.oper);
+        });
         if (oper == std::end(operators))
             return tell("The operator is not valid.");
 
@@ -281,7 +279,8 @@ class QueryDialog
         changed.oper = oper->oper;
         changed.value = typed(VALUE);
         const bool isText = attribute->type == VN_TYP_STRING;
-        if (isText && (changed.value.size() < 2 || changed.value.front() != '"' || changed.value.back() != '"'))
+        if (isText &&
+            (changed.value.size() < 2 || changed.value.front() != '"' || changed.value.back() != '"'))
             changed.value = '"' + changed.value + '"';
         setClauses(clauses, place);
     }
@@ -336,7 +335,8 @@ class QueryDialog
     {
         const vn_SprdQueryRow row = queries[size_t(chosen)];
         const bool hasSubs = !row.group->subs.empty();
-        if (!confirm(row.above ? "You are about to remove a subquery" : "You are about to remove the Main Query",
+        if (!confirm(row.above ? "You are about to remove a subquery"
+                               : "You are about to remove the Main Query",
                      hasSubs ? "and all its subqueries." : ""))
             return;
         edited = true;
@@ -420,8 +420,8 @@ class QueryDialog
     {
         std::string where;
         return !vn_sprdInvalidQuery(&setup.root, &where) ||
-               VN_dialogRequest2("There is an error in the query near:", where.substr(0, 20).c_str(), "", "Edit",
-                                 "Ignore") == 1;
+               VN_dialogRequest2("There is an error in the query near:", where.substr(0, 20).c_str(), "",
+                                 "Edit", "Ignore") == 1;
     }
 
     // ---- Events
@@ -540,5 +540,6 @@ void VN_sprdQueryDialogue(VN_SprdSetup **setup)
     const int chapter = VN_cid.id[VN_CHAP_SPREADSHEET_SETUP];
     const int index = VN_elemdictFindElemByData(vn_currentDict(), chapter, *setup);
     if (index >= 0)
-        vn_dbListNodeSetName(VN_elemdictGetElem(vn_currentDict(), chapter, index)->listNode, accepted.name.c_str());
+        vn_dbListNodeSetName(VN_elemdictGetElem(vn_currentDict(), chapter, index)->listNode,
+                             accepted.name.c_str());
 }

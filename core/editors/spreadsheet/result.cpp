@@ -14,7 +14,8 @@
 
 using Found = std::vector<vn_SprdFound>;
 
-static void collect(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, const VN_ElemIdentity &id, Found *found);
+static void collect(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, const VN_ElemIdentity &id,
+                    Found *found);
 
 static __VN_Elem *collectLive(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, int chapter, int index,
                               Found *found)
@@ -43,8 +44,8 @@ static void collectRelated(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, 
         for (int i = 0; i < side.groups[g].nbRels; ++i) {
             const VN_ARelation &rel = *side.groups[g].rels[i];
             const std::pair<int, int> other = {rel.chapter, rel.elem};
-            const bool fits = toCurves ? rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] &&
-                                             rel.id >= 0 && rel.id < VN_REL_MOD_ANIMATION
+            const bool fits = toCurves ? rel.chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel.id >= 0 &&
+                                             rel.id < VN_REL_MOD_ANIMATION
                                        : rel.id == group.relation;
             if (!fits || std::find(listed.begin(), listed.end(), other) != listed.end())
                 continue;
@@ -71,7 +72,8 @@ static void collectUnder(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, co
     }
 }
 
-static void collect(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, const VN_ElemIdentity &id, Found *found)
+static void collect(VN_ElemDict *dict, const __VN_SprdSetupGroup &group, const VN_ElemIdentity &id,
+                    Found *found)
 {
     if (!vn_sprdFits(group.query, id))
         return;

@@ -53,8 +53,8 @@ static bool isGlobal(const VN_Attribute &attribute)
 
 static std::string componentName(const VN_Attribute &attribute, int component)
 {
-    const bool known = component >= 0 && component < attribute.nbFcvs && attribute.fcvNames &&
-                       attribute.fcvNames[component];
+    const bool known =
+        component >= 0 && component < attribute.nbFcvs && attribute.fcvNames && attribute.fcvNames[component];
     return known ? attribute.fcvNames[component] : "";
 }
 
@@ -65,7 +65,8 @@ void __VN_StructSpdsheet::addColumns(const __VN_SprdSetupGroup &group, const std
     const auto add = [&](const VN_SprdField &field, const VN_Attribute *attribute, bool global) {
         int first = 0;
         while (first < int(fields.size()) &&
-               !(fields[size_t(first)].attribute && VN_attdictCompareGrpIndex(&fields[size_t(first)].field, &field.attribute)))
+               !(fields[size_t(first)].attribute &&
+                 VN_attdictCompareGrpIndex(&fields[size_t(first)].field, &field.attribute)))
             ++first;
         fields.push_back({field.attribute, attribute, query, global, first});
     };
@@ -126,8 +127,8 @@ static int columnsOf(const __VN_SprdSetupGroup &group)
 }
 
 // What hangs on an element stands beside it, one list below the other. Its own values fill all these rows.
-void __VN_StructSpdsheet::fill(const __VN_SprdSetupGroup &group, const std::vector<vn_SprdFound> &found, int row,
-                               int column)
+void __VN_StructSpdsheet::fill(const __VN_SprdSetupGroup &group, const std::vector<vn_SprdFound> &found,
+                               int row, int column)
 {
     const int nbFields = int(group.fields.size());
     for (const vn_SprdFound &each : found) {
@@ -239,7 +240,8 @@ bool __VN_StructSpdsheet::isEditable(vn_CellPlace place)
         VN_TransfoHierMode hierarchy;
         VN_TransfoManipMode manipulation;
         auto *model = static_cast<__VN_Model *>(elem->data);
-        return model && !VN_modelTransfoModesGet(model, column.attribute->id, &ref, &hierarchy, &manipulation);
+        return model &&
+               !VN_modelTransfoModesGet(model, column.attribute->id, &ref, &hierarchy, &manipulation);
     }
 
     const int component = column.field.component;

@@ -28,7 +28,10 @@ struct __VN_StructSpdsheet final : vn_Sheet {
     void refresh(bool onlySelected); // reads the attributes again
     void followSelection();          // of the scene
 
-    VN_ElemIdentity &elemOf(vn_CellPlace place) { return elems[size_t(place.row) * columns.size() + place.column]; }
+    VN_ElemIdentity &elemOf(vn_CellPlace place)
+    {
+        return elems[size_t(place.row) * columns.size() + place.column];
+    }
     __VN_GrafNode *nodeOf(vn_CellPlace place); // null: none, or the element is gone
 
     int nbFound = 0; // by the main query

@@ -114,7 +114,8 @@ bool vn_sprdAddSubquery(__VN_SprdSetupGroup *group)
             if (names.empty())
                 break;
             if (relation < 1) {
-                VN_setItemTitle(dialog, MESSAGE, name == "??" ? "Select a Relation first." : "Unknown relation ...");
+                VN_setItemTitle(dialog, MESSAGE,
+                                name == "??" ? "Select a Relation first." : "Unknown relation ...");
                 continue;
             }
             __VN_SprdSetupGroup sub;

@@ -86,7 +86,7 @@ struct TransformDialog {
         const struct {
             int item;
             bool on;
-        } choices[] = {{LOCAL, wanted->local}, {GLOBAL, !wanted->local},  {NODE, wanted->node},
+        } choices[] = {{LOCAL, wanted->local},  {GLOBAL, !wanted->local}, {NODE, wanted->node},
                        {BRANCH, !wanted->node}, {CENTRE, wanted->centre}, {OBJECT, !wanted->centre}};
         for (const auto &choice : choices)
             VN_setStateItem(dialog, choice.item, choice.on);
@@ -165,8 +165,9 @@ static void transform(int kind, __VN_Model *model, const vn_SprdTransform &wante
                            : VN_modelSafeSetScaling(model, values, local, mode, centre);
     if (kind == VN_ATTR_MODEL_ROTATION)
         return (wanted.adds ? VN_modelSafeAddRotation : VN_modelSafeSetRotation)(model, values, local, mode,
-                                                                               centre);
-    (wanted.adds ? VN_modelSafeAddTranslation : VN_modelSafeSetTranslation)(model, values, local, mode, centre);
+                                                                                 centre);
+    (wanted.adds ? VN_modelSafeAddTranslation : VN_modelSafeSetTranslation)(model, values, local, mode,
+                                                                            centre);
 }
 
 void vn_sprdTransform(int kind, const std::vector<__VN_Model *> &models, const vn_SprdTransform &wanted)

@@ -110,7 +110,8 @@ void VN_sprdRefreshSprdView(__VN_Grafport *only)
     eachSpreadsheet(only, [](__VN_Grafport *view) {
         if (!view->visible || !view->sheet)
             return;
-        if (view->sprdSetup && view->sprdSetup->updateMode != VN_SPRD_ALL_CELLS) // it does so before it is drawn
+        if (view->sprdSetup &&
+            view->sprdSetup->updateMode != VN_SPRD_ALL_CELLS) // it does so before it is drawn
             view->sheet->refresh(false);
         redraw(view);
     });
@@ -182,7 +183,8 @@ static std::vector<__VN_GrafNode *> nodesOfRows(__VN_Grafport *view, bool all)
     __VN_StructSpdsheet *sheet = view->sheet;
     for (int row = 0; sheet && row < sheet->nbRows; ++row)
         for (int column = 0; column < int(sheet->columns.size()); ++column) {
-            __VN_GrafNode *node = all || sheet->cell({row, column}).selected ? sheet->nodeOf({row, column}) : nullptr;
+            __VN_GrafNode *node =
+                all || sheet->cell({row, column}).selected ? sheet->nodeOf({row, column}) : nullptr;
             if (!node)
                 continue;
             if (std::find(nodes.begin(), nodes.end(), node) == nodes.end())
@@ -215,8 +217,9 @@ void VN_sprdSprdDeselectElems(__VN_Grafport *view, int all)
 // ---- Setups
 
 static constexpr const char *predefined[] = {
-    "Model_General", "Model_Matter", "Model_Parent",   "Animation", "Constraints_SRT", "Expressions", "Matter_General",
-    "Textures_2D",   "Textures_2D_3D", "Lights", "Selection", "Hidden",          "Chains"};
+    "Model_General", "Model_Matter",   "Model_Parent", "Animation",      "Constraints_SRT",
+    "Expressions",   "Matter_General", "Textures_2D",  "Textures_2D_3D", "Lights",
+    "Selection",     "Hidden",         "Chains"};
 
 // Several views may show one setup, which ends with the last of them.
 static void release(VN_ElemDict *dict, __VN_Grafport *view)
@@ -237,8 +240,8 @@ static void release(VN_ElemDict *dict, __VN_Grafport *view)
 
 static void offerToSave(VN_SprdSetup *setup)
 {
-    if (VN_dialogRequest2("Current spreadsheet setup was modified.", "Do you want to save it?", "Please Confirm?",
-                          "No", "Yes") != 1)
+    if (VN_dialogRequest2("Current spreadsheet setup was modified.", "Do you want to save it?",
+                          "Please Confirm?", "No", "Yes") != 1)
         return;
     char *name = stringCopy(setup->name.c_str());
     if (VN_dbSaveElement(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], &name, "spd", 0) == 1 &&
@@ -256,8 +259,10 @@ void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int isRedrawn)
 
     const std::string name = predefined[setup];
     VN_SprdSetup *read = nullptr;
-    if (!VN_sprdSetupRead((std::string(VN_resdir ? VN_resdir : ".") + "/" + name + ".spd").c_str(), &VN_ATD, &read))
-        return VN_statusDisplayMessage(("SPREADSHEET : " + name + " can't be read.").c_str(), VN_SEVERITY_ERROR);
+    if (!VN_sprdSetupRead((std::string(VN_resdir ? VN_resdir : ".") + "/" + name + ".spd").c_str(), &VN_ATD,
+                          &read))
+        return VN_statusDisplayMessage(("SPREADSHEET : " + name + " can't be read.").c_str(),
+                                       VN_SEVERITY_ERROR);
 
     VN_ElemDict *dict = vn_currentDict();
     release(dict, view);
@@ -265,8 +270,8 @@ void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int isRedrawn)
     read->name = name;
     read->saved = read->predefined = 1;
     if (dict)
-        VN_elemdictAddElem(dict, VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], vn_dbListNodeNamed(nullptr, name.c_str()),
-                           read, nullptr, 0, -1);
+        VN_elemdictAddElem(dict, VN_cid.id[VN_CHAP_SPREADSHEET_SETUP],
+                           vn_dbListNodeNamed(nullptr, name.c_str()), read, nullptr, 0, -1);
     VN_sprdExec(view, dict, isRedrawn);
 }
 

@@ -74,9 +74,10 @@ static void drawCell(const vn_SheetCell &cell, vn_CellKind kind, const VN_Irect 
     if (!cell.valid)
         return;
 
-    gl::color(cell.highlighted                   ? VN_windowTextHilite
-              : cell.editable || cell.selected ? VN_windowText
-                                                 : VN_dialogGray);
+    gl::color(cell.selected      ? VN_windowTextHilite
+              : cell.highlighted ? VN_statusWarning2
+              : cell.editable    ? VN_windowText
+                                 : VN_dialogGray);
     if (kind == vn_CellKind::CHECK)
         return drawCheck(box, cell.number != 0);
     if (kind == vn_CellKind::COLOUR)

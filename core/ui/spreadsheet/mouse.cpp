@@ -244,6 +244,8 @@ void vn_Sheet::typeValue(vn_CellPlace place)
     VN_setTexed(dialog, TEXT, shown.c_str());
     constexpr int MARGIN = 15;
     const VN_Irect box = boxOf(place);
+    for (const int value : {1, (box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2})
+        gl::qenter(gl::RIGHTMOUSE, value); // marks all that stands there
     const int accepted = vn_editInPlace(dialog, {box.xmin - MARGIN, box.xmax + MARGIN, box.ymin, box.ymax});
     const std::string typed = accepted ? typedText(dialog, TEXT) : "";
     field->fieldType = type;

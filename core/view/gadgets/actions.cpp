@@ -306,7 +306,7 @@ void vn_clickSpreadsheet(VN_ViewClick *click)
     default:
         break;
     }
-    vn_clickDone(click->event);
+    doneOrChanged(click, 1);
 }
 
 void vn_clickQueries(VN_ViewClick *click)
