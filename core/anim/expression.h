@@ -281,4 +281,4 @@ extern int32_t VN_queryMode; // 1: "this" is an element, and parameters are read
 // 1 closed with OK, *expression then new; mode 0 passes null
 int VN_expressDialogBox(VN_ExprDialogMode mode, VN_Expression **expression);
 void VN_expressOnFcurves(); // command: samples a formula into the selected f-curves
-int VN_queryWithExpressionDial(__VN_SprdSetupGroup *group);        // 1 when the query was replaced
+int VN_queryWithExpressionDial(__VN_SprdSetupGroup *group); // 1 when the query was replaced

@@ -106,7 +106,7 @@ extern int32_t VN_nbGrafLists;
 extern VN_GrafList *VN_scngl;             // f-curve list of the current scene
 extern int32_t VN_uniqueNameFlag;         // = 1; a new object whose name exists gets a new name
 extern int32_t vn_schematicNoRefreshFlag; // only VN_schematicNoRefresh writes it
-extern int32_t VN_schemSlideItem;         // = 1; a gap in the schematic closes slowly; 0 while many objects go
+extern int32_t VN_schemSlideItem; // = 1; a gap in the schematic closes slowly; 0 while many objects go
 
 void VN_grafListCreate();         // first list, once; also sets grafIndex of VN_procData to 0
 int VN_grafListAdd();             // index of a new empty list, -1 no memory
