@@ -40,6 +40,8 @@ void VN_trimmingDataDispose(__VN_TrimmingData **data)
 
 static bool isRelated(const __VN_Elem *from, const __VN_Elem *to, VN_ARelation **withData)
 {
+    if (vn_relCheck(&from->forward, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION) < 0)
+        return false;
     const VN_RelList &group = from->forward.groups[VN_RELGR_GEOM];
     bool related = false;
     for (int i = 0; i < group.nbRels; ++i) {

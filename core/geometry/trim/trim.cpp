@@ -71,8 +71,8 @@ static void disposeImage(void **image)
 
 static void disposePreview(Trim *trim)
 {
-    if (trim->srf->curveList1 == trim->orientList)
-        trim->srf->curveList1 = nullptr;
+    if (trim->shape->curveList1 == trim->orientList)
+        trim->shape->curveList1 = nullptr;
     VN_genListDestroy(&trim->orientList, disposeImage);
 }
 
@@ -94,7 +94,7 @@ int vn_nurbsTrimPreview(Trim *trim)
     if (!trim)
         return 0;
 
-    const bool shown = trim->orientList && trim->srf->curveList1 == trim->orientList;
+    const bool shown = trim->orientList && trim->shape->curveList1 == trim->orientList;
     disposePreview(trim);
     std::vector<CurveOrient> images;
     if (!vn_projectCurve(*trim, &images) || !(trim->orientList = VN_genListCreate()))
@@ -109,7 +109,7 @@ int vn_nurbsTrimPreview(Trim *trim)
 void vn_nurbsTrimShowPreview(Trim *trim, int show)
 {
     if (trim)
-        trim->srf->curveList1 = show ? trim->orientList : nullptr;
+        trim->shape->curveList1 = show ? trim->orientList : nullptr;
 }
 
 static std::vector<const CurveOrient *> includedImages(const Trim &trim)

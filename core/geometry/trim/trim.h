@@ -37,7 +37,8 @@ struct CurveOrient {
 // One operation. VN_nurbsTrimCreateP, VN_nurbsTrimDestroy
 struct Trim {
     VN_NurbsSrf *srf; // the caller's: gets the result
-    // = srf. When that is a copy made for the result: its source, which keeps what was made ready for ray casting
+    // = srf. When that is a copy made for the result: its source, which keeps what was made ready for ray casting, and shows
+    // the preview
     VN_NurbsSrf *shape;
     __VN_NurbsCrv *worldCrv; // owned copy, in world space
     trimOpType trimOp;
@@ -61,7 +62,7 @@ void vn_nurbsTrimSetDirection(Trim *trim, trimCoordType coord, VN_Dvector direct
 
 // Projects the curve anew, as after a change of settings. 1 = done, also when it misses the surface
 int vn_nurbsTrimPreview(Trim *trim);
-void vn_nurbsTrimShowPreview(Trim *trim, int show); // the surface draws it
+void vn_nurbsTrimShowPreview(Trim *trim, int show); // `shape` draws it
 
 // 1 = done: the surface has the result, or the curve missed it. 0 = refused with a message, the surface is as it was.
 // Takes an existing preview, with what the user excluded from it

@@ -198,7 +198,8 @@ void Settings::fill(__VN_TrimmingData *data) const
     data->projMethod = perspective ? trimProjPerspective : trimProjParallel;
     data->paraAxis = directions[direction.chosen];
     data->perspAxis = atOrigin ? VN_DblPnt{0, 0, 0} : customCentre;
-    data->coordType = atOrigin ? trimCoordSurface : frame.chosen == 0 ? trimCoordCurve : trimCoordGlobal;
+    const trimCoordType local = perspective ? trimCoordSurface : trimCoordCurve;
+    data->coordType = atOrigin || frame.chosen == 0 ? local : trimCoordGlobal;
     data->trimRegion = trimOpType(region.chosen);
 }
 
@@ -298,9 +299,9 @@ void TrimDialog::make()
 
 void TrimDialog::hidePreview()
 {
-    if (trim && source->type == VN_MODELTYPE_NURBS_SURFACE && source->definition &&
-        surface()->curveList1 == trim->orientList)
-        surface()->curveList1 = nullptr;
+    if (trim && source->definition != trim->shape)
+        trim->shape = trim->srf; // the source has other geometry by now
+    vn_nurbsTrimShowPreview(trim, 0);
     images.clear(dialog, LIST);
 }
 
@@ -329,7 +330,7 @@ bool TrimDialog::preview()
     }
     images.add(operation, trim->orientList->count, true);
     images.show(dialog, LIST);
-    surface()->curveList1 = trim->orientList;
+    vn_nurbsTrimShowPreview(trim, 1);
     if (trim->orientList->count == 0)
         displayStatusWarning("No trimmed curves on surface.");
     return true;

@@ -84,8 +84,9 @@ void vn_trimLineAllocate(VN_TrimStatus *status)
 
 static void removeLines(VN_TrimStatus *status, int fewestPoints)
 {
+    const int count = status->lines ? std::clamp(status->numLines, 0, vn_mostTrimLines) : 0;
     int kept = 0;
-    for (int i = 0; status->lines && i < status->numLines; ++i) {
+    for (int i = 0; i < count; ++i) {
         if (!status->lines[i] || status->lines[i]->numPts < fewestPoints) {
             vn_disposeTrimLine(status->lines[i]);
             continue;
@@ -93,7 +94,7 @@ static void removeLines(VN_TrimStatus *status, int fewestPoints)
         status->lines[kept] = status->lines[i];
         status->imageCount[kept++] = status->imageCount[i];
     }
-    for (int i = kept; status->lines && i < status->numLines; ++i) {
+    for (int i = kept; i < count; ++i) {
         status->lines[i] = nullptr;
         status->imageCount[i] = 0;
     }
