@@ -7,6 +7,7 @@
 #include "core/geometry/nurbs_command.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/surface_zip.h"
+#include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"
 #include "core/geometry/trim/trim_command.h"
 #include "core/model/history.h"
@@ -320,6 +321,22 @@ TEST_F(TrimCommands, TheShownCurveTrimsTheSelectedSurface)
         {{CUSTOM}, DialogUser::typed(Z, "0"), {CURVE}, DialogUser::typed(STEPS, "-7"), {ACCEPT}, {CANCEL}});
     EXPECT_EQ(person.seen.back()[Z], "1.000000");
     EXPECT_EQ(static_cast<__VN_NurbsCrv *>(window->definition)->noStep, 7);
+}
+
+// The window is halfway between the centre, 4 above the sheet, and the sheet, which has moved with it.
+TEST_F(TrimCommands, ACentreIsGivenFromTheSurface)
+{
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {5, 0, 0};
+    VN_modelSetState(sheet, &one, &none, &place);
+    enum { CUSTOM = 16, Y = 18 };
+    trimBy(addWindow(5, 0), {{CUSTOM}, DialogUser::typed(Y, "4"), {ACCEPT}});
+    ASSERT_EQ(holes(sheet), 1);
+    const __VN_NurbsCrv &hole = *surfaceOf(sheet).trims[1]->curves[0];
+    for (int i = 0; i < hole.dir.noPoints; ++i) {
+        const VN_DblPnt corner = VN_nurbsSrfValue(&surfaceOf(sheet), hole.points[i].x, hole.points[i].y);
+        EXPECT_NEAR(2, std::fabs(corner.x), 1e-3);
+        EXPECT_NEAR(2, std::fabs(corner.z), 1e-3);
+    }
 }
 
 TEST_F(TrimCommands, LiveTrimsGatherOnASecondSurface)

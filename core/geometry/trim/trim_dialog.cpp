@@ -564,8 +564,10 @@ void VN_nurbsTrimOrProj(surfaceOpType operation)
     __VN_GrafNode *node = selectedSurface();
     if (!node)
         return;
-    if (__VN_Model *curve = pickClosedCurve())
-        TrimDialog(node, curve, operation).run();
+    __VN_Model *curve = pickClosedCurve();
     VN_mdlStatusMessages();
+    if (!curve)
+        return;
+    TrimDialog(node, curve, operation).run();
     vn_checkScene();
 }
