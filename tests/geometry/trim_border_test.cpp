@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <random>
 #include <stdlib.h>
 
 #include "core/geometry/trim/auto_border.h"
@@ -554,4 +555,69 @@ TEST(TrimBorder, LinesThatLeaveAreClosedAlongTheBorder)
             EXPECT_NEAR(row.hole, hole, 1e-9) << row.what;
             EXPECT_EQ(row.hole != 0, srf->noTrims > 0) << row.what;
         }
+}
+
+// How much of a polygon lies on the unit square: cut off along one side after the other
+static double areaOnSquare(Points polygon)
+{
+    for (int side = 0; side < 4; ++side) {
+        const auto inside = [&](const Point &p) {
+            const double at = side % 2 ? p.v : p.u;
+            return side < 2 ? at : 1 - at;
+        };
+        Points kept;
+        for (size_t i = 0; i < polygon.size(); ++i) {
+            const Point &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+            const double from = inside(a), to = inside(b);
+            if (from >= 0)
+                kept.push_back(a);
+            if (from * to < 0)
+                kept.push_back(
+                    {a.u + (b.u - a.u) * from / (from - to), a.v + (b.v - a.v) * from / (from - to)});
+        }
+        polygon = kept;
+    }
+    double area = 0;
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const Point &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+        area += (a.u * b.v - b.u * a.v) / 2;
+    }
+    return area;
+}
+
+// Wherever they lie, and with their tips or their notches over the border
+TEST(TrimBorder, StarsCutOutWhatOfThemLiesOnTheSurface)
+{
+    std::mt19937 random(7);
+    const auto part = [&] { return double(random() % 1000) / 1000; };
+    for (int i = 0; i < 150; ++i) {
+        const int corners = 2 * (3 + int(random() % 5)), steps = 200;
+        const double x = part() * 1.2 - .1, y = part() * 1.2 - .1, reach = .1 + .5 * part(),
+                     turn = part() * 6;
+        Points star, all, line;
+        for (int k = 0; k < corners; ++k) {
+            const double angle = turn + k * 2 * M_PI / corners, out = k % 2 ? reach : reach * .4;
+            star.push_back({x + out * std::cos(angle), y + out * std::sin(angle)});
+        }
+        for (int k = 0; k < corners * steps; ++k) {
+            const Point &a = star[size_t(k / steps)], &b = star[size_t(k / steps + 1) % star.size()];
+            const double share = double(k % steps) / steps;
+            all.push_back({a.u + (b.u - a.u) * share, a.v + (b.v - a.v) * share});
+        }
+        const auto isOn = [](const Point &p) { return p.u > 0 && p.u < 1 && p.v > 0 && p.v < 1; };
+        for (size_t k = 0; k < all.size(); ++k)
+            if (isOn(all[k]))
+                line.push_back({all[k].u, all[k].v, isOn(all[k ? k - 1 : all.size() - 1]) ? 0 : IN});
+        if (line.size() < 10)
+            continue;
+
+        const SurfacePtr srf = makeSquare();
+        const Lines lines({line});
+        lines.status->srf = srf.get();
+        vn_detectEdgeCross(lines.status);
+        double hole = 0;
+        for (int k = 0; k < lines.status->numLines; ++k)
+            hole += areaOf(*lines[k]);
+        EXPECT_NEAR(areaOnSquare(star), hole, .01) << i;
+    }
 }

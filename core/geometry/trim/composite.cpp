@@ -8,7 +8,7 @@
 #include "core/geometry/trim/trim_line.h"
 #include "core/system/alloc.h"
 
-void vn_disposeTrimLine(VN_trimLine *line)
+void vn_delTrimLine(VN_trimLine *line)
 {
     if (!line)
         return;
@@ -29,7 +29,7 @@ void VN_nurbsCompDispose(VN_NurbsCompCrv **composite)
     for (int i = 0; i < curve->count; ++i)
         VN_nurbsCrvDispose(&curve->curves[i]);
     free(curve->curves);
-    vn_disposeTrimLine(curve->trimLine);
+    vn_delTrimLine(curve->trimLine);
     free(curve->aux);
     free(curve);
     *composite = nullptr;

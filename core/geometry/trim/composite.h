@@ -45,7 +45,7 @@ struct CompositeCurve {
 // ---- Stored curves
 
 void VN_nurbsCompDispose(VN_NurbsCompCrv **composite);               // with curves, trim line and samples
-void vn_disposeTrimLine(VN_trimLine *line);                          // null is fine
+void vn_delTrimLine(VN_trimLine *line);                              // null is fine
 VN_NurbsCompCrv *VN_nurbsCompCopy(const VN_NurbsCompCrv *composite); // its curves; the rest is made anew
 VN_NurbsCompCrv *VN_nurbsCompFromCurve(const __VN_NurbsCrv *curve);  // of one copy, no boundary
 

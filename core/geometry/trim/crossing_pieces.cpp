@@ -1,121 +1,129 @@
 #include "core/geometry/trim/crossing_pieces.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/nurbs.h"
 #include "core/geometry/trim/border_walk.h"
+#include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/seam_join.h"
 #include "core/geometry/trim/trim_status.h"
 #include "core/system/alloc.h"
-
-constexpr int32_t IN_MARK = 0x100, OUT_MARK = 0x200;
 
 static VN_Dpoint2D placeOf(const VN_trimData &point)
 {
     return {point.u, point.v};
 }
 
-// Along the border from behind `out` to `in`, which the line reaches next
-static void closeAlongBorder(const vn_Border &border, VN_trimLine *line, VN_trimData *out,
-                             const VN_trimData &in, VN_Dpoint2D from, VN_Dpoint2D to)
+// Follows pieces, and the border to the left from one to the next, back to the first of them. Takes them out
+static VN_trimLine *traceLoop(const vn_Border &border, std::vector<vn_CrossingPiece> *pieces)
 {
-    const auto addPath = line->dir == 1 ? vn_addBorderPathPos : vn_addBorderPathNeg;
-    line->last = out;
-    addPath(border, line, vn_nearestEdge(border, out->u, out->v), vn_nearestEdge(border, in.u, in.v), from,
-            to);
-}
-
-static void repeatFirst(VN_trimLine *line)
-{
-    vn_trmDataIns(line, line->first->u, line->first->v);
-    line->last->flags = line->first->flags;
-}
-
-static void turnLeft(const vn_Border &border, VN_trimLine *line)
-{
-    vn_trmCrvBBox(border, line);
-    VN_trimData *point = line->first;
-    if (line->dir > 0)
-        VN_trmCvrRve(line);
-    while (point->next)
-        point = point->next;
-    line->last = point;
-}
-
-VN_trimLine *vn_extractCrossPiece(const vn_Border &border, VN_TrimStatus *status, int index,
-                                  VN_trimData *before, VN_trimData *out, VN_Dpoint2D from, VN_Dpoint2D to)
-{
-    if (status->numLines >= vn_mostTrimLines)
+    const auto edgeOf = [&](const VN_Dpoint2D &point) { return vn_nearestEdge(border, point.u, point.v); };
+    const auto wayTo = [&](const VN_Dpoint2D &from, const VN_Dpoint2D &to) {
+        const double round = 2 * (border.u.size() + border.v.size());
+        const double way = vn_perimeterPos(border, from.u, from.v, edgeOf(from)) -
+                           vn_perimeterPos(border, to.u, to.v, edgeOf(to));
+        return std::fmod(way + round, round);
+    };
+    auto *line = static_cast<VN_trimLine *>(VN_calloc(1, sizeof(VN_trimLine)));
+    if (!line)
         return nullptr;
-    auto *piece = static_cast<VN_trimLine *>(VN_calloc(1, sizeof(VN_trimLine)));
-    if (!piece)
-        return nullptr;
-    status->lines[status->numLines++] = piece;
 
-    VN_trimLine *line = status->lines[index];
-    piece->dir = line->dir;
-    piece->first = before->next;
-    piece->numPts = 1;
-    for (const VN_trimData *point = piece->first; point != out; point = point->next)
-        ++piece->numPts;
-    line->numPts -= piece->numPts;
-    before->next = out->next;
-    line->last = before;
-    out->next = nullptr;
+    const VN_Dpoint2D start = pieces->back().front();
+    for (size_t next = pieces->size() - 1;;) {
+        const vn_CrossingPiece piece = std::move((*pieces)[next]);
+        pieces->erase(pieces->begin() + int64_t(next));
+        const bool isThere = line->last && line->last->u == piece[0].u && line->last->v == piece[0].v;
+        for (size_t i = isThere; i < piece.size(); ++i)
+            vn_trmDataIns(line, piece[i].u, piece[i].v);
 
-    closeAlongBorder(border, piece, out, *piece->first, from, to);
-    repeatFirst(piece);
-    turnLeft(border, piece);
-    return piece;
+        const VN_Dpoint2D out = piece.back();
+        VN_Dpoint2D in = start;
+        next = pieces->size();
+        for (size_t i = 0; i < pieces->size(); ++i)
+            if (wayTo(out, (*pieces)[i].front()) < wayTo(out, in)) {
+                in = (*pieces)[i].front();
+                next = i;
+            }
+        if (wayTo(out, in) > 0)
+            vn_addBorderPathNeg(border, line, edgeOf(out), edgeOf(in), out, in);
+        if (next == pieces->size())
+            break;
+    }
+    vn_trmDataIns(line, start.u, start.v);
+
+    vn_Border open = border; // the line runs inside: long steps are no crossings
+    open.u.closed = open.v.closed = false;
+    vn_trmCrvBBox(open, line);
+    return line;
 }
 
-static int countOuts(const VN_trimLine &line)
+int vn_closePieces(const vn_Border &border, VN_TrimStatus *status, int index,
+                   std::vector<vn_CrossingPiece> pieces)
 {
-    int count = 0;
-    for (const VN_trimData *point = line.first; point; point = point->next)
-        count += (point->flags & OUT_MARK) != 0;
-    return count;
+    std::vector<VN_trimLine *> loops;
+    bool done = !pieces.empty();
+    while (done && !pieces.empty()) {
+        loops.push_back(traceLoop(border, &pieces));
+        done = loops.back() && status->numLines - 1 + int(loops.size()) <= vn_mostTrimLines;
+    }
+    if (!done) {
+        for (VN_trimLine *loop : loops)
+            vn_delTrimLine(loop);
+        return 1;
+    }
+
+    vn_delTrimLine(status->lines[index]);
+    status->lines[index] = loops[0];
+    for (size_t i = 1; i < loops.size(); ++i)
+        status->lines[status->numLines++] = loops[i];
+    if (status->srf)
+        status->srf->flags |= 0x01000000;
+    return 0;
+}
+
+static VN_Dpoint2D onBorder(const vn_Border &border, VN_Dpoint2D point)
+{
+    switch (vn_nearestEdge(border, point.u, point.v)) {
+    case VN_EDGE_U_START:
+        return {border.u.start, point.v};
+    case VN_EDGE_U_END:
+        return {border.u.end, point.v};
+    case VN_EDGE_V_START:
+        return {point.u, border.v.start};
+    default:
+        return {point.u, border.v.end};
+    }
 }
 
 int vn_splitAtCrossings(const vn_Border &border, VN_TrimStatus *status, int index)
 {
-    VN_trimLine *line = status->lines[index];
-    if (!line->first || status->numLines + countOuts(*line) - 1 > vn_mostTrimLines)
-        return 1;
+    constexpr int32_t IN_MARK = 0x100;
+    const VN_trimLine &line = *status->lines[index];
+    std::vector<const VN_trimData *> points;
+    for (const VN_trimData *point = line.first; point; point = point->next)
+        points.push_back(point);
+    if (points.size() > 1 && points.back()->u == line.first->u && points.back()->v == line.first->v)
+        points.pop_back(); // the first one again
 
-    // `out` ends the piece that the first point lies in; `before` is the point before the piece that goes on.
-    VN_trimData *out = nullptr, *before = nullptr, *previous = line->first;
-    for (VN_trimData *point = previous->next; point;) {
-        VN_trimData *next = point->next;
-        if (point->flags & IN_MARK)
-            before = previous;
-        previous = point;
-        if (point->flags & OUT_MARK) {
-            if (!before || (!next && !out)) {
-                out = point;
-            } else {
-                if (!vn_extractCrossPiece(border, status, index, before, point, placeOf(*point),
-                                          placeOf(*before->next)))
-                    return 1;
-                previous = before;
-            }
-        }
-        point = next;
-    }
-    if (!out)
+    const auto first = std::find_if(points.begin(), points.end(),
+                                    [](const VN_trimData *point) { return (point->flags & IN_MARK) != 0; });
+    if (first == points.end())
         return 0;
+    std::rotate(points.begin(), first, points.end());
 
-    // A line that begins where it goes out has that point again at its end, behind the whole piece.
-    const bool beginsOutside = before == line->first && !out->next;
-    if (beginsOutside)
-        vn_trmDataRem(status, index, nullptr);
-    const VN_trimData &in = !beginsOutside && before && before->next ? *before->next : *line->first;
-    VN_Dpoint2D from = placeOf(*out), to = placeOf(in);
-    const int edges = vn_nearestEdge(border, out->u, out->v) + vn_nearestEdge(border, in.u, in.v);
-    if (edges == VN_EDGE_U_START + VN_EDGE_U_END && border.u.closed)
-        from.v = to.v = vn_seamCrossValue(border.u, from.u, from.v, to.u, to.v);
-    else if (edges == VN_EDGE_V_START + VN_EDGE_V_END && border.v.closed)
-        from.u = to.u = vn_seamCrossValue(border.v, from.v, from.u, to.v, to.u);
-    closeAlongBorder(border, line, out, in, from, to);
-    if (beginsOutside)
-        repeatFirst(line);
-    turnLeft(border, line);
-    return 0;
+    std::vector<vn_CrossingPiece> pieces;
+    for (const VN_trimData *point : points) {
+        if (point->flags & IN_MARK) {
+            if (!pieces.empty())
+                pieces.back().push_back(onBorder(border, pieces.back().back()));
+            pieces.push_back({onBorder(border, placeOf(*point))});
+        }
+        pieces.back().push_back(placeOf(*point));
+    }
+    pieces.back().push_back(onBorder(border, pieces.back().back()));
+    if (line.dir > 0)
+        for (vn_CrossingPiece &piece : pieces)
+            std::reverse(piece.begin(), piece.end());
+    return vn_closePieces(border, status, index, std::move(pieces));
 }

@@ -1,16 +1,21 @@
 #pragma once
 
+#include <vector>
+
 #include "core/geometry/trim/border_edges.h"
 
 struct VN_TrimStatus;
 
-// A line that leaves the surface and comes back several times surrounds several pieces of it. Its points before a crossing
-// are marked 0x200, those behind one 0x100, and its `dir` is set: the border closes each piece on the side that it surrounds.
+// A line that leaves the surface and comes back, or crosses its seam, is in pieces. Along the border they become loops again.
 
-// The points behind `before` up to `out` become a line of their own, closed along the border from `from` to `to`, where they
-// go out and come in, and turned left. Null: there is no room for another line, and this one is as it was
-VN_trimLine *vn_extractCrossPiece(const vn_Border &border, VN_TrimStatus *status, int index,
-                                  VN_trimData *before, VN_trimData *out, VN_Dpoint2D from, VN_Dpoint2D to);
+// From where the line comes in to where it goes out, both exactly on the border
+using vn_CrossingPiece = std::vector<VN_Dpoint2D>;
 
-// Every piece becomes a line; the one that the first point lies in stays. 0 = done, 1 = no room, the line is as it was
+// In place of the line: the loops that surround together what is on the left of all its pieces. They turn left, and the first
+// one takes the line's place. 0 = done, 1 = there is no room for so many, and the line is as it was
+int vn_closePieces(const vn_Border &border, VN_TrimStatus *status, int index,
+                   std::vector<vn_CrossingPiece> pieces);
+
+// The points of the line behind its gaps are marked 0x100. What it surrounds is on its left, on its right with a `dir` of 1. As
+// vn_closePieces; 0 also without gaps
 int vn_splitAtCrossings(const vn_Border &border, VN_TrimStatus *status, int index);

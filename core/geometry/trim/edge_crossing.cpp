@@ -11,7 +11,7 @@
 
 // Before they trim the surface, lines that leave it or go over its seam become loops that don't.
 
-constexpr int32_t IN_MARK = 0x100, OUT_MARK = 0x200;
+constexpr int32_t IN_MARK = 0x100;
 
 enum Course { STAYS, LEAVES, OVER_U_SEAM, OVER_V_SEAM, LEAVES_OVER_SEAM, BREAKS_OFF };
 
@@ -34,12 +34,39 @@ static bool goesOver(const vn_BorderRange &seam, double from, double to)
     return seam.closed && std::fabs(to - from) > seam.size() / 2;
 }
 
-// Marks where a line that leaves goes out, too, and sets its `dir` to the side on which the border closes it
+// Above 0: the line turns left. Over a gap it goes the short way round the corner of the surface
+static double areaOf(const vn_Border &border, const VN_trimLine &line)
+{
+    const VN_trimData &first = *line.first;
+    const auto across = [&](const VN_Dpoint2D &a, const VN_Dpoint2D &b) {
+        return (a.u - first.u) * (b.v - first.v) - (b.u - first.u) * (a.v - first.v);
+    };
+    double area = 0;
+    for (const VN_trimData *a = line.first, *b; (b = a->next); a = b) {
+        const VN_Dpoint2D from = {a->u, a->v}, to = {b->u, b->v};
+        const vn_BorderEdge out = vn_nearestEdge(border, a->u, a->v), in = vn_nearestEdge(border, b->u, b->v);
+        const auto isOn = [&](vn_BorderEdge edge) { return out == edge || in == edge; };
+        const bool besideU = isOn(VN_EDGE_U_START) != isOn(VN_EDGE_U_END),
+                   besideV = isOn(VN_EDGE_V_START) != isOn(VN_EDGE_V_END);
+        if (!(b->flags & IN_MARK) || !besideU || !besideV) {
+            area += across(from, to);
+            continue;
+        }
+        const VN_Dpoint2D corner = {isOn(VN_EDGE_U_START) ? border.u.start : border.u.end,
+                                    isOn(VN_EDGE_V_START) ? border.v.start : border.v.end};
+        area += across(from, corner) + across(corner, to);
+    }
+    return area;
+}
+
+// Of a line that leaves, `dir` becomes 1 if it surrounds what is on its right. One that leaves once surrounds the side on
+// which the border is shorter
 static Course classify(const vn_Border &border, VN_trimLine *line)
 {
-    VN_trimData *out = nullptr, *in = nullptr, *lastIn = nullptr;
+    const VN_trimData *out = nullptr, *in = nullptr;
+    int gaps = 0;
     bool overU = false, overV = false;
-    for (VN_trimData *before = line->first, *point; (point = before->next); before = point) {
+    for (const VN_trimData *before = line->first, *point; (point = before->next); before = point) {
         if (!(point->flags & IN_MARK)) {
             overU |= goesOver(border.u, before->u, point->u);
             overV |= goesOver(border.v, before->v, point->v);
@@ -47,22 +74,19 @@ static Course classify(const vn_Border &border, VN_trimLine *line)
         }
         if (!vn_edgeBand(border, before->u, before->v) || !vn_edgeBand(border, point->u, point->v))
             return BREAKS_OFF;
-        before->flags |= OUT_MARK;
-        if (before == line->first)
-            line->last->flags |= OUT_MARK;
-        if (!in) {
-            out = before;
-            in = point;
-        }
-        lastIn = point;
+        out = before;
+        in = point;
+        ++gaps;
     }
-    if (!in)
+    if (gaps == 0)
         return overU && !border.v.closed ? OVER_U_SEAM : overV && !border.u.closed ? OVER_V_SEAM : STAYS;
     if (overU || overV)
         return LEAVES_OVER_SEAM;
 
-    const auto edge = [&](const VN_trimData *point) { return vn_nearestEdge(border, point->u, point->v); };
-    line->dir = -vn_perimeterSide(border, lastIn, out, in, edge(lastIn), edge(out), edge(in));
+    const vn_BorderEdge outEdge = vn_nearestEdge(border, out->u, out->v),
+                        inEdge = vn_nearestEdge(border, in->u, in->v);
+    line->dir = gaps > 1 ? (areaOf(border, *line) < 0 ? 1 : -1)
+                         : -vn_perimeterSide(border, in, out, in, inEdge, outEdge, inEdge);
     return LEAVES;
 }
 

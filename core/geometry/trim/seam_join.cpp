@@ -145,7 +145,7 @@ static void keepFirstLine(const vn_Border &border, VN_TrimStatus *status)
 {
     VN_trimLine *line = status->lines[0];
     line->numPts += std::exchange(status->lines[1]->numPts, 0);
-    vn_disposeTrimLine(std::exchange(status->lines[1], nullptr));
+    vn_delTrimLine(std::exchange(status->lines[1], nullptr));
     status->numLines = 1;
     line->last = endOf(*line);
     vn_trmCrvBBox(border, line);

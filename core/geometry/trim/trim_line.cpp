@@ -79,7 +79,7 @@ void VN_trimCrvToLineUpdate(VN_NurbsCompCrv *composite)
     line->dir = composite->boundary ? -1 : 1;
     for (const VN_Dpoint2D &point : points)
         vn_trmDataIns(line, point.u, point.v);
-    vn_disposeTrimLine(std::exchange(composite->trimLine, line));
+    vn_delTrimLine(std::exchange(composite->trimLine, line));
 }
 
 int vn_convertTrimLineToTrimCrv(VN_NurbsCompCrv *composite)

@@ -52,7 +52,7 @@ VN_TrimStatus *vn_trimStatAllocate()
 static void disposeLines(VN_TrimStatus *status)
 {
     for (int i = 0; status->lines && i < vn_mostTrimLines; ++i)
-        vn_disposeTrimLine(status->lines[i]);
+        vn_delTrimLine(status->lines[i]);
     free(status->lines);
     status->lines = nullptr;
 }
@@ -88,7 +88,7 @@ static void removeLines(VN_TrimStatus *status, int fewestPoints)
     int kept = 0;
     for (int i = 0; i < count; ++i) {
         if (!status->lines[i] || status->lines[i]->numPts < fewestPoints) {
-            vn_disposeTrimLine(status->lines[i]);
+            vn_delTrimLine(status->lines[i]);
             continue;
         }
         status->lines[kept] = status->lines[i];
