@@ -265,6 +265,7 @@ class TrimCommands : public Interactive
     {
         Interactive::SetUp();
         sheet = add("sheet", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
+        VN_historyDispose();
         VN_selectGrafnode(list, nodeOf(sheet), VN_SELECT_NODE);
     }
     void TearDown() override
