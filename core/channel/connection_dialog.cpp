@@ -4,6 +4,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <set>
 
 #include "core/anim/access_info.h"
 #include "core/anim/expression/expression_tree.h"
@@ -16,6 +17,7 @@
 #include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/dialog/items.h"
 #include "core/ui/status.h"
 #include "core/ui/text_rows.h"
@@ -80,21 +82,22 @@ static std::string formulaOf(const std::string &target, const std::vector<std::s
     return target + " = ( " + sum + " ) / " + std::to_string(sources.size());
 }
 
-// True: it took the place of another one
-static bool connect(_vn_Chns &setup, const std::string &formula, bool *replaced)
+// Its place; -1: the formula is wrong. What drove the target before leaves its place and calibration to it.
+static int connect(_vn_Chns &setup, const std::string &formula, bool *replaced)
 {
     channel_item_strct made;
     made.formula = vn_ChnFormula(vn_chnParse(formula));
     if (!made.formula.get())
-        return false;
-    if (channel_item_strct *former = vn_chnFindTarget(setup, vn_chnTarget(made))) {
-        std::copy_n(former->calibration, 3, made.calibration);
-        *former = std::move(made);
-        *replaced = true;
-    } else {
+        return -1;
+    channel_item_strct *former = vn_chnFindTarget(setup, vn_chnTarget(made));
+    if (!former) {
         setup.items.push_back(std::move(made));
+        return int(setup.items.size()) - 1;
     }
-    return true;
+    std::copy_n(former->calibration, 3, made.calibration);
+    *former = std::move(made);
+    *replaced = true;
+    return int(former - setup.items.data());
 }
 
 // ---- The dialog
@@ -117,10 +120,14 @@ class ConnectionDialog
     }
 
     // False: cancelled
-    bool run()
+    bool run(int first)
     {
         showChoices();
         showConnections({});
+        if (first >= 0 || !shown.empty()) {
+            showConnections({first >= 0 ? first : shown[0]});
+            showEnds();
+        }
         VN_dialogDraw(dialog);
         int item;
         while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
@@ -225,25 +232,34 @@ class ConnectionDialog
         return places;
     }
 
+    // A number that all selected ones have in common; empty: it differs
+    void showNumber(int item, const std::set<float> &values)
+    {
+        if (values.size() == 1)
+            vn_chnShowNumber(dialog, item, *values.begin(), "%1.6f");
+        else
+            VN_setTexed(dialog, item, "");
+        VN_setStateGhost(dialog, item, values.empty());
+        shownNumbers[item == SCALE] = vn_chnFirstWord(dialog, item);
+    }
+
     void showFields()
     {
         const std::vector<int> places = chosen();
+        std::set<float> factors, shifts;
         float factor = 1, shift = 0;
-        const bool isSimple =
-            places.size() == 1 && vn_chnScaling(setup.items[size_t(places[0])], &factor, &shift);
-        for (const int item : {OFFSET, SCALE}) {
-            if (isSimple)
-                vn_chnShowNumber(dialog, item, item == OFFSET ? shift : factor, "%1.6f");
-            else
-                VN_setTexed(dialog, item, "");
-            VN_setStateGhost(dialog, item, places.empty());
-        }
+        for (const int place : places)
+            if (vn_chnScaling(setup.items[size_t(place)], &factor, &shift)) {
+                factors.insert(factor);
+                shifts.insert(shift);
+            }
+        showNumber(OFFSET, shifts);
+        showNumber(SCALE, factors);
         for (const int item : {ON, REMOVE})
             VN_setStateGhost(dialog, item, places.empty());
         for (const int item : {EDIT, MOVE})
             VN_setStateGhost(dialog, item, places.size() != 1);
-        if (!places.empty())
-            VN_setStateItem(dialog, ON, setup.items[size_t(places.back())].active);
+        VN_setStateItem(dialog, ON, !places.empty() && setup.items[size_t(places.back())].active);
         isMoving = false;
     }
 
@@ -270,18 +286,18 @@ class ConnectionDialog
             return connectSelected();
         case CONNECTIONS:
             showFields();
-            return isDouble ? edit() : markEnds();
+            if (isDouble)
+                edit();
+            return showEnds();
         case TARGETS:
-            if (isMoving)
-                return move();
-            return showConnect();
+            return isMoving ? move() : markDriving();
         case SOURCES:
             return showConnect();
         case OFFSET:
         case SCALE:
             return scale();
         case ON:
-            return change([](channel_item_strct &connection) { connection.active = !connection.active; });
+            return switchSelected();
         case AS_FORMULAS:
             showsFormulas = !showsFormulas;
             return showConnections(chosen());
@@ -307,23 +323,64 @@ class ConnectionDialog
             return;
         VN_displayStatus("");
         bool replaced = false;
+        std::vector<int> made;
         std::vector<std::string> all;
         for (const int row : from)
             all.push_back(sources[size_t(row)]);
         for (size_t i = 0; i < to.size(); ++i) {
             const bool inPairs = to.size() > 1 && from.size() > 1;
-            if (!connect(setup, formulaOf(targets[size_t(to[i])], inPairs ? std::vector{all[i]} : all),
-                         &replaced))
+            const int place = connect(
+                setup, formulaOf(targets[size_t(to[i])], inPairs ? std::vector{all[i]} : all), &replaced);
+            if (place < 0)
                 break;
+            made.push_back(place);
         }
         if (replaced)
-            vn_printMessage(VN_SEVERITY_WARNING, "The previous connection has been overwritten");
-        showConnections({int(setup.items.size()) - 1});
+            vn_printMessage(VN_SEVERITY_WARNING, to.size() == 1
+                                                     ? "The previous connection has been overwritten"
+                                                     : "The previous connections have been overwritten");
+        showConnections(made);
+    }
+
+    // Of the targets that are selected, what drives them
+    void markDriving()
+    {
+        const std::vector<int> to = selected(TARGETS);
+        connectionRows.mark([&](int row) {
+            const vn_ChnFormula &formula = setup.items[size_t(shown[size_t(row)])].formula;
+            return std::ranges::any_of(to, [&, target = formula.text(formula.target())](int one) {
+                return targets[size_t(one)] == target;
+            });
+        });
+        showFields();
+        showConnect();
+    }
+
+    // The lists change to what the selected connections join, unless they hold some of it already.
+    void followSelection()
+    {
+        bool has[3] = {};
+        for (const int place : chosen()) {
+            const channel_item_strct &connection = setup.items[size_t(place)];
+            const bool reads = vn_chnReads(connection, {-1, -1});
+            if (vn_chnIsChannel(vn_chnTarget(connection)))
+                has[reads ? BETWEEN_CHANNELS : FROM_OBJECT] = true;
+            else
+                has[TO_OBJECT] |= reads;
+        }
+        static constexpr Mode others[3][2] = {
+            {BETWEEN_CHANNELS, FROM_OBJECT}, {TO_OBJECT, BETWEEN_CHANNELS}, {TO_OBJECT, FROM_OBJECT}};
+        const Mode *other = std::ranges::find_if(others[mode], [&](Mode one) { return has[one]; });
+        if (has[mode] || other == std::end(others[mode]))
+            return;
+        mode = *other;
+        showChoices();
     }
 
     // Of the connections that are selected, what they drive and read
-    void markEnds()
+    void showEnds()
     {
+        followSelection();
         const auto isEnd = [this](const std::string &name, bool asTarget) {
             return std::ranges::any_of(chosen(), [&](int place) {
                 const vn_ChnFormula &formula = setup.items[size_t(place)].formula;
@@ -351,16 +408,25 @@ class ConnectionDialog
         showConnections(places);
     }
 
-    // An empty field leaves what it stands for.
+    void switchSelected()
+    {
+        const std::vector<int> places = chosen();
+        const bool on = !places.empty() && !setup.items[size_t(places.back())].active;
+        change([=](channel_item_strct &connection) { connection.active = on; });
+    }
+
+    // A field that is empty, or as it was shown, leaves what it stands for.
     void scale()
     {
         const std::string shift = vn_chnFirstWord(dialog, OFFSET), factor = vn_chnFirstWord(dialog, SCALE);
         const float newShift = VN_getTexedFloat(dialog, OFFSET), newFactor = VN_getTexedFloat(dialog, SCALE);
+        const std::string shownShift = shownNumbers[0], shownFactor = shownNumbers[1];
         change([&](channel_item_strct &connection) {
             float formerFactor = 1, formerShift = 0;
             if (vn_chnScaling(connection, &formerFactor, &formerShift))
-                vn_chnSetScaling(&connection, factor.empty() ? formerFactor : newFactor,
-                                 shift.empty() ? formerShift : newShift);
+                vn_chnSetScaling(&connection,
+                                 factor.empty() || factor == shownFactor ? formerFactor : newFactor,
+                                 shift.empty() || shift == shownShift ? formerShift : newShift);
         });
     }
 
@@ -384,21 +450,39 @@ class ConnectionDialog
         showConnections({});
     }
 
+    // To the target that was clicked; with shift a copy goes there.
     void move()
     {
         const std::vector<int> places = chosen(), to = selected(TARGETS);
-        if (places.size() != 1 || to.empty())
+        if (places.size() != 1)
             return;
-        const channel_item_strct former = setup.items[size_t(places[0])];
-        setup.items.erase(setup.items.begin() + places[0]);
-        bool replaced = false;
-        if (!connect(setup, targets[size_t(to[0])] + " = " + former.formula.text(former.formula.source()),
-                     &replaced))
-            setup.items.push_back(former);
+        int place = places[0];
+        channel_item_strct moved = setup.items[size_t(place)];
+        const std::string own = moved.formula.text(moved.formula.target());
+        const auto other = std::ranges::find_if(to, [&](int row) { return targets[size_t(row)] != own; });
+        if (other == to.end())
+            return;
         VN_displayStatus("");
-        if (replaced)
+        moved.formula = vn_ChnFormula(
+            vn_chnParse(targets[size_t(*other)] + " = " + moved.formula.text(moved.formula.source())));
+        if (!moved.formula.get())
+            return showFields();
+
+        const channel_item_strct *former = vn_chnFindTarget(setup, vn_chnTarget(moved));
+        const int overwritten = former ? int(former - setup.items.data()) : -1;
+        if (vn_shiftHeld()) {
+            place = int(setup.items.size());
+            setup.items.push_back(std::move(moved));
+        } else {
+            setup.items[size_t(place)] = std::move(moved);
+        }
+        if (overwritten >= 0) {
+            setup.items.erase(setup.items.begin() + overwritten);
+            place -= overwritten < place;
             vn_printMessage(VN_SEVERITY_WARNING, "The previous connection has been overwritten");
-        showConnections({int(setup.items.size()) - 1});
+        }
+        showConnections({place});
+        showEnds();
     }
 
     __VN_Dialog *const dialog;
@@ -406,13 +490,14 @@ class ConnectionDialog
     __VN_GrafNode *const node;
     const std::vector<std::string> parameters;
     std::vector<std::string> targets, sources;
-    std::vector<int> shown; // places in the setup, by rows
+    std::vector<int> shown;      // places in the setup, by rows
+    std::string shownNumbers[2]; // offset, scale
     vn_TextRows connectionRows, targetRows, sourceRows;
     bool isMoving = false; // until another destination is clicked
 };
 } // namespace
 
-void vn_chnEditConnections(__VN_GrafNode *node)
+void vn_chnEditConnections(__VN_GrafNode *node, int first)
 {
     __VN_Dialog *dialog = VN_dialogOpen(6514);
     if (!dialog)
@@ -420,7 +505,7 @@ void vn_chnEditConnections(__VN_GrafNode *node)
     vn_chnValidate(*vn_vantChn);
     const _vn_Chns former = *vn_vantChn;
     const Mode formerMode = mode;
-    if (!ConnectionDialog(dialog, *vn_vantChn, node).run()) {
+    if (!ConnectionDialog(dialog, *vn_vantChn, node).run(first)) {
         *vn_vantChn = former;
         mode = formerMode;
     }

@@ -13,8 +13,8 @@ std::string vn_chnFirstWord(__VN_Dialog *dialog, int item); // of a text field; 
 void vn_chnShowNumber(__VN_Dialog *dialog, int item, float value, const char *format);
 std::string vn_chnDriverRow(const _vn_Chns &setup, int place); // state, type, name, mode, machine
 
-// The connections of an object, or null: of channels only
-void vn_chnEditConnections(__VN_GrafNode *node);
+// The connections of an object, or null: of channels only. first: the place of the one that is selected; -1: any
+void vn_chnEditConnections(__VN_GrafNode *node, int first = -1);
 std::vector<std::string> vn_chnParameters(__VN_GrafNode *node); // of its object, as formulas name them
 
 struct vn_TakePlace {

@@ -8,6 +8,8 @@
 #include "core/channel/dialogs.h"
 #include "core/channel/setup.h"
 #include "core/editors/file_browser.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
@@ -15,6 +17,7 @@
 #include "core/ui/status.h"
 #include "core/ui/text_rows.h"
 #include "core/ui/typed_text.h"
+#include "core/view/view.h"
 
 std::string vn_chnFirstWord(__VN_Dialog *dialog, int item)
 {
@@ -273,7 +276,7 @@ class DriverDialog
             driver = drivers.clicked();
             channel = -1;
             if (isDouble && hasDriver())
-                edit(&setup.drivers[size_t(driver)]);
+                edit();
             break;
         case CHANNELS:
             channel = channels.clicked();
@@ -284,21 +287,47 @@ class DriverDialog
             break;
         case CONNECTIONS:
             if (const int row = connections.clicked(); isDouble && row >= 0)
-                vn_chnEditConnections(vn_chnDrivenNode(setup.items[size_t(shownConnections[size_t(row)])]));
+                editConnection(shownConnections[size_t(row)]);
             break;
         default:
             break;
         }
     }
 
-    // One with a dialog shows it; any other is switched.
-    static void edit(_vn_ChnDrv *driver)
+    // One with a dialog shows it, and may then have other channels; any other is switched.
+    void edit()
     {
-        custom_effect_list_struct *effect = VN_cusFindEffect(&VN_cusChns, driver->name.c_str());
-        if (effect)
-            VN_cusEffect(&VN_cusChns, effect, 0, 0, 1, driver);
-        else
-            driver->on = !driver->on;
+        _vn_ChnDrv &edited = setup.drivers[size_t(driver)];
+        custom_effect_list_struct *effect = VN_cusFindEffect(&VN_cusChns, edited.name.c_str());
+        if (!effect) {
+            edited.on = !edited.on;
+            return;
+        }
+        _vn_ChnDrv changed = edited;
+        if (VN_cusEffect(&VN_cusChns, effect, 0, 0, 1, &changed) > 0)
+            tellUnless(vn_chnReplaceDriver(setup, driver, changed));
+    }
+
+    // Its object is selected for that.
+    void editConnection(int place)
+    {
+        const channel_item_strct &connection = setup.items[size_t(place)];
+        __VN_GrafNode *node = vn_chnDrivenNode(connection);
+        if (!node && vn_chnIsParameter(vn_chnTarget(connection)) && !vn_chnDrivesSetting(connection))
+            return VN_displayStatusError("Something wrong with that connection");
+        if (node && !vn_chnIsSelected(node)) {
+            VN_graflistUnselectAll(vn_currentGrafList());
+            VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
+            VN_refreshAll(0);
+        }
+        vn_chnEditConnections(node, place);
+    }
+
+    static void tellUnless(bool fits)
+    {
+        if (!fits)
+            vn_printMessage(VN_SEVERITY_ERROR, "Driver not added since it exceeds the %d channel limit",
+                            vn_mostChannels);
     }
 
     static bool choose(_vn_ChnDrv *driver)
@@ -327,9 +356,7 @@ class DriverDialog
                 VN_SEVERITY_ERROR,
                 "Some existing connections are using the old driver DOFs whose types "
                 "(INPUT/OUTPUT) are different in the new driver. Driver can't be replaced");
-        if (!(replaces ? vn_chnReplaceDriver(setup, driver, chosen) : vn_chnAddDriver(setup, chosen)))
-            vn_printMessage(VN_SEVERITY_ERROR, "Driver not added since it exceeds the %d channel limit",
-                            vn_mostChannels);
+        tellUnless(replaces ? vn_chnReplaceDriver(setup, driver, chosen) : vn_chnAddDriver(setup, chosen));
     }
 
     __VN_Dialog *const dialog;

@@ -108,8 +108,8 @@ void LiveConnections::install(const channel_item_strct &connection)
     vn_ChnLeaf *leaf = vn_chnTarget(connection);
     const size_t passes = connections.empty() ? 1 : connections.front().passes.size();
     Live &live = connections.emplace_back(
-        Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, false, 0,
-             inputsOf(connection), std::vector<std::vector<Sample>>(passes)});
+        Live{&connection, elem, vn_chnIsParameter(leaf) ? leaf->data.arg : nullptr, relation->serial, false,
+             0, inputsOf(connection), std::vector<std::vector<Sample>>(passes)});
     if (live.parameter)
         valueOf(elem, *live.parameter, &live.startValue);
 }

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "core/channel/chn_take.h"
 #include "core/channel/dialogs.h"
@@ -204,7 +205,10 @@ class TakeDialog
         } else if (item == BROWSE) {
             if (const std::string path = browse(dialog, FOLDER, "Take Load Directory"); !path.empty()) {
                 usesLast = false;
-                showFolder(path);
+                const std::filesystem::path chosen = path; // a folder, or a file in it
+                std::error_code none;
+                showFolder(std::filesystem::is_regular_file(chosen, none) ? chosen.parent_path().string()
+                                                                          : path);
                 scan();
             }
         } else if (item == RESCAN) {

@@ -56,7 +56,7 @@ TEST_F(ChannelDialogs, DriversAreRemovedAndCalibrated)
 
 TEST_F(ChannelDialogs, ObjectsAreConnected)
 {
-    enum { ACCEPT = 1, CANCEL, CONNECTIONS = 4, CONNECT, TARGETS = 7, SOURCES = 9, SCALE = 13, REMOVE = 24 };
+    enum { ACCEPT = 1, CANCEL, CONNECT = 5, TARGETS = 7, SOURCES = 9, SCALE = 13, REMOVE = 24 };
     const std::vector<std::string> all = vn_chnParameters(nodeOf(ball));
     ASSERT_LT(rowOf("ball.etrnx"), int(all.size()));
     ASSERT_GT(all.size(), 8u);
@@ -64,9 +64,26 @@ TEST_F(ChannelDialogs, ObjectsAreConnected)
     VN_dialogChnItemSetup();
     EXPECT_EQ("ball.etrnx = CHN glove.thumb|" + all[1] + " = 3 * CHN glove.index|", formulas());
 
-    user.dialogs = {{{CONNECTIONS, 0}, {REMOVE}, {ACCEPT}}};
+    user.dialogs = {{{REMOVE}, {ACCEPT}}}; // the first one is selected
     VN_dialogChnItemSetup();
     EXPECT_EQ(all[1] + " = 3 * CHN glove.index|", formulas());
+}
+
+TEST_F(ChannelDialogs, ConnectionsMoveToOtherTargets)
+{
+    enum { ACCEPT = 1, CONNECTIONS = 4, TARGETS = 7, FIRST_MODE = 17, MOVE = 25 };
+    vn_vantChn->items[0].active = false;
+    user.dialogs = {{{MOVE}, {TARGETS, 1}, {ACCEPT}}};
+    VN_dialogChnItemSetup();
+    EXPECT_EQ(vn_chnParameters(nodeOf(ball))[1] + " = CHN glove.thumb|", formulas());
+    EXPECT_FALSE(vn_vantChn->items[0].active) << "still";
+
+    ASSERT_TRUE(connect("CHN lamp.light = ball.etrny"));
+    user.dialogs = {{{CONNECTIONS, 1}, {CONNECTIONS, 0}, {ACCEPT}}};
+    user.seen.clear();
+    VN_dialogChnItemSetup();
+    EXPECT_EQ("[CHN lamp.light]", user.seen[1][TARGETS]) << "the lists follow";
+    EXPECT_EQ("1", user.seen[2][FIRST_MODE]);
 }
 
 TEST_F(ChannelDialogs, TakesAreLoaded)

@@ -91,3 +91,23 @@ TEST_F(FaultyEffects, DoNothingWhileTheyAreDetached)
         EXPECT_EQ(former + (isOn ? 5 : 0), height());
     }
 }
+
+using SharedEffects = FaultyEffects;
+
+TEST_F(SharedEffects, OnHierarchiesAreGivenTheirRoot)
+{
+    __VN_Model *car = VN_modelAllocate("car"), *wheel = VN_modelAllocate("wheel");
+    VN_modelCreateParentship(car, wheel);
+    add(other, car);
+    for (const std::string scope : {"N", "TREE"}) {
+        const std::string name = "whole" + scope;
+        install(name, "_DYNAMIC_LINK\nLINKNAME faulty\nUPDATE_FUNCTION nothing\n_END\nIcon " + name +
+                          "_icon EFFECT_ICON\n_OPERATOR\nRES shape MODELS TRANSFO " + scope +
+                          " - -\nARG shape MODELS TRANSFO 0 " + scope + " - \"Pick\"\n_END\n");
+        const QLN_Elem picked = handleOf(wheel);
+        custom_effect_list_struct *effect = nullptr;
+        vn_cusApply("Model", name.c_str(), &picked, 1, &effect);
+        ASSERT_NE(nullptr, effect) << scope;
+        EXPECT_EQ(handleOf(scope == "N" ? wheel : car).elemid, effect->dsoData->results[0].elemid) << scope;
+    }
+}

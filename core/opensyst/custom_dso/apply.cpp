@@ -17,6 +17,7 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/editors/motion.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
@@ -27,8 +28,10 @@
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/system/errors.h"
 #include "core/system/text.h"
+#include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
+#include "platform/gl/gl.h"
 
 static int operatorOf(const custom_effect_list_struct *effect)
 {
@@ -157,12 +160,14 @@ class Picker
         const int most = VN_reldictGetMaxFanout(&VN_RD, parameter.rule, parameter.isResult);
         for (int picked = 0; picked < most;) {
             QLN_Elem elem;
-            if (!next(parameter, &elem))
-                return picked > 0;
+            if (!next(parameter, picked > 0, most > 1, &elem))
+                return picked > 0 && hasEnough;
             const char *reason = whyNot(parameter, elem);
             if (!reason) {
-                if (!add(parameter, elem))
+                if (!add(parameter, wholeOf(parameter, elem)))
                     return false;
+                if (node)
+                    VN_flashObject(node, 5);
                 ++picked;
             } else {
                 VN_statusDisplayMessage(reason, VN_SEVERITY_ERROR);
@@ -171,6 +176,24 @@ class Picker
             }
         }
         return true;
+    }
+
+    // An effect on whole hierarchies is given their root, whichever model was picked.
+    static QLN_Elem wholeOf(const Parameter &parameter, QLN_Elem elem)
+    {
+        if (elem.chapid != VN_cid.id[VN_CHAP_MODELS])
+            return elem;
+        auto *model =
+            static_cast<__VN_Model *>(VN_elemdictGetElem(vn_currentDict(), elem.chapid, elem.elemid)->data);
+        if (model->role == VN_ALGO_INSTANCE)
+            for (int i = 0; i < parameter.nbInstances(); ++i)
+                if (VN_reldictOpParamInstanceGetGrp(&VN_RD, parameter.rule, i, parameter.isResult) ==
+                    VN_RELGR_GEOM)
+                    VN_statusDisplayMessage("Instance picked for parameter affecting geometry.",
+                                            VN_SEVERITY_WARNING);
+        if (VN_reldictGetScope(&VN_RD, parameter.rule, parameter.isResult) == VN_SCOPE_TREE)
+            elem.elemid = vn_edModelIndex(VN_modelRoot(model));
+        return elem;
     }
 
     bool takeFromSource(const Parameter &parameter)
@@ -185,8 +208,10 @@ class Picker
                            [&](const VN_CustomElem &elem) { return add(parameter, elem); });
     }
 
-    bool next(const Parameter &parameter, QLN_Elem *elem)
+    // False: there is no other one; hasEnough tells whether the former ones will do
+    bool next(const Parameter &parameter, bool mayEnd, bool takesSeveral, QLN_Elem *elem)
     {
+        hasEnough = true;
         if (vn_cusPicks) {
             if (vn_cusPicks->next == vn_cusPicks->end)
                 return false;
@@ -194,11 +219,17 @@ class Picker
             return elem->elemid >= 0;
         }
 
+        VN_statusDisplayMouse("Pick object", takesSeveral ? "End Mode" : "", "Exit Custom Effect");
         prompt(parameter);
         VN_Event *event = nullptr;
-        __VN_GrafNode *node = VN_pickGrafNode(&event, 1 | 2);
+        node = VN_pickGrafNode(&event, mayEnd && takesSeveral ? 1 | 2 : 1);
+        VN_statusDisplayMouse("", "", "");
+        VN_displayStatus("");
+        hasEnough = event && event->type == VN_EVENT_VIEW && event->code == gl::MIDDLEMOUSE;
         *elem = {VN_procData->dictIndex, -1, -1, 0, 0};
-        return node && VN_elemdictFindElemFromGrafNode(node, &elem->chapid, &elem->elemid);
+        if (node)
+            VN_elemdictFindElemFromGrafNode(node, &elem->chapid, &elem->elemid);
+        return node != nullptr;
     }
 
     static void prompt(const Parameter &parameter)
@@ -206,12 +237,31 @@ class Picker
         const char *own = parameter.isResult ? VN_reldictGetResPickMessage(&VN_RD, parameter.rule)
                                              : VN_reldictGetArgPickMessage(&VN_RD, parameter.rule);
         if (own)
-            VN_statusDisplayMessage(own, VN_SEVERITY_STATUS);
+            VN_displayStatus(own);
         else
-            vn_printMessage(VN_SEVERITY_STATUS, "Pick %s %s", parameter.isResult ? "result" : "argument",
-                            parameter.name());
+            vn_printMessage(VN_SEVERITY_STATUS, "Pick %s %s%s", parameter.isResult ? "result" : "argument",
+                            parameter.name(), conditionOf(parameter).c_str());
     }
 
+    static const VN_AttribCond *condition(const Parameter &parameter)
+    {
+        return parameter.isResult ? VN_reldictGetResCond(&VN_RD, parameter.rule)
+                                  : VN_reldictGetArgCond(&VN_RD, parameter.rule);
+    }
+
+    static std::string conditionOf(const Parameter &parameter)
+    {
+        const VN_AttribCond *wanted = condition(parameter);
+        if (!wanted || wanted->attrib < 0 || wanted->attrib >= VN_ATD.nbAttribs)
+            return "";
+        const VN_Attribute &attribute = VN_ATD.attribs[wanted->attrib];
+        std::string text = std::string(" whose ") + attribute.name + " is";
+        for (int i = 0; i < wanted->nbValues; ++i)
+            if (const char *value =
+                    VN_enmdictEnumValGetNameById(&VN_EVD, attribute.enumType, wanted->values[i]))
+                text += (i > 0 ? " or " : " ") + std::string(value);
+        return text;
+    }
     // null: it will do
     const char *whyNot(const Parameter &parameter, const QLN_Elem &elem) const
     {
@@ -227,18 +277,18 @@ class Picker
         if (model && model->role == VN_ALGO_CUS_ICON)
             return "Cannot pick custom icon.  Try again.";
 
-        const VN_AttribCond *condition = parameter.isResult ? VN_reldictGetResCond(&VN_RD, parameter.rule)
-                                                            : VN_reldictGetArgCond(&VN_RD, parameter.rule);
+        const VN_AttribCond *wanted = condition(parameter);
         const VN_ElemIdentity identity = {elem.chapid, elem.elemid, -1, found};
-        return condition && !VN_attdictEvalCond(condition, &identity)
-                   ? "Pick condition not satisfied.  Try again."
-                   : nullptr;
+        return wanted && !VN_attdictEvalCond(wanted, &identity) ? "Pick condition not satisfied.  Try again."
+                                                                : nullptr;
     }
 
     custom_effect_list_struct *effect;
     VN_CustomDsoData *data;
     const VN_CustomDsoData *source;
     const int operation;
+    __VN_GrafNode *node = nullptr; // picked last, with the mouse
+    bool hasEnough = true;
 };
 
 // ---- Its relations

@@ -694,6 +694,58 @@ int vn_cusReadIcon(const vn_CusRun &run, custom_command_list_struct *command)
     return 1;
 }
 
+// What effects on pictures don't do
+static int changeScene(const vn_CusRun &run, custom_command_list_struct *command)
+{
+    switch (command->type) {
+    case VN_CUS_READ: {
+        OwnModel read = readModel(Incoming(command, ".hrc").file());
+        if (!read)
+            return fail("Cannot read effect object file.");
+        command->model = joinScene(std::move(read));
+        return 1;
+    }
+    case VN_CUS_REPLACE:
+    case VN_CUS_REPLACE_KEEP_NORMALS:
+    case VN_CUS_REPLACE_ORIGINAL:
+        return replacePoints(run, command);
+    case VN_CUS_REPLACE_SRT:
+    case VN_CUS_REPLACE_SRT_GLOBAL:
+    case VN_CUS_REPLACE_MATRIX:
+    case VN_CUS_REPLACE_MATRIX_GLOBAL:
+        return replacePlacement(run, command);
+    case VN_CUS_REPLACE_TAGS:
+        return replaceTags(run, command);
+    case VN_CUS_REPLACE_GEOMETRY:
+    case VN_CUS_REPLACE_GEOMETRY_NORMALS:
+    case VN_CUS_REPLACE_ALL:
+    case VN_CUS_REPLACE_ALL_NORMALS:
+    case VN_CUS_REPLACE_ALL_SRT:
+    case VN_CUS_REPLACE_USER_DATA:
+    case VN_CUS_REPLACE_MATERIAL:
+        return replaceParts(run, command);
+    case VN_CUS_KEY_SHAPE:
+    case VN_CUS_KEY_ALL_SHAPES:
+        return keyShapes(run, command);
+    case VN_CUS_KEY_SCALING:
+    case VN_CUS_KEY_ROTATION:
+    case VN_CUS_KEY_TRANSLATION:
+    case VN_CUS_KEY_ALL_SCALING:
+    case VN_CUS_KEY_ALL_ROTATION:
+    case VN_CUS_KEY_ALL_TRANSLATION:
+        return keyPlacements(run, command);
+    case VN_CUS_CHANNELS: {
+        const Incoming in(command, ".drv");
+        if (!in.file())
+            return fail("Cannot read channel setup file.");
+        VN_chnDrvCusRead(run.effect, in.file(), run.driver);
+        return 1;
+    }
+    default:
+        return 1;
+    }
+}
+
 int vn_cusExchange(const vn_CusRun &run, custom_command_list_struct *command)
 {
     if (vn_cusIsSelect(command->type))
@@ -737,55 +789,19 @@ int vn_cusExchange(const vn_CusRun &run, custom_command_list_struct *command)
         fprintf(out.file(), "%d %d\n", int(VN_ren.xres), int(VN_ren.yres));
         return out.deliver(command);
     }
-    case VN_CUS_READ: {
-        OwnModel read = readModel(Incoming(command, ".hrc").file());
-        if (!read)
-            return fail("Cannot read effect object file.");
-        command->model = joinScene(std::move(read));
-        return 1;
-    }
-    case VN_CUS_REPLACE:
-    case VN_CUS_REPLACE_KEEP_NORMALS:
-    case VN_CUS_REPLACE_ORIGINAL:
-        return replacePoints(run, command);
-    case VN_CUS_REPLACE_SRT:
-    case VN_CUS_REPLACE_SRT_GLOBAL:
-    case VN_CUS_REPLACE_MATRIX:
-    case VN_CUS_REPLACE_MATRIX_GLOBAL:
-        return replacePlacement(run, command);
-    case VN_CUS_REPLACE_TAGS:
-        return replaceTags(run, command);
-    case VN_CUS_REPLACE_GEOMETRY:
-    case VN_CUS_REPLACE_GEOMETRY_NORMALS:
-    case VN_CUS_REPLACE_ALL:
-    case VN_CUS_REPLACE_ALL_NORMALS:
-    case VN_CUS_REPLACE_ALL_SRT:
-    case VN_CUS_REPLACE_USER_DATA:
-    case VN_CUS_REPLACE_MATERIAL:
-        return replaceParts(run, command);
-    case VN_CUS_KEY_SHAPE:
-    case VN_CUS_KEY_ALL_SHAPES:
-        return keyShapes(run, command);
-    case VN_CUS_KEY_SCALING:
-    case VN_CUS_KEY_ROTATION:
-    case VN_CUS_KEY_TRANSLATION:
-    case VN_CUS_KEY_ALL_SCALING:
-    case VN_CUS_KEY_ALL_ROTATION:
-    case VN_CUS_KEY_ALL_TRANSLATION:
-        return keyPlacements(run, command);
     case VN_CUS_WRITE_SCENE:
     case VN_CUS_WRITE_ANIMATED_SCENE:
     case VN_CUS_READ_SCENE:
     case VN_CUS_READ_ANIMATED_SCENE:
         return exchangeScene(command);
-    case VN_CUS_CHANNELS: {
-        const Incoming in(command, ".drv");
-        if (!in.file())
-            return fail("Cannot read channel setup file.");
-        VN_chnDrvCusRead(run.effect, in.file(), run.driver);
-        return 1;
-    }
-    default:
+    case VN_CUS_IMAGE:
+    case VN_CUS_IMAGE_Z:
+    case VN_CUS_IMAGE_RGBZ:
+    case VN_CUS_COMPOSITE:
+    case VN_CUS_COMPOSITE_UNDER:
+    case VN_CUS_COMPOSITE_Z:
         return vn_cusExchangePicture(command);
+    default:
+        return run.effect->kind == VN_CUS_COMPOSITING ? 1 : changeScene(run, command);
     }
 }

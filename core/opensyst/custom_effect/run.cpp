@@ -56,6 +56,7 @@ static int refresh()
 // Whether the command has something to do now
 static bool isDue(const vn_CusRun &run, int command)
 {
+    const bool isCompositing = run.effect->kind == VN_CUS_COMPOSITING;
     switch (command) {
     case VN_CUS_RESOLUTION:
     case VN_CUS_IMAGE:
@@ -63,17 +64,18 @@ static bool isDue(const vn_CusRun &run, int command)
     case VN_CUS_COMPOSITE:
     case VN_CUS_COMPOSITE_UNDER:
     case VN_CUS_COMPOSITE_Z:
-        return run.effect->kind == VN_CUS_COMPOSITING && run.update;
+        return isCompositing && run.update;
     case VN_CUS_PROCESS:
         return !run.update; // it runs already
+    case VN_CUS_DIALOG:
+    case VN_CUS_ICON:
     case VN_CUS_IMAGE_RGBZ:
+    case VN_CUS_MESSAGE:
+    case VN_CUS_MOUSE:
+    case VN_CUS_REFRESH:
         return true;
-    case VN_CUS_READ:
-    case VN_CUS_CHANNELS:
-        return run.effect->kind != VN_CUS_COMPOSITING;
     default:
-        return run.update || run.effect->kind != VN_CUS_COMPOSITING || command == VN_CUS_DIALOG ||
-               command == VN_CUS_ICON || vn_cusIsSelect(command);
+        return run.update || !isCompositing || vn_cusIsSelect(command);
     }
 }
 
