@@ -5,11 +5,11 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <memory>
 #include <string>
 #include <vector>
 
+#include "core/editors/file_view.h"
 #include "core/graphic/colour.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
@@ -123,133 +123,9 @@ VN_Textlist *VN_toggleView(__VN_Dialog *dialog, VN_DirView *view, VN_Textlist *l
 
 // ---- The dialog
 
-namespace
+static bool mayWrite(const string &path, const char *suffix)
 {
-class Browser
-{
-  public:
-    Browser(__VN_Dialog *shown, const char *suffix, const char *start, bool several, bool checks);
-    ~Browser();
-    Browser(const Browser &) = delete;
-
-    VN_Textlist *ask();
-
-  private:
-    bool showsIcons() const;
-    void toggle();
-    bool clickName(const VN_Event *event);
-    bool clickIcon(VN_Event *event);
-    void setName(const string &path);
-    VN_Textlist *chosen() const;
-    bool mayWrite(const string &path) const;
-
-    __VN_Dialog *dialog;
-    VN_DirView *view;
-    VN_Textlist *names = nullptr;
-    char *directory; // of the names
-    const bool isMultiple, checksWriting;
-};
-} // namespace
-
-Browser::Browser(__VN_Dialog *shown, const char *suffix, const char *start, bool several, bool checks)
-    : dialog(shown), directory(stringCopy(start)), isMultiple(several), checksWriting(checks && !several)
-{
-    const bool isFilter = suffix && *suffix && strcmp(suffix, "all") != 0;
-    view = VN_dirViewMake(dialog, ICONS, isFilter ? suffix : nullptr, VN_iFnTab, VN_backCol, VN_lineCol,
-                          VN_highCol, nullptr);
-    if (isMultiple)
-        VN_iconEnvSetMultiSelection(view->env);
-    if (auto *list = vn_dataOf<VN_TextView>(dialog, NAMES))
-        list->multiSelect = isMultiple;
-}
-
-Browser::~Browser()
-{
-    VN_strSet(&VN_cwd, showsIcons() && view->currentDir ? view->currentDir : directory);
-    VN_setTexview(dialog, NAMES, 0, nullptr);
-    VN_textListDispose(&names);
-    VN_dirViewFree(&view);
-    free(directory);
-    for (const int item : {ICONS, NAMES})
-        VN_scrollSetVisible(dialog, item, 1);
-}
-
-bool Browser::showsIcons() const
-{
-    int asIcons = 0;
-    VN_getStateItem(dialog, AS_ICONS, &asIcons);
-    return asIcons != 0;
-}
-
-void Browser::toggle()
-{
-    if (VN_Textlist *list = VN_toggleView(dialog, view, names, &directory))
-        names = list;
-}
-
-void Browser::setName(const string &path)
-{
-    VN_setTexed(dialog, NAME, VN_shortName(path.c_str()));
-}
-
-// True: a double click has chosen the file.
-bool Browser::clickName(const VN_Event *event)
-{
-    const int row = event->x;
-    if (!names || row < 0 || row >= names->count)
-        return false;
-    const bool isDouble = event->type == VN_EVENT_DIALOG_DOUBLE;
-    const __VN_Textnode &entry = names->entries[row];
-    if (!entry.kind) {
-        setName(entry.text);
-        return isDouble && !vn_shiftHeld();
-    }
-    if (!isDouble)
-        return false;
-
-    char *path = VN_pathNameNew(stringCopy(directory), stringCopy(entry.text));
-    if (VN_Textlist *list = VN_textViewOpenDir(dialog, path, view->filter, names)) {
-        names = list;
-        VN_strSet(&directory, path);
-        VN_setItemTitle(dialog, MESSAGE, "");
-    }
-    free(path);
-    return false;
-}
-
-bool Browser::clickIcon(VN_Event *event)
-{
-    const bool isDouble = event->type == VN_EVENT_DIALOG_DOUBLE;
-    __VN_Icon *icon = VN_dirViewHandleEvent(view, event);
-    const string path = icon && icon->value ? taken(icon->value(icon)) : "";
-    if (path.empty())
-        return false;
-    setName(view->filter ? taken(VN_strStripSuffix(path.c_str())) : path);
-    return isDouble;
-}
-
-// Several can only be marked; one can be typed, too. Null: none
-VN_Textlist *Browser::chosen() const
-{
-    if (isMultiple) {
-        VN_Textlist *marked =
-            showsIcons() ? VN_textListFromSelectedIcons(view) : VN_textListCullUnselected(names, directory);
-        if (marked && marked->count > 0)
-            return marked;
-        VN_textListDispose(&marked);
-    }
-    string name = vn_typedText(dialog, NAME);
-    if (view->filter && name.ends_with(view->filter))
-        name.resize(name.size() - strlen(view->filter));
-    if (name.empty())
-        return nullptr;
-    const char *folder = showsIcons() && view->currentDir ? view->currentDir : directory;
-    return vn_textListOf({name[0] == '/' ? name : taken(VN_strAddDir(folder, name.c_str()))});
-}
-
-bool Browser::mayWrite(const string &path) const
-{
-    const string folder = taken(VN_strGetDir(path.c_str())), file = path + (view->filter ? view->filter : "");
+    const string folder = taken(VN_strGetDir(path.c_str())), file = path + suffix;
     if (access(folder.empty() ? "/" : folder.c_str(), W_OK | X_OK) != 0) {
         VN_dialogRequest("No permission to write in this directory", folder.c_str(), "", "Ok");
         return false;
@@ -264,38 +140,21 @@ bool Browser::mayWrite(const string &path) const
                              "No") == 0;
 }
 
-VN_Textlist *Browser::ask()
+// checksWriting: the user confirms that an existing file is overwritten
+static VN_Textlist *ask(__VN_Dialog *dialog, vn_FileView *files, bool checksWriting)
 {
-    VN_scrollSetVisible(dialog, showsIcons() ? NAMES : ICONS, 0);
-    VN_dialogDraw(dialog);
-    toggle();
+    files->show();
     for (;;) {
         VN_Event *event = VN_dialogHandleEvent(dialog);
-        bool isChosen = false;
-        if (event->type == VN_EVENT_DIALOG_ITEM || event->type == VN_EVENT_DIALOG_DOUBLE)
-            switch (event->code) {
-            case OK:
-                isChosen = true;
-                break;
-            case CANCEL:
-                return nullptr;
-            case ICONS:
-                isChosen = clickIcon(event);
-                break;
-            case NAMES:
-                isChosen = clickName(event);
-                break;
-            case AS_ICONS:
-                VN_setStateItem(dialog, AS_ICONS, !showsIcons());
-                toggle();
-                break;
-            }
-        if (!isChosen)
+        const bool isClick = event->type == VN_EVENT_DIALOG_ITEM;
+        if (isClick && event->code == CANCEL)
+            return nullptr;
+        if (files->handle(event) != vn_FileView::CHOSEN && !(isClick && event->code == OK))
             continue;
-        VN_Textlist *files = chosen();
-        if (!files || !checksWriting || mayWrite(files->entries[0].text))
-            return files;
-        VN_textListDispose(&files);
+        VN_Textlist *chosen = files->chosenFiles();
+        if (!chosen || !checksWriting || mayWrite(chosen->entries[0].text, files->suffix()))
+            return chosen;
+        VN_textListDispose(&chosen);
     }
 }
 
@@ -316,12 +175,11 @@ VN_Textlist *VN_dialogGetMultiIconFileNamePath(const char *suffix, const char *s
     VN_setItemTitle(dialog, PROMPT, prompt ? prompt : "Filename:");
     VN_setItemTitle(dialog, MESSAGE, "");
     VN_setTexed(dialog, NAME, startName ? startName : "Default");
-    VN_setUpIconStuff();
     VN_Textlist *files = nullptr;
     {
-        Browser browser(dialog, suffix, directory, multiple, checkWrite);
+        vn_FileView view(dialog, suffix, directory, multiple);
         try {
-            files = browser.ask();
+            files = ask(dialog, &view, checkWrite && !multiple);
         } catch (const gl::NoInput &) { // nobody is there any more
         }
     }
@@ -329,20 +187,11 @@ VN_Textlist *VN_dialogGetMultiIconFileNamePath(const char *suffix, const char *s
     return files;
 }
 
-static string currentDirectory()
-{
-    if (VN_cwd && !vn_directoryObstacle(VN_cwd))
-        return VN_cwd;
-    std::error_code unknown;
-    const string here = std::filesystem::current_path(unknown);
-    return here.empty() ? "." : here;
-}
-
 VN_Textlist *VN_dialogGetMultiIconFileName(const char *suffix, const char *startName, const char *prompt,
                                            int multiple, int)
 {
-    return VN_dialogGetMultiIconFileNamePath(suffix, startName, prompt, currentDirectory().c_str(), multiple,
-                                             0, 0, nullptr);
+    return VN_dialogGetMultiIconFileNamePath(suffix, startName, prompt, vn_currentDirectory().c_str(),
+                                             multiple, 0, 0, nullptr);
 }
 
 char *VN_dialogGetIconFileNamePath(const char *suffix, const char *startName, const char *prompt,
@@ -357,5 +206,5 @@ char *VN_dialogGetIconFileNamePath(const char *suffix, const char *startName, co
 
 char *VN_dialogGetIconFileName(const char *suffix, const char *startName, const char *prompt, int)
 {
-    return VN_dialogGetIconFileNamePath(suffix, startName, prompt, currentDirectory().c_str(), 0);
+    return VN_dialogGetIconFileNamePath(suffix, startName, prompt, vn_currentDirectory().c_str(), 0);
 }

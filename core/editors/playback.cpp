@@ -38,7 +38,7 @@ static void evaluate(int frame)
 {
     if (VN_playBoxMode == SCENE)
         return VN_sceneFrameRefreshLoop(frame);
-    VN_viewerUpdateScene(frame);
+    vn_playedInstead ? vn_playedInstead(frame) : VN_viewerUpdateScene(frame);
     VN_fsliderDraw(frame);
 }
 
@@ -270,6 +270,7 @@ static void waitForRelease()
 }
 
 void (*vn_playbackTold)(bool begins);
+void (*vn_playedInstead)(int frame);
 
 void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton)
 {

@@ -38,6 +38,9 @@ void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton);
 // Who moves the scene itself hears here that a run begins and ends; null nobody. Steps and jumps aren't told
 extern void (*vn_playbackTold)(bool begins);
 
+// Shows a frame of what plays in place of the scene, while VN_playBoxMode is 1; null: the scene viewer
+extern void (*vn_playedInstead)(int frame);
+
 int VN_nextKeyDisplay(int next, int wrap, int refresh);            // 0 nothing selected; next 0: previous key
 void VN_getPlaybox(int *current, int *start, int *end, int *step); // VN_frameCurrent and its kin
 void VN_setPlaybox(int current, int start, int end, int step);

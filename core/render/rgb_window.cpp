@@ -11,6 +11,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/view/over_picture.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -92,6 +93,18 @@ void VN_resetBackbuffer()
     VN_refreshSystem(nullptr, nullptr,
                      VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     VN_fsliderDraw(VN_frameCurrent);
+}
+
+void vn_closePicturesWindow(int window)
+{
+    gl::winset(window);
+    VN_displayWindowClose(window);
+    VN_resetBackbuffer();
+    gl::swapbuffers();
+    VN_resetBackbuffer();
+    for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
+        if (vn_isOverPicture(*view))
+            VN_overDrawDisplay(view, 1);
 }
 
 static void closeWindow()

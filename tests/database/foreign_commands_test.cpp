@@ -12,8 +12,7 @@
 #include "core/model/transform.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
-#include "tests/database/current_scene.h"
-#include "tests/dialog_user.h"
+#include "tests/database/scene_user.h"
 
 namespace fs = std::filesystem;
 
@@ -21,32 +20,9 @@ namespace
 {
 enum Browser { OK = 1, CANCEL, NAME = 4, NAMES = 6 };
 
-// A user in an empty scene, and a folder for files, where browsers begin
-class ForeignModelCommands : public CurrentScene
+class ForeignModelCommands : public SceneUser
 {
   protected:
-    void SetUp() override
-    {
-        CurrentScene::SetUp();
-        char name[] = "/tmp/foreign_commands_XXXXXX";
-        folder = mkdtemp(name);
-        VN_strSet(&VN_cwd, folder.c_str());
-        VN_pauseFactor = 0;
-        user.begin();
-    }
-    void TearDown() override
-    {
-        user.end();
-        for (__VN_GrafNode *node = nullptr; VN_nextGrafnode(list, &node);)
-            if (node->type == VN_GRAF_MODEL && !std::count(models.begin(), models.end(), node->data))
-                models.push_back(vn_grafnodeModel(node));
-        disposeMaterials();
-        VN_pauseFactor = 1;
-        VN_strSet(&VN_cwd, nullptr);
-        fs::remove_all(folder);
-        CurrentScene::TearDown();
-    }
-
     void write(const char *name, const std::string &text) const { std::ofstream(folder / name) << text; }
     std::string read(const char *name) const
     {
@@ -79,9 +55,6 @@ class ForeignModelCommands : public CurrentScene
     }
 
     void show(__VN_Model *root) { vn_sceneTakeModel(root, 0); }
-
-    DialogUser user;
-    fs::path folder;
 };
 
 const std::string square = "v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\n";

@@ -15,7 +15,6 @@
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
 #include "core/ui/typed_text.h"
-#include "core/view/over_picture.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -136,18 +135,6 @@ class PlaybackDialog
 };
 } // namespace
 
-static void closePlayback(int window)
-{
-    gl::winset(window);
-    VN_displayWindowClose(window);
-    VN_resetBackbuffer();
-    gl::swapbuffers();
-    VN_resetBackbuffer();
-    for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
-        if (vn_isOverPicture(*view))
-            VN_overDrawDisplay(view, 1);
-}
-
 int vn_dialogLinShow(int sequence)
 {
     const Text name = askForFile("");
@@ -161,7 +148,7 @@ int vn_dialogLinShow(int sequence)
     const int window = VN_linShow(name.get(), options);
     if (window < 0)
         return 0;
-    closePlayback(window);
+    vn_closePicturesWindow(window);
     return 1;
 }
 

@@ -118,7 +118,7 @@ static void goTo(int frame)
     }
     VN_frameCurrent = frame;
     VN_fsliderDraw(frame);
-    VN_viewerUpdateScene(frame);
+    vn_playedInstead ? vn_playedInstead(frame) : VN_viewerUpdateScene(frame);
 }
 
 // With the right button only what shows keys follows, as evaluating a large scene takes its time.

@@ -1,0 +1,198 @@
+#include "core/picture/composite.h"
+
+#include <stdio.h>
+
+#include <algorithm>
+#include <array>
+#include <memory>
+
+#include "core/picture/picture.h"
+#include "core/picture/picture_planes.h"
+#include "core/picture/screen_picture.h"
+#include "core/render/sample.h"
+#include "core/system/binary_file.h"
+#include "core/system/errors.h"
+#include "core/system/new_file.h"
+#include "core/ui/status.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+
+class Composition
+{
+  public:
+    explicit Composition(const vn_Composite &wanted) : job(wanted) {}
+
+    bool make()
+    {
+        if (!isSound())
+            return false;
+        const int frames = job.isSequence ? (job.last - job.first) / job.step + 1 : 1;
+        count = frames * job.repeat;
+        for (number = 0; number < count; ++number) {
+            frame = number / job.repeat * job.step;
+            vn_printMessage(VN_SEVERITY_STATUS, "Compositing %s", target().c_str());
+            if (!makeOne())
+                return false;
+            if (gl::inputPossible() && gl::getbutton(gl::LEFTMOUSE) && gl::getbutton(gl::MIDDLEMOUSE) &&
+                gl::getbutton(gl::RIGHTMOUSE))
+                return refuse("Compositing aborted!");
+        }
+        VN_displayStatus("Done!");
+        return true;
+    }
+
+  private:
+    static bool refuse(const char *reason)
+    {
+        VN_displayStatusError(reason);
+        return false;
+    }
+
+    bool isSound() const
+    {
+        if (job.layers.empty())
+            return refuse("No layer specified.");
+        if (job.repeat < 1 || (job.isSequence && (job.step < 1 || job.last < job.first)))
+            return refuse("There are no frames in this range");
+        if (job.width < 1 || job.height < 1 || job.width > INT16_MAX || job.height > INT16_MAX)
+            return refuse("The picture can't have that size");
+        return true;
+    }
+
+    std::string target() const
+    {
+        if (job.isSequence)
+            return job.name + "." + std::to_string(job.first + number * job.step);
+        return job.repeat > 1 ? job.name + "." + std::to_string(number + 1) : job.name;
+    }
+
+    bool makeOne()
+    {
+        const size_t size = size_t(job.width) * size_t(job.height);
+        for (size_t i = 0; i < 4; ++i)
+            planes[i].assign(size, i < 3 ? job.background[i] : 0);
+        depths.assign(job.hasDepths ? size : 0, vn_noDistance);
+        for (const vn_Layer &layer : job.layers)
+            if (!add(layer))
+                return false;
+
+        VN_Picture made = {int16_t(job.width), int16_t(job.height), job.ratio,
+                           VN_FIELD_BOTH,      VN_PICTURE_COMPLETE, planes[0].data(),
+                           planes[1].data(),   planes[2].data(),    planes[3].data()};
+        if (job.isShown)
+            screen.show(made);
+        if (!job.keepsAlpha)
+            made.alpha = nullptr;
+        return (vn_writeFrame(target(), job.files, &made, "Composited picture") && writeDepths()) ||
+               refuse("The picture can't be written");
+    }
+
+    // ---- Depths: from the top row down
+
+    static std::string depthsOf(const std::string &name) { return name + ".Zpic"; }
+
+    bool writeDepths() const
+    {
+        if (!job.hasDepths)
+            return true;
+        NewFile file(depthsOf(target()).c_str());
+        if (!file.file())
+            return false;
+        BinaryWriter{file.file()}.write(depths.data(), depths.size());
+        return file.keep();
+    }
+
+    // Rows that the file lacks are far away.
+    static bool readDepths(const std::string &name, size_t size, std::vector<float> *read)
+    {
+        const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(depthsOf(name).c_str(), "rb"), fclose);
+        if (!file) {
+            vn_printMessage(VN_SEVERITY_ERROR, "File %s has no z channel", name.c_str());
+            return false;
+        }
+        read->assign(size, vn_noDistance);
+        BinaryReader{file.get()}.read(read->data(), size);
+        return true;
+    }
+
+    // ---- Layers
+
+    vn_Layer::State stateOf(const vn_Layer &layer) const
+    {
+        const float part = count > 1 ? float(number) / float(count - 1) : 0;
+        const auto between = [part](auto from, auto to) {
+            return decltype(from)(float(from) + float(to - from) * part);
+        };
+        return {between(layer.start.factor, layer.end.factor), between(layer.start.x, layer.end.x),
+                between(layer.start.y, layer.end.y)};
+    }
+
+    bool add(const vn_Layer &layer)
+    {
+        const int its = layer.first < 0 ? -1 : layer.first + frame;
+        const std::string name = its < 0 ? layer.name : layer.name + "." + std::to_string(its);
+        VN_Picture picture = {};
+        if (!vn_readFrame(layer.name, its, layer.files, &picture)) {
+            vn_printMessage(VN_SEVERITY_ERROR, "Cannot read input file %s", name.c_str());
+            return false;
+        }
+        std::vector<float> itsDepths;
+        const bool done =
+            !job.hasDepths || readDepths(name, size_t(picture.width) * size_t(picture.height), &itsDepths);
+        if (done) {
+            vn_Layer::State state = stateOf(layer);
+            char comment[81] = "";
+            VN_constructPictureComment(name.c_str(), 0, comment);
+            sscanf(comment, "SUBREGION %d %d", &state.x, &state.y);
+            lay(picture, itsDepths, layer.mode, state);
+        }
+        VN_pictureDispose(&picture);
+        return done;
+    }
+
+    static uint8_t over(int top, int below, int alpha)
+    {
+        return uint8_t(std::min(255, top + (below * (255 - alpha) + 127) / 255));
+    }
+
+    void lay(const VN_Picture &picture, const std::vector<float> &itsDepths, vn_LayerMode mode,
+             const vn_Layer::State &state)
+    {
+        const int top = job.height - state.y - picture.height; // row of ours
+        for (int y = std::max(0, -top); y < picture.height && top + y < job.height; ++y)
+            for (int x = std::max(0, -state.x); x < picture.width && state.x + x < job.width; ++x) {
+                const size_t from = size_t(y) * size_t(picture.width) + size_t(x);
+                const size_t to = size_t(top + y) * size_t(job.width) + size_t(state.x + x);
+                const bool isBehind = !itsDepths.empty() && itsDepths[from] < depths[to];
+                const int alpha = picture.alpha ? picture.alpha[from] : 255, own = planes[3][to];
+                for (size_t i = 0; i < 4; ++i) {
+                    const uint8_t *plane = picture.*vn_pictureChannels[i];
+                    const int its = plane ? plane[from] : i == 3 ? 255 : 0;
+                    uint8_t &ours = planes[i][to];
+                    ours = mode == VN_LAYER_MIX
+                               ? uint8_t(std::clamp(float(ours) + state.factor * float(its - ours) + 0.5f,
+                                                    0.0f, 255.0f))
+                           : isBehind              ? over(ours, its, own)
+                           : mode == VN_LAYER_OVER ? over(its, ours, alpha)
+                                                   : uint8_t(its);
+                }
+                if (!itsDepths.empty() && !isBehind && alpha > 0)
+                    depths[to] = itsDepths[from];
+            }
+    }
+
+    const vn_Composite &job;
+    int count = 1, number = 0,
+        frame = 0; // pictures to make, the one under way, its distance from the first frame
+    std::array<std::vector<uint8_t>, 4> planes;
+    std::vector<float> depths; // the nearer the greater
+    vn_ScreenPicture screen;
+};
+} // namespace
+
+bool vn_compositePictures(const vn_Composite &job)
+{
+    return Composition(job).make();
+}

@@ -1,0 +1,124 @@
+#include "core/picture/contours.h"
+
+#include <stdint.h>
+#include <stdlib.h>
+
+#include <algorithm>
+
+#include "core/picture/picture.h"
+
+namespace
+{
+
+class Tracer
+{
+  public:
+    Tracer(const VN_Picture &picture, float threshold) : width(picture.width), height(picture.height)
+    {
+        const auto byte = [](const uint8_t *plane, size_t i) { return plane ? plane[i] : 0; };
+        inside.resize(size_t(width) * size_t(height));
+        for (size_t i = 0; i < inside.size(); ++i)
+            inside[i] = 0.299f * byte(picture.red, i) + 0.587f * byte(picture.green, i) +
+                            0.114f * byte(picture.blue, i) >
+                        threshold * 255;
+        const auto bright = size_t(std::count(inside.begin(), inside.end(), true));
+        if (2 * bright > inside.size())
+            inside.flip();
+        markBorders();
+    }
+
+    std::vector<std::vector<VN_Vector>> trace(int gap)
+    {
+        std::vector<std::vector<VN_Vector>> contours;
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x)
+                if (isMarked(x, y))
+                    contours.push_back(follow({x, y}, gap));
+        return contours;
+    }
+
+  private:
+    struct Place {
+        int x, y;
+    };
+
+    bool isIn(int x, int y) const { return x >= 0 && x < width && y >= 0 && y < height; }
+    size_t at(int x, int y) const { return size_t(y) * size_t(width) + size_t(x); }
+    bool isInside(int x, int y) const { return isIn(x, y) && inside[at(x, y)]; }
+    bool isMarked(int x, int y) const { return isIn(x, y) && marks[at(x, y)]; }
+
+    // Pixels inside with one outside beside them; and in corners that go inwards the one between two of these, so that the
+    // corner isn't cut.
+    void markBorders()
+    {
+        marks.assign(inside.size(), false);
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) {
+                if (inside[at(x, y)]) {
+                    if (!isInside(x - 1, y) || !isInside(x + 1, y) || !isInside(x, y - 1) ||
+                        !isInside(x, y + 1))
+                        marks[at(x, y)] = true;
+                    continue;
+                }
+                for (const int dx : {-1, 1})
+                    for (const int dy : {-1, 1})
+                        if (isInside(x + dx, y) && isInside(x, y + dy) && isInside(x + dx, y + dy) &&
+                            isInside(x + dx, y - dy) && isInside(x - dx, y + dy))
+                            marks[at(x + dx, y + dy)] = true;
+            }
+    }
+
+    std::vector<VN_Vector> follow(Place place, int gap)
+    {
+        static constexpr Place steps[] = {{1, 0},  {1, 1},   {0, 1},  {-1, 1},
+                                          {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
+        const Place start = place;
+        std::vector<VN_Vector> points;
+        int direction = 4;
+        for (;;) {
+            marks[at(place.x, place.y)] = false;
+            points.push_back({float(place.x), float(-place.y), 0});
+            // Straight on if possible, else with the smallest turn to the right, then to the left
+            bool isFound = false;
+            for (const int turn : {0, 3, 2, 1, -1, -2, -3, -4}) {
+                const int next = (direction + turn) & 7;
+                if (isMarked(place.x + steps[next].x, place.y + steps[next].y)) {
+                    place = {place.x + steps[next].x, place.y + steps[next].y};
+                    direction = next;
+                    isFound = true;
+                    break;
+                }
+            }
+            if (!isFound) {
+                const bool isClosed = std::max(abs(place.x - start.x), abs(place.y - start.y)) <= gap;
+                if (isClosed || !jump(&place, gap))
+                    break;
+                direction = 0;
+            }
+        }
+        points.push_back(points.front());
+        return points;
+    }
+
+    // To the nearest mark, in growing squares
+    bool jump(Place *place, int gap) const
+    {
+        for (int far = 2; far <= gap; ++far)
+            for (int dy = -far; dy <= far; ++dy)
+                for (int dx = -far; dx <= far; dx += abs(dy) == far ? 1 : 2 * far)
+                    if (isMarked(place->x + dx, place->y + dy)) {
+                        *place = {place->x + dx, place->y + dy};
+                        return true;
+                    }
+        return false;
+    }
+
+    const int width, height;
+    std::vector<bool> inside, marks;
+};
+} // namespace
+
+std::vector<std::vector<VN_Vector>> vn_traceContours(const VN_Picture &picture, float threshold, int gap)
+{
+    return Tracer(picture, threshold).trace(gap);
+}

@@ -1,0 +1,17 @@
+#include "core/picture/picture_dialogs/frame_files.h"
+
+#include "core/system/text.h"
+#include "core/ui/dialog.h"
+
+std::string vn_sequenceName(const std::string &path)
+{
+    std::string name = path;
+    return vn_removeFileExtension(name.data(), 1, ".pic");
+}
+
+vn_FrameFiles vn_frameFilesChosen(__VN_Dialog *dialog, int item)
+{
+    static constexpr vn_FrameFiles layouts[] = {VN_FRAME_WHOLE, VN_FRAME_2_FIRST, VN_FRAME_1_FIRST};
+    const int chosen = VN_popupGetSelItem(dialog, item);
+    return layouts[chosen >= 0 && chosen < 3 ? chosen : 0];
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+#include "core/picture/picture_fields.h"
+
+struct __VN_Dialog;
+
+// What dialogs about sequences of pictures share.
+
+std::string vn_sequenceName(const std::string &path); // "shots/walk" of "shots/walk.12.1.pic"
+
+// Of the popup menu with "Full frame", "Field pair, 2 first" and "Field pair, 1 first"
+vn_FrameFiles vn_frameFilesChosen(__VN_Dialog *dialog, int item);

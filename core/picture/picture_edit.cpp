@@ -1,0 +1,175 @@
+#include "core/picture/picture_edit.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+#include <vector>
+
+#include "core/picture/picture.h"
+#include "core/picture/picture_planes.h"
+#include "core/system/parallel.h"
+
+// Gives fill(old plane, new plane) for each
+template <class Fill>
+static bool remake(VN_Picture *picture, int width, int height, Fill fill)
+{
+    const vn_Planes made = vn_newPlanes(*picture, width, height);
+    if (made == vn_Planes())
+        return false;
+    for (size_t i = 0; i < made.size(); ++i)
+        if (made[i]) {
+            fill(static_cast<const uint8_t *>(picture->*vn_pictureChannels[i]), made[i]);
+            free(std::exchange(picture->*vn_pictureChannels[i], made[i]));
+        }
+    picture->width = int16_t(width);
+    picture->height = int16_t(height);
+    return true;
+}
+
+// ---- Turns
+
+void vn_pictureMirror(VN_Picture *picture)
+{
+    for (const auto plane : vn_pictureChannels)
+        for (int y = 0; picture->*plane && y < picture->height; ++y) {
+            uint8_t *row = picture->*plane + int64_t(y) * picture->width;
+            std::reverse(row, row + picture->width);
+        }
+}
+
+bool vn_pictureTurn(VN_Picture *picture, int quarters)
+{
+    const int width = picture->width, height = picture->height;
+    if (quarters % 2 == 1) {
+        const bool done = remake(picture, height, width, [=](const uint8_t *from, uint8_t *to) {
+            for (int x = 0; x < width; ++x)
+                for (int y = 0; y < height; ++y)
+                    *to++ = from[int64_t(y) * width + x];
+        });
+        if (!done)
+            return false;
+        if (picture->ratio > 0)
+            picture->ratio = 1 / picture->ratio;
+    }
+    if (quarters == 1 || quarters == 2)
+        VN_pictureFlipY(picture);
+    if (quarters == 2 || quarters == 3)
+        vn_pictureMirror(picture);
+    return true;
+}
+
+// ---- Sizes
+
+namespace
+{
+// What each pixel of a new row takes from the old one. Columns go the same way.
+class Taps
+{
+  public:
+    Taps(int from, int to, vn_PictureFilter filter, float blur) : size(from)
+    {
+        const double step = filter == VN_FILTER_BLOCKS && from > to ? from / to : double(from) / to;
+        for (int i = 0; i < to; ++i) {
+            const double low = i * step, high = (i + 1) * step, centre = (low + high) / 2;
+            if (filter == VN_FILTER_LINEAR)
+                add(centre, 1, [=](double x) { return 1 - std::abs(x - centre); });
+            else if (filter == VN_FILTER_MITCHELL)
+                add(centre, 2 * blur * std::max(step, 1.0),
+                    [=](double x) { return mitchell((x - centre) / (blur * std::max(step, 1.0))); });
+            else
+                add(centre, step / 2 + 0.5,
+                    [=](double x) { return std::min(x + 0.5, high) - std::max(x - 0.5, low); });
+        }
+    }
+
+    // Gives take(old pixel, its part)
+    template <class Take>
+    void each(int pixel, Take take) const
+    {
+        const Pixel &one = pixels[size_t(pixel)];
+        for (int i = 0; i < one.count; ++i)
+            take(one.first + i, weights[one.start + size_t(i)]);
+    }
+
+  private:
+    struct Pixel {
+        int first, count;
+        size_t start; // in the weights
+    };
+
+    // Old pixels have their centres at 0.5, 1.5 ... Beyond the border there are none: the others share their part.
+    template <class Weight>
+    void add(double centre, double reach, Weight weight)
+    {
+        const int first = std::clamp(int(std::ceil(centre - reach - 0.5)), 0, size - 1);
+        const int last = std::clamp(int(std::floor(centre + reach - 0.5)), first, size - 1);
+        pixels.push_back({first, last - first + 1, weights.size()});
+        for (int i = first; i <= last; ++i)
+            weights.push_back(float(weight(i + 0.5)));
+        const auto start = weights.end() - (last - first + 1);
+        const float sum = std::accumulate(start, weights.end(), 0.0f);
+        std::for_each(start, weights.end(),
+                      [=, n = last - first + 1](float &w) { w = sum > 1e-6f ? w / sum : 1.0f / float(n); });
+    }
+
+    // The cubic of Mitchell and Netravali with B = C = 1/3
+    static double mitchell(double x)
+    {
+        x = std::abs(x);
+        return x < 1   ? (7 * x * x * x - 12 * x * x + 16.0 / 3) / 6
+               : x < 2 ? (-7.0 / 3 * x * x * x + 12 * x * x - 20 * x + 32.0 / 3) / 6
+                       : 0;
+    }
+
+    const int size;
+    std::vector<Pixel> pixels;
+    std::vector<float> weights;
+};
+} // namespace
+
+bool vn_pictureScale(VN_Picture *picture, int width, int height, vn_PictureFilter filter, float blur)
+{
+    const int formerWidth = picture->width, formerHeight = picture->height;
+    if (width < 1 || height < 1 || formerWidth < 1 || formerHeight < 1)
+        return false;
+    const Taps across(formerWidth, width, filter, std::max(blur, 1.0f));
+    const Taps down(formerHeight, height, filter, std::max(blur, 1.0f));
+    std::vector<float> wide(size_t(width) * size_t(formerHeight));
+    return remake(picture, width, height, [&](const uint8_t *from, uint8_t *to) {
+        VN_parallelFor(formerHeight, 16, [&](int64_t first, int64_t last) {
+            for (int64_t y = first; y < last; ++y)
+                for (int x = 0; x < width; ++x) {
+                    float sum = 0;
+                    across.each(x,
+                                [&](int pixel, float part) { sum += part * from[y * formerWidth + pixel]; });
+                    wide[size_t(y * width + x)] = sum;
+                }
+        });
+        VN_parallelFor(height, 16, [&](int64_t first, int64_t last) {
+            std::vector<float> row;
+            for (int64_t y = first; y < last; ++y) {
+                row.assign(size_t(width), 0.5f);
+                down.each(int(y), [&](int pixel, float part) {
+                    for (int x = 0; x < width; ++x)
+                        row[size_t(x)] += part * wide[size_t(pixel) * size_t(width) + size_t(x)];
+                });
+                for (int x = 0; x < width; ++x)
+                    to[y * width + x] = uint8_t(std::clamp(row[size_t(x)], 0.0f, 255.0f));
+            }
+        });
+    });
+}
+
+std::vector<uint32_t> vn_pictureWords(const VN_Picture &picture)
+{
+    const auto byte = [](const uint8_t *plane, int64_t i) { return plane ? uint32_t(plane[i]) : 0; };
+    std::vector<uint32_t> words;
+    words.reserve(size_t(picture.width) * size_t(picture.height));
+    for (int y = picture.height - 1; y >= 0; --y)
+        for (int64_t i = int64_t(y) * picture.width, end = i + picture.width; i < end; ++i)
+            words.push_back(byte(picture.red, i) | byte(picture.green, i) << 8 | byte(picture.blue, i) << 16);
+    return words;
+}

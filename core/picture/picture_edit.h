@@ -1,0 +1,25 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <vector>
+
+struct VN_Picture;
+
+// Changes of a whole picture. New planes take the place of the old ones, those that it lacks stay absent. False: no memory or
+// a size that no picture can have, and nothing has changed.
+
+void vn_pictureMirror(VN_Picture *picture);             // left and right; upside down: VN_pictureFlipY
+bool vn_pictureTurn(VN_Picture *picture, int quarters); // counter-clockwise, 0 to 3
+
+enum vn_PictureFilter : int32_t {
+    VN_FILTER_BLOCKS, // whole blocks become a pixel, what is left of one at the border is dropped; or pixels become blocks
+    VN_FILTER_AREA,    // the mean of what lies below the new pixel: for smaller pictures
+    VN_FILTER_LINEAR,  // between the nearest four pixels: for larger ones
+    VN_FILTER_MITCHELL // smooth, and sharper than LINEAR
+};
+// blur: of MITCHELL, 1 or more
+bool vn_pictureScale(VN_Picture *picture, int width, int height, vn_PictureFilter filter, float blur = 1);
+
+// As lrectwrite takes it: from the lowest row up, without alpha
+std::vector<uint32_t> vn_pictureWords(const VN_Picture &picture);

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <stdint.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <array>
+
+#include "core/picture/picture.h"
+#include "core/system/alloc.h"
+
+// What changes pictures channel by channel
+
+inline constexpr uint8_t *VN_Picture::*vn_pictureChannels[] = {&VN_Picture::red, &VN_Picture::green,
+                                                               &VN_Picture::blue, &VN_Picture::alpha};
+using vn_Planes = std::array<uint8_t *, 4>;
+
+// New ones for the channels that `like` has, of another size. All null: there is no memory for them, or no such picture
+inline vn_Planes vn_newPlanes(const VN_Picture &like, int width, int height)
+{
+    vn_Planes made = {};
+    if (width < 1 || height < 1 || width > INT16_MAX || height > INT16_MAX)
+        return made;
+    for (size_t i = 0; i < made.size(); ++i)
+        if (like.*vn_pictureChannels[i] &&
+            !(made[i] = static_cast<uint8_t *>(VN_malloc(size_t(width) * size_t(height))))) {
+            std::for_each(made.begin(), made.end(), free);
+            return {};
+        }
+    return made;
+}

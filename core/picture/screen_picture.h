@@ -1,0 +1,21 @@
+#pragma once
+
+#include <stdint.h>
+
+struct VN_Picture;
+
+// Pictures in the middle of the whole screen, one after the other. The last one stays until the user presses a button
+class vn_ScreenPicture
+{
+  public:
+    vn_ScreenPicture() = default;
+    ~vn_ScreenPicture();
+    vn_ScreenPicture(const vn_ScreenPicture &) = delete;
+
+    bool show(const VN_Picture &picture, int frame = -1); // false: it is too large, which the user is told
+    static bool isPressed();                              // a button of the mouse, or the tablet's
+
+  private:
+    bool isOpen = false;
+    int32_t formerMode = 0;
+};

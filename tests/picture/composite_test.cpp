@@ -1,0 +1,114 @@
+#include "core/picture/composite.h"
+
+#include "core/picture/picture.h"
+#include "core/system/binary_file.h"
+#include "core/ui/status.h"
+#include "tests/picture/folder.h"
+#include "tests/picture/grey_picture.h"
+
+class Composite : public FolderTest
+{
+  protected:
+    Composite()
+    {
+        job.name = path("made");
+        job.width = 4;
+        job.height = 2;
+        job.background[0] = 10;
+    }
+
+    vn_Layer put(const std::string &name, const std::string &rows, const std::string &alpha = "",
+                 const char *comment = "") const
+    {
+        GreyPicture picture(rows, alpha);
+        EXPECT_TRUE(VN_pictureWrite(path(name).c_str(), &*picture, comment));
+        vn_Layer layer;
+        layer.name = path(name);
+        layer.mode = VN_LAYER_COPY;
+        return layer;
+    }
+
+    void putDepths(const std::string &name, std::vector<float> depths) const
+    {
+        FILE *file = fopen(path(name + ".Zpic").c_str(), "wb");
+        BinaryWriter{file}.write(depths.data(), depths.size());
+        fclose(file);
+    }
+
+    std::string made(const std::string &name = "made") const { return GreyPicture::rowsOf(path(name)); }
+
+    vn_Composite job;
+};
+
+// The lower left corner is at the place, and what lies outside is left out.
+TEST_F(Composite, LaysEachLayerWhereItBelongs)
+{
+    vn_Layer layer = put("layer", "cd|ef");
+    const struct {
+        int x, y;
+        const char *expected;
+    } cases[] = {{0, 0, "cdbb|efbb"},
+                 {1, 1, "befb|bbbb"},
+                 {-1, -1, "bbbb|dbbb"},
+                 {3, 0, "bbbc|bbbe"},
+                 {9, 9, "bbbb|bbbb"}};
+    for (const auto &[x, y, expected] : cases) {
+        layer.start = layer.end = {0, x, y};
+        job.layers = {layer};
+        ASSERT_TRUE(vn_compositePictures(job));
+        EXPECT_EQ(expected, made()) << x << " " << y;
+    }
+    job.layers = {put("part", "cd|ef", "", "SUBREGION 2 0 IN 4 2")};
+    ASSERT_TRUE(vn_compositePictures(job));
+    EXPECT_EQ("bbcd|bbef", made()) << "a render of a part knows its place";
+}
+
+TEST_F(Composite, MixesByAlphaAndByFactor)
+{
+    // Half covered by white, all, and not at all: edges stay as bright as they were rendered.
+    vn_Layer over = put("over", "nza|nza", "nza|nza");
+    over.mode = VN_LAYER_OVER;
+    vn_Layer mixed = put("mixed", "l|l");
+    mixed.mode = VN_LAYER_MIX;
+    mixed.start = mixed.end = {0.5f, 3, 0};
+    job.layers = {over, mixed};
+    ASSERT_TRUE(vn_compositePictures(job));
+    EXPECT_EQ("nzbg|nzbg", made());
+}
+
+TEST_F(Composite, PutsTheNearestInFront)
+{
+    vn_Layer first = put("first", "cccc|cccc", "zzzz|zzzz"), second = put("second", "dddd|dddd", "zzzz|zzzz");
+    first.mode = second.mode = VN_LAYER_OVER;
+    putDepths("first", {-1, -9, -1, -9, -1, -9, -1, -9});
+    putDepths("second", {-5, -5, -5, -5, -5, -5, -5, -5});
+    job.hasDepths = true;
+    for (const auto &layers : {std::vector{first, second}, {second, first}}) {
+        job.layers = layers;
+        ASSERT_TRUE(vn_compositePictures(job));
+        EXPECT_EQ('c', made()[0]);
+        EXPECT_EQ('d', made()[1]);
+    }
+    EXPECT_TRUE(std::filesystem::exists(path("made.Zpic"))) << "for the next one";
+}
+
+TEST_F(Composite, MakesSequencesInWhichLayersMove)
+{
+    for (const int frame : {11, 12, 13, 14, 15})
+        put("walk." + std::to_string(frame), std::string(1, char('c' + frame - 11)) + "|a");
+    vn_Layer layer = put("walk", "a");
+    layer.first = 11;
+    layer.end.x = 2;
+    job.layers = {layer};
+    job.isSequence = true;
+    job.last = 5;
+    job.step = 2;
+    ASSERT_TRUE(vn_compositePictures(job));
+    EXPECT_EQ("cbbb|abbb", made("made.1"));
+    EXPECT_EQ("bebb|babb", made("made.3"));
+    EXPECT_EQ("bbgb|bbab", made("made.5"));
+    EXPECT_EQ("nothing", made("made.2"));
+
+    job.last = 9;
+    EXPECT_FALSE(vn_compositePictures(job)) << "frame 17 isn't there";
+}

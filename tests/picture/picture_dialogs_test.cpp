@@ -1,0 +1,116 @@
+// The dialogs of the Tools module about pictures, as a person uses them
+
+#include "core/geometry/spline.h"
+#include "core/model/model.h"
+#include "core/picture/flipbook.h"
+#include "core/picture/picture.h"
+#include "core/picture/picture_dialogs.h"
+#include "tests/database/scene_user.h"
+#include "tests/picture/grey_picture.h"
+
+class PictureDialogs : public SceneUser
+{
+  protected:
+    std::string path(const std::string &name) const { return folder / name; }
+    void put(const std::string &name, const std::string &rows) const
+    {
+        GreyPicture picture(rows);
+        ASSERT_TRUE(VN_pictureWrite(path(name).c_str(), &*picture, ""));
+    }
+    std::string rows(const std::string &name) const { return GreyPicture::rowsOf(path(name)); }
+};
+
+TEST_F(PictureDialogs, WriteChangedCopies)
+{
+    put("shot", "abc|def");
+    const int file = 3, shot = 2, to = 8, mirror = 27, quarter = 24, asLarge = 17, byFactors = 19,
+              enlarge = 35, apply = 29, end = 30;
+    const int across = 15, down = 16;
+    user.dialogs = {{{file, shot},
+                     user.typed(to, "large"),
+                     {byFactors},
+                     {enlarge},
+                     user.typed(across, "2"),
+                     user.typed(down, "1"),
+                     {apply},
+                     {end}}};
+    vn_pictureEffectDialog();
+    EXPECT_EQ("aabbcc|ddeeff", rows("large"));
+
+    user.dialogs = {
+        {{file, shot + 1}, user.typed(to, "turned"), {asLarge}, {quarter}, {mirror}, {apply}, {end}}};
+    vn_pictureEffectDialog();
+    EXPECT_EQ("ad|be|cf", rows("turned"));
+}
+
+TEST_F(PictureDialogs, LayPicturesOverEachOther)
+{
+    put("ground", "bbbb|bbbb|bbbb");
+    put("spot", "z|z");
+    const int name = 5, width = 20, height = 22, add = 25, sizeFromBoth = 39, display = 42;
+    const int layerName = 4, overlap = 12, x = 20;
+    const auto layer = [&](const std::string &file, const char *place) {
+        return std::deque<DialogUser::Action>{
+            user.typed(layerName, path(file)), {overlap}, user.typed(x, place), {1}};
+    };
+    // Each click in the dialog opens another one on the way.
+    user.dialogs = {{user.typed(name, path("made")),
+                     {sizeFromBoth},
+                     user.typed(width, "4"),
+                     user.typed(height, "3"),
+                     {display},
+                     {add}},
+                    layer("ground", "0"),
+                    {{add}},
+                    layer("spot", "2"),
+                    {{1}}};
+    vn_dialogComposite();
+    EXPECT_EQ("bbbb|bbzb|bbzb", rows("made"));
+}
+
+// A bright square of 24 pixels in a picture of 48: 6 of its 12 units
+TEST_F(PictureDialogs, MakeSplinesOfContours)
+{
+    std::string rows;
+    for (int y = 0; y < 48; ++y)
+        for (int x = 0; x < 48; ++x)
+            rows += (x == 0 && y > 0 ? "|" : "") + std::string(x >= 24 && y < 24 ? "z" : "a");
+    put("square", rows);
+    user.dialogs = {{user.typed(4, path("square")), {1}}, {{1}}};
+    vn_dialogExtractContours();
+
+    __VN_GrafNode *node = list->first;
+    ASSERT_NE(nullptr, node);
+    const __VN_Model *model = vn_grafnodeModel(node);
+    ASSERT_EQ(VN_MODELTYPE_SPLINE, model->type);
+    EXPECT_NEAR(3, model->trans.x, 0.2);
+    EXPECT_NEAR(3, model->trans.y, 0.2);
+    const auto *spline = static_cast<const VN_Spline *>(model->definition);
+    EXPECT_GE(spline->nbKey, 4);
+    float right = 0;
+    for (int i = 0; i < spline->nbKey; ++i)
+        right = std::max(right, spline->keys[i].position.x);
+    EXPECT_NEAR(3, right, 0.2);
+    EXPECT_EQ(nullptr, node->next);
+}
+
+TEST_F(PictureDialogs, PlayAndShowSequences)
+{
+    for (const int frame : {1, 2, 3})
+        put("walk." + std::to_string(frame), "abc|def");
+    const int name = 4, last = 13, frameField = 16;
+    user.dialogs = {{user.typed(name, "walk.2"), user.typed(last, "3"), {1}}};
+    vn_dialogFlipbook();
+    EXPECT_TRUE(user.dialogs.empty());
+
+    vn_Flipbook book;
+    book.name = path("walk");
+    EXPECT_FALSE(vn_playFlipbook(book)) << "one frame";
+    book.last = 3;
+    book.zoomX = 2000;
+    EXPECT_FALSE(vn_playFlipbook(book)) << "larger than the screen";
+
+    user.dialogs = {{user.typed(name, "walk.1"), {10}, {1}}};
+    vn_dialogPictureBrowse();
+    EXPECT_EQ("3", user.seen.back()[frameField]) << "as far as the sequence goes";
+}
