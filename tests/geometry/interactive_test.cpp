@@ -280,12 +280,27 @@ class TrimCommands : public Interactive
         return addNurbs({{x - 1, 2, z - 1}, {x + 1, 2, z - 1}, {x + 1, 2, z + 1}, {x - 1, 2, z + 1}}, 2,
                         true);
     }
-    void trimBy(__VN_Model *curve, const std::deque<DialogUser::Action> &dialog)
+    void trimBy(__VN_Model *curve, const std::deque<DialogUser::Action> &dialog,
+                surfaceOpType operation = surfaceOpTrim)
     {
         showUnderPointer(curve);
         user.click({{LEFT}});
         person.dialogs = {dialog};
-        VN_nurbsTrimOrProj(surfaceOpTrim);
+        VN_nurbsTrimOrProj(operation);
+    }
+    // A click on the middle of the sheet
+    void takeOff(surfaceOpType kind, const std::deque<DialogUser::Action> &dialog)
+    {
+        VN_Event event = {};
+        event.type = VN_EVENT_VIEW;
+        event.code = LEFT;
+        event.data = &view;
+        view.viewport = {0, 19, 0, 19};
+        gl::setvaluator(gl::MOUSEX, 10, 0, VN_xmaxscreen);
+        gl::setvaluator(gl::MOUSEY, 10, 0, VN_ymaxscreen);
+        person.dialogs = {dialog};
+        VN_nurbsDelTrimOrProj(&event, kind);
+        EXPECT_TRUE(person.dialogs.empty()) << "no dialog";
     }
     static const VN_NurbsSrf &surfaceOf(const __VN_Model *model)
     {
@@ -381,17 +396,22 @@ TEST_F(TrimCommands, CutsAreDeletedOneByOne)
         {"undone", {{LIST, 0}, {DELETE}, {LIST, 0}, {DELETE}, {UNDO}, {UNDO}, {UNDO}, {REDO}, {ACCEPT}}, 1},
         {"the last one", {{LIST, 0}, {DELETE}, {ACCEPT}}, 0},
     };
-    VN_Event event = {};
-    event.type = VN_EVENT_VIEW;
-    event.code = LEFT;
-    event.data = &view;
     for (const auto &row : cases) {
-        gl::setvaluator(gl::MOUSEX, 10, 0, VN_xmaxscreen);
-        gl::setvaluator(gl::MOUSEY, 10, 0, VN_ymaxscreen);
-        person.dialogs = {row.actions};
-        VN_nurbsDelTrimOrProj(&event, surfaceOpTrim);
-        EXPECT_TRUE(person.dialogs.empty()) << row.what;
+        takeOff(surfaceOpTrim, row.actions);
         EXPECT_EQ(holes(sheet), row.left) << row.what;
         EXPECT_EQ(surfaceOf(sheet).curveList2, nullptr);
     }
+}
+
+TEST_F(TrimCommands, CurvesAreProjectedAndTakenOffAgain)
+{
+    for (const float x : {-2.f, 2.f})
+        trimBy(addWindow(x, 0), {{ALONG_Y}, {PREVIEW}, {ACCEPT}}, surfaceOpProject);
+    EXPECT_EQ(person.seen.back()[LIST], "[PROJ # 1]");
+    EXPECT_EQ(surfaceOf(sheet).noProjs, 2);
+    EXPECT_EQ(surfaceOf(sheet).noTrims, 0);
+    takeOff(surfaceOpProject, {{3, 1}, {5}, {ACCEPT}});
+    ASSERT_EQ(surfaceOf(sheet).noProjs, 1);
+    const VN_NurbsPoint &left = surfaceOf(sheet).projs[0]->curves[0]->points[0];
+    EXPECT_LT(VN_nurbsSrfValue(&surfaceOf(sheet), left.x, left.y).x, 0) << "the second one is gone";
 }

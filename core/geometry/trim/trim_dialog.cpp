@@ -324,10 +324,10 @@ int TrimDialog::follow()
 bool TrimDialog::preview()
 {
     hidePreview();
-    if (!trim || !vn_nurbsTrimPreview(trim)) {
+    if (!trim)
         VN_displayStatusError("Previewing operation failed.");
+    if (!trim || !vn_nurbsTrimPreview(trim)) // which tells why
         return false;
-    }
     images.add(operation, trim->orientList->count, true);
     images.show(dialog, LIST);
     vn_nurbsTrimShowPreview(trim, 1);
