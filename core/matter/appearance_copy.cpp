@@ -4,11 +4,13 @@
 #include "core/matter/appearance_copy.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
+#include "core/matter/editors.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
@@ -145,26 +147,42 @@ static void relate(const Wearer &wearer, __VN_Texture3D *texture)
         VN_edModelSetLTexture3D(wearer.material(), texture);
 }
 
+// A texture that its wearer already has becomes part of the scene, as the original is.
+static void enter(const Wearer &from, const Wearer &to, __VN_Model *model, __VN_LclMap *original,
+                  __VN_LclMap *copy, bool animates, bool fit)
+{
+    if (fit)
+        vn_txtFitMethodToModel(model, copy);
+    VN_txt2dSetWrap(model, copy);
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
+    VN_copyT2DShader(copy, original->shader);
+    relate(to, copy);
+    vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES2D, original, copy);
+    if (animates)
+        VN_texture2DLoadFcurveAll(copy, original);
+}
+
+static void enter(const Wearer &from, const Wearer &to, __VN_Texture3D *copy, bool animates)
+{
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, 0);
+    VN_copyT3DShader(copy, from.solid->udf);
+    relate(to, copy);
+    vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES3D, from.solid, copy);
+    if (animates)
+        VN_texture3DLoadFcurveAll(copy, from.solid);
+}
+
 static void copyPictures(const Wearer &from, const Wearer &to, __VN_Model *model, bool animates, bool fit)
 {
     vn_textureChainDispose(&to.first);
     to.count = 0;
 
-    VN_GrafList *list = vn_currentGrafList();
     for (__VN_LclMap *texture = from.first; texture; texture = texture->next) {
         __VN_LclMap *copy = VN_txt2dCopy(texture);
         if (!copy)
             break;
-        if (fit)
-            vn_txtFitMethodToModel(model, copy);
         vn_textureLink(&to.first, &to.current, &to.count, copy);
-        VN_txt2dSetWrap(model, copy);
-        VN_graflistAddData(list, copy, VN_GRAF_TEXTURE2D, 0);
-        VN_copyT2DShader(copy, texture->shader);
-        relate(to, copy);
-        vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES2D, texture, copy);
-        if (animates)
-            VN_texture2DLoadFcurveAll(copy, texture);
+        enter(from, to, model, texture, copy, animates, fit);
     }
     to.current = to.first;
 }
@@ -191,12 +209,7 @@ static void copySolid(const Wearer &from, const Wearer &to, bool animates)
         return;
 
     to.solid = copy;
-    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, 0);
-    VN_copyT3DShader(copy, from.solid->udf);
-    relate(to, copy);
-    vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES3D, from.solid, copy);
-    if (animates)
-        VN_texture3DLoadFcurveAll(copy, from.solid);
+    enter(from, to, copy, animates);
 }
 
 static void shareSolid(const Wearer &from, const Wearer &to)
@@ -276,4 +289,43 @@ int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target)
         if (source->mtrl[i] != target->mtrl[i])
             takeTextures(Wearer(source->mtrl[i]), Wearer(target->mtrl[i]), target, copied, copied, false);
     return 1;
+}
+
+// The editor appends what the user accepts.
+static void addEdited(const Wearer &from, const Wearer &to, __VN_Model *model)
+{
+    const int ofModel = to.kind == VN_CHAP_MODELS;
+    std::vector<__VN_LclMap *> originals; // a material may be its own neighbour's
+    for (__VN_LclMap *texture = from.first; texture; texture = texture->next)
+        originals.push_back(texture);
+    for (__VN_LclMap *texture : originals) {
+        const __VN_LclMap *former = to.current;
+        VN_txt2dDialog(ofModel, texture, &to.first, &to.current);
+        if (!to.current || to.current == former)
+            continue;
+        ++to.count;
+        enter(from, to, model, texture, to.current, true, true);
+    }
+
+    if (!from.solid)
+        return;
+    __VN_Texture3D *edited = nullptr;
+    VN_txt3dDialog(ofModel, from.solid, &edited);
+    if (!edited)
+        return;
+    takeOffSolid(to);
+    to.solid = edited;
+    enter(from, to, edited, true);
+}
+
+void vn_modelAddTextures(__VN_Model *source, __VN_Model *target)
+{
+    if (!source || !target || source == target)
+        return;
+    vn_materialEnsureDefault(target);
+    vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
+    addEdited(Wearer(source), Wearer(target), target);
+    __VN_Material *from = vn_modelCurrentMaterial(source), *to = vn_modelCurrentMaterial(target);
+    if (from && to && from != to)
+        addEdited(Wearer(from), Wearer(to), target);
 }

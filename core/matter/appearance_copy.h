@@ -6,3 +6,7 @@ struct __VN_Model;
 // duplicates; their animation stays behind. Materials that it has already stay, and get the textures. 0: the other one has
 // no material, and nothing was done
 int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target);
+
+// Beside its own it gets those of the other one, its own and of the current material. The user edits each copy first, and may
+// leave it out
+void vn_modelAddTextures(__VN_Model *source, __VN_Model *target);

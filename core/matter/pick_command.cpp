@@ -1,7 +1,10 @@
 #include "core/matter/pick_command.h"
 
+#include "core/deform/metaball.h"
 #include "core/graphic/pick.h"
 #include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
@@ -40,4 +43,25 @@ std::vector<__VN_GrafNode *> vn_selectedNodes()
         if (VN_grafNodeIsSelected(node))
             nodes.push_back(node);
     return nodes;
+}
+
+std::vector<__VN_Model *> vn_selectedForLooks()
+{
+    std::vector<__VN_Model *> models;
+    bool isRefused = false;
+    for (__VN_GrafNode *node : vn_selectedNodes()) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (!model)
+            continue;
+        if (model->type != VN_MODELTYPE_METABALL) {
+            models.push_back(model);
+            continue;
+        }
+        __VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(model->definition));
+        isRefused |=
+            !system || !VN_grafNodeIsSelected(VN_findGlData(vn_currentGrafList(), system, VN_GRAF_MODEL));
+    }
+    if (isRefused)
+        VN_statusDisplayMessage("In meta-clay, only meta-systems can have materials", VN_SEVERITY_WARNING);
+    return models;
 }

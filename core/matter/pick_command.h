@@ -20,6 +20,9 @@ void vn_flashNodes(__VN_GrafNode *node, __VN_GrafNode *picked);
 
 std::vector<__VN_GrafNode *> vn_selectedNodes(); // of the current scene, in the order of its list
 
+// The selected models that can have materials. A metaball looks like its system: the user is told when it is selected alone
+std::vector<__VN_Model *> vn_selectedForLooks();
+
 // Calls apply(node, model, material) for each selected model and material; the other one is null.
 template <class Apply>
 void vn_forSelected(Apply apply)

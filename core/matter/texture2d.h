@@ -213,6 +213,7 @@ int vn_texture2DDialAssociate(VN_Event *event, int operation);
 
 // copies 2D and 3D textures; force 1 whatever VN_glbDuplic says; fit 1 adapts the projection
 void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int fit);
+void VN_textureSetGlobal();
 void VN_textureSetLocal(); // VN_globalTextures = 0: work on the material's textures
 
 // by VN_globalTextures the model's or its material's; or null

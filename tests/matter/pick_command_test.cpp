@@ -1,9 +1,11 @@
 #include "core/matter/pick_command.h"
 
+#include "core/matter/matter_command.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "core/mrTrans/shader.h"
+#include "core/system/matrix.h"
 #include "core/system/process.h"
 #include "tests/graphic/pointer.h"
 #include "tests/matter/material_scene.h"
@@ -62,6 +64,79 @@ TEST_F(PickCommand, MaterialsGoOnAndOffTheSelection)
     EXPECT_EQ(1, cube->nbMtrl);
     run(vn_materialDialAssociate, paintNode, VN_PICK_REMOVE);
     EXPECT_EQ(0, cube->nbMtrl);
+}
+
+// Each model gets a copy of its own, in place of its current material.
+TEST_F(PickCommand, APickedModelGivesItsMaterial)
+{
+    __VN_Model *source = newModel("source"), *bare = newModel("bare");
+    __VN_GrafNode *picked = VN_graflistAddData(list, source, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, bare, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+    const auto copy = [](VN_Event *event, int) { vn_mtrCopyMaterialPick(event); };
+    EXPECT_NE(std::string::npos, run(copy, picked, 0).find("This model has no material."));
+
+    __VN_Material *gold = VN_materialAllocate();
+    materials.push_back(gold);
+    VN_graflistAddData(list, gold, VN_GRAF_MATERIAL, 0);
+    gold->exponent = 77;
+    VN_materialAssociate(source, gold, 1, 0, VN_T2D_UV);
+    VN_materialAssociate(cube, paint, 1, 0, VN_T2D_UV);
+    run(copy, picked, 0);
+    EXPECT_EQ(77, paint->exponent) << "what the cube had";
+    EXPECT_EQ(paint, cube->mtrl[0]);
+    ASSERT_EQ(1, bare->nbMtrl);
+    EXPECT_EQ(77, bare->mtrl[0]->exponent);
+    EXPECT_NE(gold, bare->mtrl[0]);
+    materials.push_back(bare->mtrl[0]);
+}
+
+TEST_F(PickCommand, TheCurrentTextureGoesRound)
+{
+    std::vector<__VN_LclMap *> textures;
+    for (int i = 0; i < 3; ++i) {
+        textures.push_back(VN_textureAllocate());
+        vn_textureLink(&cube->txt, &cube->gTxt, &cube->nbTxt, textures[i]);
+    }
+    const auto step = [&](void (*way)(int)) {
+        testing::internal::CaptureStderr();
+        way(0);
+        testing::internal::GetCapturedStderr();
+        return std::find(textures.begin(), textures.end(), cube->gTxt) - textures.begin();
+    };
+    EXPECT_EQ(0, step(vn_txtNextCurrent));
+    EXPECT_EQ(2, step(vn_txtPreviousCurrent));
+    EXPECT_EQ(1, step(vn_txtPreviousCurrent));
+    EXPECT_EQ(0, step(vn_txtPreviousCurrent));
+    EXPECT_EQ(1, step(vn_txtNextCurrent));
+    cube->gTxt = nullptr;
+    EXPECT_EQ(2, step(vn_txtPreviousCurrent));
+}
+
+// The picture is thrown along the mean normal of the selected polygons.
+TEST_F(PickCommand, ATextureLooksAlongTheSelectedPolygons)
+{
+    __VN_Model *mesh = addMesh("mesh", {0, 0});
+    VN_findGlData(list, cube, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
+    VN_graflistAddData(list, mesh, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+    __VN_LclMap *texture = VN_textureAllocate();
+    vn_textureLink(&mesh->txt, &mesh->gTxt, &mesh->nbTxt, texture);
+    auto *shape = static_cast<VN_Mesh *>(mesh->definition);
+    shape->polygons[0].normal = {0.6f, 0, 0.8f};
+    shape->polygons[1].normal = {0, 1, 0};
+    shape->polygons[0].flags |= 0x1;
+
+    for (const int method : {VN_T2D_XY, VN_T2D_XZ, VN_T2D_CYLINDRICAL}) {
+        texture->method = int16_t(method);
+        vn_txtAlignOnPolygons();
+        float turned[4][4];
+        VN_matrixXyzRotation(&texture->rot, turned);
+        const float *axis = turned[method == VN_T2D_XY ? 2 : method == VN_T2D_XZ ? 1 : 0];
+        EXPECT_NEAR(0.6f, axis[0], 1e-4f) << method;
+        EXPECT_NEAR(0.8f, axis[2], 1e-4f) << method;
+    }
+    shape->polygons[0].flags = 0;
+    vn_txtAlignOnPolygons();
+    EXPECT_EQ(0, texture->rot.y);
 }
 
 TEST_F(PickCommand, SolidTexturesGoOnModelsAndMaterials)

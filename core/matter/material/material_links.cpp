@@ -304,16 +304,6 @@ static bool isMetaball(const __VN_Model *model)
     return model && model->type == VN_MODELTYPE_METABALL;
 }
 
-// A metaball looks like its system. It is no mistake to have both selected.
-static bool isRefused(const __VN_Model *model)
-{
-    if (!isMetaball(model))
-        return false;
-
-    __VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(model->definition));
-    return !system || !VN_grafNodeIsSelected(VN_findGlData(vn_currentGrafList(), system, VN_GRAF_MODEL));
-}
-
 static void applyToModel(__VN_Model *model, __VN_Material *material, int operation)
 {
     char message[256];
@@ -334,22 +324,13 @@ void vn_materialDialAssociate(VN_Event *event, int operation)
     if (!picked)
         return;
 
-    int usable = 0, refused = 0;
-    vn_forSelected([&](__VN_GrafNode *, __VN_Model *model, __VN_Material *) {
-        if (model)
-            ++(isRefused(model) ? refused : usable);
-    });
-    if (refused)
-        displayStatusWarning("In meta-clay, only meta-systems can have materials");
-    if (!usable)
+    const std::vector<__VN_Model *> models = vn_selectedForLooks();
+    if (models.empty())
         return;
 
     vn_flashNodes(nullptr, picked);
-    auto *material = static_cast<__VN_Material *>(picked->data);
-    vn_forSelected([=](__VN_GrafNode *, __VN_Model *model, __VN_Material *) {
-        if (model && !isMetaball(model))
-            applyToModel(model, material, operation);
-    });
+    for (__VN_Model *model : models)
+        applyToModel(model, static_cast<__VN_Material *>(picked->data), operation);
     vn_checkScene();
     VN_cleanUpTriangle(1);
     VN_refreshAll(1);

@@ -3,15 +3,20 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/geometry/mesh.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/material.h"
+#include "core/matter/matter_command.h"
+#include "core/matter/pick_command.h"
 #include "core/matter/sight.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
+#include "core/system/matrix.h"
 #include "core/system/settings.h"
+#include "core/system/vector_operators.h"
 #include "core/ui/canvas.h"
 #include "core/ui/status.h"
 
@@ -64,6 +69,19 @@ void vn_adjustTxtSupportCoords(__VN_LclMap *texture)
 
 // ---- Telling which it is ----
 
+static void tellCurrent(__VN_LclMap *texture, int transform)
+{
+    vn_printMessage(VN_SEVERITY_STATUS, " %s texture '%s' is current.",
+                    VN_globalTextures ? "Model" : "Material",
+                    texture && texture->name ? texture->name : "NO_NAME");
+    if (transform && texture) {
+        VN_displayTxtScal(texture);
+        VN_displayTxtTrans(texture);
+    } else if (transform) {
+        VN_resetCounter();
+    }
+}
+
 void VN_currentCurrentMap(int transform, int verbose)
 {
     const VN_GrafList *list = vn_currentGrafList();
@@ -82,14 +100,92 @@ void VN_currentCurrentMap(int transform, int verbose)
         return;
     }
 
-    __VN_LclMap *texture = VN_modelGetCurrentTexture(model);
-    vn_printMessage(VN_SEVERITY_STATUS, " %s texture '%s' is current.",
-                    VN_globalTextures ? "Model" : "Material",
-                    texture && texture->name ? texture->name : "NO_NAME");
-    if (transform && texture) {
-        VN_displayTxtScal(texture);
-        VN_displayTxtTrans(texture);
-    } else if (transform) {
-        VN_resetCounter();
+    tellCurrent(VN_modelGetCurrentTexture(model), transform);
+}
+
+// ---- Changing it ----
+
+// way -1 the one before, 1 the next; at the ends it goes round
+static void step(__VN_Model *model, int way, int transform)
+{
+    __VN_Material *material = vn_modelCurrentMaterial(model);
+    __VN_LclMap *first = VN_globalTextures ? model->txt : material ? material->texture2D : nullptr;
+    if (!first) {
+        VN_statusDisplayMessage(VN_globalTextures ? "Selected model has no global texture."
+                                : material        ? "Current material has no texture."
+                                                  : " No material currently selected.",
+                                VN_SEVERITY_WARNING);
+        return;
     }
+
+    __VN_LclMap *&current = VN_globalTextures ? model->gTxt : material->lastTexture2D;
+    __VN_LclMap *next = first;
+    if (way > 0 && current)
+        next = current->next ? current->next : first;
+    else if (way < 0)
+        while (next->next && (next->next != current || current == first))
+            next = next->next;
+    current = next;
+    vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
+    tellCurrent(current, transform);
+}
+
+static void stepSelected(int way, int transform)
+{
+    vn_forSelected([=](__VN_GrafNode *, __VN_Model *model, __VN_Material *) {
+        if (model)
+            step(model, way, transform);
+    });
+}
+
+void vn_txtPreviousCurrent(int transform)
+{
+    stepSelected(-1, transform);
+}
+
+void vn_txtNextCurrent(int transform)
+{
+    stepSelected(1, transform);
+}
+
+enum : uint16_t { SELECTED = 0x1 };
+
+static VN_Vector normalOfSelected(const VN_Mesh *mesh)
+{
+    VN_Vector sum = {0, 0, 0};
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        if (mesh->polygons[i].flags & SELECTED)
+            sum = sum + mesh->polygons[i].normal;
+    const float length = std::hypot(sum.x, sum.y, sum.z);
+    return length > 1e-4f ? sum * (1 / length) : VN_Vector{0, 0, 0};
+}
+
+void vn_txtAlignOnPolygons()
+{
+    __VN_Model *model = nullptr;
+    vn_forSelected([&](__VN_GrafNode *, __VN_Model *selected, __VN_Material *) {
+        if (selected)
+            model = selected;
+    });
+    __VN_LclMap *texture =
+        model && model->type == VN_MODELTYPE_MESH ? VN_modelGetCurrentTexture(model) : nullptr;
+    if (!texture)
+        return;
+
+    const VN_Vector normal = normalOfSelected(static_cast<const VN_Mesh *>(model->definition));
+    texture->rot = {0, 0, 0};
+    if (normal.x != 0 || normal.y != 0 || normal.z != 0) {
+        // The axis along which the picture is thrown
+        float matrix[4][4], back[4][4];
+        if (texture->method == VN_T2D_XY)
+            VN_matrixZAlign(&normal, matrix);
+        else if (texture->method == VN_T2D_XZ)
+            VN_matrixYAlign(&normal, matrix);
+        else
+            VN_matrixXAlign(&normal, matrix);
+        VN_matrixTranspose(matrix, back);
+        VN_matrixExtractXyzRotation(back, &texture->rot);
+    }
+    VN_texture2DSetDirty(texture);
+    VN_displayTxtRot(texture);
 }

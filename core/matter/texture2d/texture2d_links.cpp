@@ -14,6 +14,11 @@
 
 int32_t VN_globalTextures = 1;
 
+void VN_textureSetGlobal()
+{
+    VN_globalTextures = 1;
+}
+
 void VN_textureSetLocal()
 {
     VN_globalTextures = 0;

@@ -9,11 +9,13 @@
 #include "core/editors/settings_dialog.h"
 #include "core/geometry/model_command.h"
 #include "core/geometry/primitive.h"
+#include "core/graphic/pick.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/matter.h"
 #include "core/model/duplicate.h"
 #include "core/model/history.h"
+#include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "core/model/module.h"
 #include "core/model/named_selection.h"
@@ -25,6 +27,7 @@
 #include "core/ui/module/shared_modes.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
+#include "platform/gl/gl.h"
 
 void vn_showSelectionButtons()
 {
@@ -52,6 +55,22 @@ static void selectionChanged()
 }
 
 // ---- Clicks ----
+
+void VN_ptsSelect(VN_Event *event, VN_SelectOper oper)
+{
+    constexpr struct {
+        int button;
+        VN_SelectMode mode;
+    } picks[] = {{gl::LEFTMOUSE, VN_SELECT_NODE},
+                 {gl::MIDDLEMOUSE, VN_SELECT_BRANCH},
+                 {gl::RIGHTMOUSE, VN_SELECT_TREE}};
+    for (int i = 0; i < 3; ++i)
+        if (event->code == picks[i].button) {
+            VN_type = i + 1;
+            VN_autoGlSelect(static_cast<__VN_Grafport *>(event->data), picks[i].mode, oper);
+        }
+    VN_refreshCounter();
+}
 
 template <VN_SelectOper Oper>
 static void selectClick(VN_Event **event)

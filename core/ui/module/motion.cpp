@@ -1,16 +1,16 @@
-// Motion and Matter, with the commands that the modules share. What else their menus offer is grey.
+// The Motion module, with the commands that the modules share. What else its menus offer is grey.
 
+#include "core/editors/motion.h"
 #include "core/channel/channel.h"
 #include "core/database/chapters.h"
 #include "core/database/scenefile.h"
 #include "core/editors/motion.h"
 #include "core/geometry/primitive.h"
-#include "core/matter/matter.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/ui/module/client.h"
 #include "core/ui/module/fcurve_setters.h"
 
-static int32_t motionMode, matterMode;
+static int32_t motionMode;
 
 enum : int { COPY_CONNECTIONS = 60 }; // mode of the Motion module, clear of the shared ones
 
@@ -60,16 +60,10 @@ static constexpr VN_ModuleMode motionModes[] = {
 
 static const VN_ModuleClient motion = {VN_MODULE_MOTION, motionCommands, motionModes, &motionMode,
                                        VN_cusMotionMenu};
-static const VN_ModuleClient matter = {VN_MODULE_MATTER, {}, {}, &matterMode, VN_cusMatterMenu};
 
 int VN_motionClient(VN_Event **event)
 {
     return vn_clientRun(motion, event);
-}
-
-int VN_matterClient(VN_Event **event)
-{
-    return vn_clientRun(matter, event);
 }
 
 int VN_scnGetMode()
@@ -77,20 +71,9 @@ int VN_scnGetMode()
     return motionMode;
 }
 
-int VN_mtrGetMode()
-{
-    return matterMode;
-}
-
 void VN_scnmodStatus()
 {
     vn_clientShowMode(motion);
 }
 
-void VN_mtrstatus()
-{
-    vn_clientShowMode(matter);
-}
-
 FCURVE_MODE_SETTERS(mot, motion)
-FCURVE_MODE_SETTERS(mat, matter)
