@@ -1,12 +1,10 @@
 // Fading by depth, layered fog and ambience of the render. Their colours are shown where they are changed, in RGB.
 
 #include <array>
-#include <string>
 #include <vector>
 
 #include "core/anim/savekey.h"
 #include "core/database/chapters.h"
-#include "core/database/sceneelem.h"
 #include "core/editors/settings_dialog.h"
 #include "core/matter/matter.h"
 #include "core/matter/udf.h"
@@ -15,25 +13,20 @@
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/colour_fields.h"
 #include "core/ui/dialog/items.h"
+#include "core/ui/dialog/number_fields.h"
 #include "core/ui/event.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
 
 namespace
 {
-struct Number {
-    int item;
-    float *value;
-    int decimals = 3;
-};
-
 struct Atmosphere {
     int number, ok, cancel, key, palette; // key 0: can't be keyed
     vn_ColourFields fields;
     std::array<float *, 3> colour;
     int *model;
     int16_t *active; // item 1; null: always is
-    std::vector<Number> numbers;
+    std::vector<vn_NumberField> numbers;
     void (*saveKey)() = nullptr;
 
     VN_RGBA stored() const { return {*colour[0], *colour[1], *colour[2], 0}; }
@@ -71,7 +64,7 @@ static const Atmosphere &fading()
                                       {{3, &fade.fdstrt},
                                        {5, &fade.fdstop},
                                        {8, &fade.fdtransp},
-                                       {10, &VN_defaultControl.tracer.mrrefrr, 6}},
+                                       {10, &VN_defaultControl.tracer.mrrefrr, "%1.6f"}},
                                       VN_depthFadingSaveKey};
     return dialog;
 }
@@ -118,33 +111,20 @@ static int showColour(__VN_Dialog *dialog)
     return 1;
 }
 
-static std::string withDecimals(float value, int decimals)
-{
-    char text[64];
-    snprintf(text, sizeof text, "%1.*f", decimals, double(value));
-    return text;
-}
-
 static void show(__VN_Dialog *dialog, const Atmosphere &what)
 {
     if (what.active)
         VN_setStateItem(dialog, ACTIVE, *what.active);
-    for (const Number &number : what.numbers)
-        VN_setTexed(dialog, number.item, withDecimals(*number.value, number.decimals).c_str());
+    vn_numberFieldsShow(dialog, what.numbers);
     vn_colourFieldsName(dialog, what.fields, *what.model);
     vn_colourFieldsSet(dialog, what.fields, *what.model, what.stored());
 }
 
-// A number stays as exact as it was unless somebody typed another one.
 static void store(__VN_Dialog *dialog, const Atmosphere &what)
 {
     if (what.active)
         *what.active = int16_t(vn_itemIsOn(dialog, ACTIVE));
-    for (const Number &number : what.numbers) {
-        const float typed = VN_getTexedFloat(dialog, number.item);
-        if (withDecimals(typed, number.decimals) != withDecimals(*number.value, number.decimals))
-            *number.value = typed;
-    }
+    vn_numberFieldsStore(dialog, what.numbers);
     what.store(vn_colourFieldsGet(dialog, what.fields, *what.model));
 }
 
@@ -209,20 +189,6 @@ static int run(const Atmosphere &what, VN_UdfUiControls *shader = nullptr)
     return accepted;
 }
 
-// The scene's element of the atmosphere's shader follows what was edited, a copy.
-static void settleShader(__VN_UDF *former, __VN_UDF *edited)
-{
-    if (former && edited && former->shader == edited->shader) {
-        VN_edReplaceUDF(former, edited, edited->chapterId);
-    } else {
-        if (former)
-            VN_edDisposeUDF(former, former->chapterId);
-        if (edited)
-            VN_edAddUDF(nullptr, VN_cid.id[VN_CHAP_SCENES], edited);
-    }
-    VN_udfDispose(former);
-}
-
 void vn_dialogFading()
 {
     VN_MentalRay &tracer = VN_defaultControl.tracer;
@@ -232,7 +198,7 @@ void vn_dialogFading()
     VN_UdfUiControls shader = {26,     27, 28, 29, -1, &tracer.mratmshd, &VN_cid.id[VN_CHAP_VOLUME_SHADERS],
                                nullptr};
     if (run(fading(), &shader) == 1) {
-        settleShader(former, tracer.mratmshd);
+        vn_udfSettle(nullptr, VN_cid.id[VN_CHAP_SCENES], former, tracer.mratmshd);
     } else {
         VN_udfDispose(tracer.mratmshd);
         tracer.mratmshd = former;

@@ -15,6 +15,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
 #include "core/mrTrans/shader.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
@@ -170,6 +171,21 @@ __VN_UDF *VN_udfCopy(__VN_UDF *instance)
         VN_udfInitializeUdf(copy, instance);
 
     return copy;
+}
+
+void vn_udfSettle(void *owner, int ownerChapter, __VN_UDF *former, __VN_UDF *edited)
+{
+    if (former == edited)
+        return;
+    if (former && edited && former->shader == edited->shader) {
+        VN_edReplaceUDF(former, edited, former->chapterId);
+    } else {
+        if (former)
+            VN_edDisposeUDF(former, former->chapterId);
+        if (edited)
+            VN_edAddUDF(owner, ownerChapter, edited);
+    }
+    VN_udfDispose(former);
 }
 
 void VN_udfInitializeFromDummy(__VN_UDF *instance, __VN_UDF *placeholder)

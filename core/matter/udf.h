@@ -88,6 +88,11 @@ int VN_udfInitializeUdf(__VN_UDF *destination, const __VN_UDF *source);
 int VN_udfDispose(__VN_UDF *instance); // 1 freed, or null; 0 not in the table, nothing done
 void VN_udfDisposeAll();               // at scene deletion: no owner may keep a pointer
 
+// An owner's instance was edited as a copy, which takes its place: `former` is disposed of. Its element stays, with what is
+// tied to it, while the shader is still the same. Both may be null; the owner's field is the caller's. Owners as for
+// VN_edAddUDF
+void vn_udfSettle(void *owner, int ownerChapter, __VN_UDF *former, __VN_UDF *edited);
+
 // internal flag, order and active flag of a scene file's placeholder
 void VN_udfInitializeFromDummy(__VN_UDF *instance, __VN_UDF *placeholder);
 

@@ -263,25 +263,15 @@ int VN_materialDeleteCheck(__VN_GrafNode *node)
 
 // Shaders of an edited material
 
-static void moveShader(__VN_Material *owner, __VN_UDF **destination, __VN_UDF **source, int chapter)
+static void moveShader(__VN_Material *owner, __VN_UDF **destination, __VN_UDF **source)
 {
     __VN_UDF *old = *destination, *moved = *source;
     if (!old && !moved)
         return;
 
-    const int owners = VN_cid.id[VN_CHAP_MATERIALS];
-    if (old && moved && old->shader == moved->shader) {
-        VN_edReplaceUDF(old, moved, chapter); // the element stays, with what is tied to it
-    } else {
-        if (old)
-            VN_edDisposeUDF(old, chapter);
-        if (moved)
-            VN_edAddUDF(owner, owners, moved);
-    }
-
+    vn_udfSettle(owner, VN_cid.id[VN_CHAP_MATERIALS], old, moved);
     *destination = moved;
     *source = VN_udfCopy(moved);
-    VN_udfDispose(old);
 }
 
 void vn_materialMoveShaders(__VN_Material *destination, __VN_Material *source)
@@ -289,12 +279,9 @@ void vn_materialMoveShaders(__VN_Material *destination, __VN_Material *source)
     if (!destination || !source || destination == source)
         return;
 
-    moveShader(destination, &destination->materialShader, &source->materialShader,
-               VN_cid.id[VN_CHAP_MATERIAL_SHADERS]);
-    moveShader(destination, &destination->volumeShader, &source->volumeShader,
-               VN_cid.id[VN_CHAP_VOLUME_SHADERS]);
-    moveShader(destination, &destination->shadowShader, &source->shadowShader,
-               VN_cid.id[VN_CHAP_SHADOW_SHADERS]);
+    moveShader(destination, &destination->materialShader, &source->materialShader);
+    moveShader(destination, &destination->volumeShader, &source->volumeShader);
+    moveShader(destination, &destination->shadowShader, &source->shadowShader);
 }
 
 // The user's commands

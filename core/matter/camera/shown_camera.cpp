@@ -1,0 +1,65 @@
+// The scene's camera and its interest as objects that are selected, shown and hidden
+
+#include "core/matter/camera/shown_camera.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/model_types.h"
+#include "core/model/transform.h"
+#include "core/view/view.h"
+
+__VN_GrafNode *vn_cameraNode(VN_Camera *camera, VN_GrafType type)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    return list && camera ? VN_findGlData(list, camera, type) : nullptr;
+}
+
+static void show(VN_ShowState state)
+{
+    VN_Camera *camera = VN_procData->camera;
+    VN_GrafList *list = vn_currentGrafList();
+    if (!camera || !list)
+        return;
+    if (!vn_cameraNode(camera, VN_GRAF_CAMERA))
+        VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    vn_cameraShow(camera, state);
+    VN_refreshAll(1);
+}
+
+void vn_cameraShow(VN_Camera *camera, VN_ShowState state)
+{
+    for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
+        if (__VN_GrafNode *node = vn_cameraNode(camera, type))
+            node->display = state;
+}
+
+void VN_showCamera()
+{
+    show(VN_SHOW_VISIBLE);
+}
+
+void VN_hideCamera()
+{
+    show(VN_SHOW_HIDDEN);
+}
+
+static void select(VN_GrafType type)
+{
+    VN_Camera *camera = VN_procData->camera;
+    if (!vn_cameraNode(camera, type))
+        show(VN_SHOW_HIDDEN);
+    if (__VN_GrafNode *node = vn_cameraNode(camera, type))
+        VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
+    VN_refreshAll(1);
+    VN_refreshCounter();
+}
+
+void VN_selectCamera()
+{
+    select(VN_GRAF_CAMERA);
+}
+
+void VN_selectInterest()
+{
+    select(VN_GRAF_CAMERA_INTEREST);
+}

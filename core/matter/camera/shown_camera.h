@@ -1,0 +1,8 @@
+#pragma once
+
+#include "core/graphic/graflist.h"
+
+struct VN_Camera;
+
+__VN_GrafNode *vn_cameraNode(VN_Camera *camera, VN_GrafType type); // the camera's or its interest's, or null
+void vn_cameraShow(VN_Camera *camera, VN_ShowState state);         // both, without a redraw
