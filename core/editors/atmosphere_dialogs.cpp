@@ -161,10 +161,7 @@ static int run(const Atmosphere &what, VN_UdfUiControls *shader = nullptr)
         } else if (item == what.fields.model) {
             vn_colourFieldsNext(dialog, what.fields, what.model);
         } else if (item == what.palette) {
-            const VN_RGBA chosen =
-                VN_dialogPalettes(vn_colourFieldsGet(dialog, what.fields, *what.model), VN_COLOUR_RGB);
-            VN_dialDraw(dialog, 0);
-            vn_colourFieldsSet(dialog, what.fields, *what.model, chosen);
+            vn_colourFieldsPick(dialog, what.fields, *what.model);
         } else if (item == what.key && what.saveKey) {
             store(dialog, what);
             what.saveKey();

@@ -281,10 +281,7 @@ void vn_dialogBackgroundColor()
         } else if (item == MODEL) {
             vn_deskColorModel(dialog);
         } else if (item == PALETTE) {
-            const VN_RGBA chosen =
-                VN_dialogPalettes(vn_colourFieldsGet(dialog, FIELDS, model), VN_COLOUR_RGB);
-            VN_dialDraw(dialog, 0);
-            vn_colourFieldsSet(dialog, FIELDS, model, chosen);
+            vn_colourFieldsPick(dialog, FIELDS, model);
         }
     }
 

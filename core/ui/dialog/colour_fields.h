@@ -24,5 +24,8 @@ VN_RGBA vn_colourFieldsGet(__VN_Dialog *dialog, const vn_ColourFields &fields, i
 void vn_colourFieldsName(__VN_Dialog *dialog, const vn_ColourFields &fields, int model);
 void vn_colourFieldsNext(__VN_Dialog *dialog, const vn_ColourFields &fields, int32_t *model);
 
+// The user chooses it from the palette
+void vn_colourFieldsPick(__VN_Dialog *dialog, const vn_ColourFields &fields, int model);
+
 // Only in RGB: the pop-up planes have no colours to show it in
 void vn_swatchDraw(__VN_Dialog *dialog, int item, const VN_RGBA &colour);

@@ -112,5 +112,5 @@ void vn_colSlidersHandle(__VN_Dialog *dialog, VN_Event *event, int item, int isP
     if (inner.code == MODEL)
         vn_colourFieldsNext(group->subDialog, FIELDS, &group->colourModel);
     if (inner.code == PALETTE)
-        vn_colSliderSet(group, VN_dialogPalettes(vn_colSliderGet(group), VN_COLOUR_RGB));
+        vn_colourFieldsPick(group->subDialog, FIELDS, group->colourModel);
 }
