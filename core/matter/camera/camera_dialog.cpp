@@ -1,29 +1,22 @@
 // The settings of a camera: where it stands and looks, what it shows sharply, and the lens shaders of the scene
 
-#include <stdlib.h>
-
 #include <algorithm>
 #include <string>
 #include <vector>
 
 #include "core/anim/savekey.h"
 #include "core/database/chapters.h"
-#include "core/database/elemdict.h"
-#include "core/database/listnode.h"
-#include "core/database/scenefile.h"
 #include "core/matter/camera.h"
 #include "core/matter/camera/lens.h"
 #include "core/matter/camera/shown_camera.h"
-#include "core/matter/udf.h"
+#include "core/matter/udf/edited_shaders.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/render/rencontrol.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/number_fields.h"
 #include "core/ui/status.h"
-#include "core/ui/text_rows.h"
 #include "core/ui/typed_text.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
@@ -62,161 +55,11 @@ enum Item {
     SET_NAME
 };
 constexpr int depthItems[] = {DOF_NONE, DOF_LENS, DOF_EXPLICIT}; // by VN_DepthOfField
+constexpr vn_ShaderListItems shaderItems = {SHADERS, ADD, EDIT, ACTIVATE, MOVE_UP, DELETE, NAME, SET_NAME};
 constexpr float DEGREES = 0.0174532925f;
-
-// The lens shaders while they are edited: copies, so that Cancel has the former ones. Those without a file of their own
-// can't be copied, nor changed here.
-class LensShaders
-{
-  public:
-    explicit LensShaders(__VN_Dialog *of) : dialog(of), rows(of, SHADERS)
-    {
-        const VN_MentalRay &tracer = VN_defaultControl.tracer;
-        for (int i = 0; i < tracer.mrnlnshd; ++i) {
-            __VN_UDF *own = tracer.mrlenshd[i], *copy = nullptr;
-            if (own) {
-                VN_udfAttachArrayElements(own);
-                const int collapse = VN_getSetElementArrayCollapseBool(1, 0);
-                copy = VN_udfCopy(own);
-                VN_getSetElementArrayCollapseBool(1, collapse);
-            }
-            former.push_back(own);
-            edited.push_back(copy ? copy : own);
-        }
-        show(-1);
-    }
-
-    bool handle(int item); // false: it isn't theirs
-    void accept();
-    void drop();
-
-  private:
-    void show(int row);
-    void add();
-
-    __VN_Dialog *dialog;
-    vn_TextRows rows;
-    std::vector<__VN_UDF *> former, edited;
-    int current = -1; // edited.size(): the line to add at
-};
 } // namespace
 
 static int32_t vn_camDofFromLens = 0; // also for the next time
-
-// ---- Lens shaders ----
-
-void LensShaders::show(int row)
-{
-    current = row;
-    VN_Textlist *lines = VN_shdlistFill(edited.data(), int(edited.size()));
-    std::vector<std::string> texts;
-    for (int i = 0; lines && i < lines->count; ++i)
-        texts.push_back(lines->entries[i].text);
-    VN_textListDispose(&lines);
-    rows.set(texts);
-    rows.mark([=](int i) { return i == row; });
-
-    const bool isShader = row >= 0 && row < int(edited.size()), isOpen = isShader && !edited[row]->internal;
-    VN_setStateGhost(dialog, ADD, row != int(edited.size()));
-    for (const int item : {EDIT, ACTIVATE, NAME, SET_NAME, DELETE})
-        VN_setStateGhost(dialog, item, !isOpen);
-    VN_setStateGhost(dialog, MOVE_UP, !isShader || row == 0);
-    const char *name = isShader ? VN_udfGetName(edited[row]) : nullptr;
-    VN_setTexed(dialog, NAME, name ? name : "");
-}
-
-void LensShaders::add()
-{
-    const int chapter = VN_cid.id[VN_CHAP_CAMERA_SHADERS];
-    char *file = nullptr;
-    if (!VN_dbGetElement(chapter, &file, "shd", 0)) {
-        free(file);
-        return;
-    }
-    const std::string path = VN_dBWorkFnameExt;
-    const std::string name = VN_elemdictGetNewName(vn_currentDict(), chapter, file ? file : "lens");
-    __VN_UDF *instance = VN_udfAllocate();
-    if (instance && VN_udfInitialize(instance, name.c_str(), path.c_str(), chapter)) {
-        VN_udfSetActive(instance, 1);
-        edited.push_back(instance);
-    } else {
-        VN_udfDispose(instance);
-    }
-    free(file);
-}
-
-bool LensShaders::handle(int item)
-{
-    if (item == SHADERS) {
-        show(rows.clicked());
-        return true;
-    }
-    if (item < ADD || item > SET_NAME)
-        return false;
-    if (item == NAME)
-        return true; // what is typed waits for SET_NAME
-    if (item == ADD) {
-        if (current == int(edited.size()))
-            add();
-    } else if (current >= 0 && current < int(edited.size())) {
-        __VN_UDF *instance = edited[current];
-        if (item == EDIT) {
-            const int collapse = VN_getSetElementArrayCollapseBool(1, 0);
-            VN_udfEditParms(instance);
-            VN_getSetElementArrayCollapseBool(1, collapse);
-        } else if (item == ACTIVATE) {
-            VN_udfSetActive(instance, !VN_udfIsActive(instance));
-        } else if (item == MOVE_UP && current > 0) {
-            std::swap(edited[current], edited[current - 1]);
-            --current;
-        } else if (item == DELETE) {
-            VN_udfDispose(instance);
-            edited.erase(edited.begin() + current);
-        } else if (item == SET_NAME) {
-            const std::string name = vn_typedText(dialog, NAME);
-            if (name.empty()) {
-                VN_displayStatusError("Shader instance name invalid");
-            } else {
-                VN_udfSetName(instance, name.c_str());
-                vn_printMessage(VN_SEVERITY_MESSAGE, "Shader instance name set to [%s]", name.c_str());
-            }
-        }
-    }
-    show(std::min(current, int(edited.size())));
-    return true;
-}
-
-void LensShaders::accept()
-{
-    const std::vector<__VN_UDF *> all = former;
-    const auto isIn = [](const std::vector<__VN_UDF *> &list, __VN_UDF *instance) {
-        return std::find(list.begin(), list.end(), instance) != list.end();
-    };
-    std::erase_if(former, [&](__VN_UDF *own) { return isIn(edited, own); }); // couldn't be copied
-    size_t next = 0;
-    const int scenes = VN_cid.id[VN_CHAP_SCENES];
-    for (__VN_UDF *instance : edited)
-        if (!isIn(all, instance))
-            vn_udfSettle(nullptr, scenes, next < former.size() ? former[next++] : nullptr, instance);
-    while (next < former.size())
-        vn_udfSettle(nullptr, scenes, former[next++], nullptr);
-
-    VN_MentalRay &tracer = VN_defaultControl.tracer;
-    while (tracer.mrnlnshd > 0)
-        VN_udflistDelete(&tracer.mrlenshd, &tracer.mrnlnshd, tracer.mrnlnshd - 1);
-    for (__VN_UDF *instance : edited)
-        VN_udflistAdd(&tracer.mrlenshd, &tracer.mrnlnshd, instance);
-    VN_udflistReorder(tracer.mrlenshd, tracer.mrnlnshd);
-}
-
-void LensShaders::drop()
-{
-    for (__VN_UDF *instance : edited)
-        if (!std::count(former.begin(), former.end(), instance))
-            VN_udfDispose(instance);
-    for (__VN_UDF *instance : former)
-        VN_udfAttachArrayElements(instance);
-}
 
 // ---- The camera ----
 
@@ -366,7 +209,7 @@ void VN_setCamera(VN_Camera *camera)
     show(dialog, camera);
     int item = 0;
     {
-        LensShaders shaders(dialog);
+        vn_ShaderList shaders(dialog, shaderItems, &VN_defaultControl.tracer.mrlenshd, &VN_defaultControl.tracer.mrnlnshd, VN_CHAP_CAMERA_SHADERS);
         VN_dialogDraw(dialog);
         while (item != OK && item != CANCEL) {
             item = VN_dialogGetEvent(dialog);

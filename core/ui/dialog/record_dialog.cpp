@@ -1,0 +1,98 @@
+#include "core/ui/dialog/record_dialog.h"
+
+#include <algorithm>
+#include <string>
+
+#include "core/ui/dialog.h"
+#include "core/ui/dialog/items.h"
+#include "core/ui/dialog/number_fields.h"
+#include "core/view/settings/dialog.h"
+
+static bool isText(const __VN_Dialog *dialog, int item)
+{
+    return vn_dataOf<VN_TextEdit>(dialog, item) != nullptr;
+}
+
+static vn_NumberField numberOf(const vn_RecordField &field, float *value)
+{
+    return {field.item, value, "%1.6f"};
+}
+
+static int wholeOf(const vn_RecordField &field)
+{
+    return std::visit([](const auto *value) { return int(*value); }, field.value);
+}
+
+void vn_recordShow(__VN_Dialog *dialog, std::span<const vn_RecordField> fields)
+{
+    for (const vn_RecordField &field : fields) {
+        float *const *real = std::get_if<float *>(&field.value);
+        if (field.kind == VN_CHOICE) {
+            VN_setStateItem(dialog, field.item, wholeOf(field) == field.choice);
+        } else if (!isText(dialog, field.item)) {
+            VN_setStateItem(dialog, field.item, wholeOf(field) != 0);
+        } else if (real) {
+            const vn_NumberField number = numberOf(field, *real);
+            vn_numberFieldsShow(dialog, {&number, 1});
+        } else {
+            VN_setTexed(dialog, field.item, std::to_string(wholeOf(field)).c_str());
+        }
+    }
+}
+
+int vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, int item)
+{
+    const auto clicked = std::find_if(fields.begin(), fields.end(),
+                                      [=](const vn_RecordField &field) { return field.item == item; });
+    if (clicked == fields.end())
+        return 0;
+    if (clicked->kind == VN_CHOICE) {
+        for (const vn_RecordField &field : fields)
+            if (field.kind == VN_CHOICE && field.value == clicked->value)
+                VN_setStateItem(dialog, field.item, field.item == item);
+    } else if (!isText(dialog, item)) {
+        vn_flipItem(dialog, item);
+    }
+    return 1;
+}
+
+void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields)
+{
+    for (const vn_RecordField &field : fields) {
+        float *const *real = std::get_if<float *>(&field.value);
+        if (real && field.kind == VN_VALUE) {
+            const vn_NumberField number = numberOf(field, *real);
+            vn_numberFieldsStore(dialog, {&number, 1});
+            continue;
+        }
+        const bool typed = field.kind == VN_VALUE && isText(dialog, field.item),
+                   on = vn_itemIsOn(dialog, field.item);
+        if (field.kind == VN_CHOICE && !on)
+            continue;
+        const int now = typed                     ? VN_getTexedLong(dialog, field.item)
+                        : field.kind == VN_CHOICE ? field.choice
+                                                  : on;
+        if (int16_t *const *value = std::get_if<int16_t *>(&field.value))
+            **value = int16_t(std::clamp<int>(now, INT16_MIN, INT16_MAX));
+        else if (int32_t *const *value = std::get_if<int32_t *>(&field.value))
+            **value = now;
+    }
+}
+
+int vn_runRecordDialog(int number, std::span<const vn_RecordField> fields,
+                       void (*changed)(__VN_Dialog *dialog))
+{
+    return vn_runDialog(
+        number,
+        [=](__VN_Dialog *dialog) {
+            vn_recordShow(dialog, fields);
+            if (changed)
+                changed(dialog);
+        },
+        [=](__VN_Dialog *dialog, int item) {
+            vn_recordClick(dialog, fields, item);
+            if (changed)
+                changed(dialog);
+        },
+        [=](__VN_Dialog *dialog) { vn_recordStore(dialog, fields); });
+}

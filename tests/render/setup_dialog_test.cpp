@@ -1,0 +1,112 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "core/matter/matter.h"
+#include "core/model/current_scene.h"
+#include "core/render/rencontrol.h"
+#include "core/render/setup/parts.h"
+#include "core/system/text.h"
+#include "tests/dialog_user.h"
+
+using User = DialogUser;
+
+class RenderSetup : public testing::Test
+{
+  protected:
+    PresentUser user;
+    VN_RenControl &control = VN_defaultControl;
+    std::string folder = testing::TempDir() + "/render_setup";
+    enum { OK = 1, CANCEL, OPTIONS = 4, KIND = 6, WIDTH = 25, HEIGHT = 27, ANTIALIAS = 30, FIELDS = 39 };
+
+    void SetUp() override
+    {
+        VN_matterInit();
+        std::filesystem::create_directories(folder);
+        VN_strSet(&control.rleprefx, (folder + "/frame").c_str());
+        control.resautoy = 0;
+    }
+    void TearDown() override { std::filesystem::remove_all(folder); }
+
+    void run(std::deque<std::deque<User::Action>> dialogs)
+    {
+        user.dialogs = std::move(dialogs);
+        vn_dialogRender();
+    }
+};
+
+TEST_F(RenderSetup, KeepsWhatIsAcceptedAndNothingElse)
+{
+    run({{User::typed(8, "3"),
+          User::typed(12, "7"),
+          User::typed(16, "2"),
+          User::typed(WIDTH, "640"),
+          User::typed(HEIGHT, "361"),
+          {54},
+          {OK}}});
+    EXPECT_EQ(control.rstrtfrm, 3);
+    EXPECT_EQ(control.rendfrm, 7);
+    EXPECT_EQ(control.rfrminc, 2);
+    EXPECT_EQ(control.xres, 640);
+    EXPECT_EQ(control.yres, 361);
+    EXPECT_EQ(control.dotxt + control.do2dtxt + control.doreflct + control.doshadow, 0);
+
+    run({{User::typed(WIDTH, "20"), {53}, {CANCEL}}});
+    EXPECT_EQ(control.xres, 640);
+    EXPECT_EQ(control.doshadow, 0);
+}
+
+TEST_F(RenderSetup, PicturesNeedAFolder)
+{
+    run({{User::typed(21, folder + "/none/frame"), User::typed(WIDTH, "64"), {OK}, {CANCEL}}});
+    EXPECT_NE(control.xres, 64);
+    run({{User::typed(21, folder + "/none/frame"), User::typed(WIDTH, "64"), {19}, {OK}}});
+    EXPECT_EQ(control.xres, 64) << "nothing is written";
+}
+
+// Fields have as many lines each.
+TEST_F(RenderSetup, ButtonsShowWhatTheirDialogsHold)
+{
+    run({{User::typed(HEIGHT, "361"), {FIELDS}},
+         {{3}, {6}, {OK}},
+         {{ANTIALIAS}},
+         {{8}, User::typed(10, "3"), {OK}},
+         {{OK}}});
+    EXPECT_EQ(control.onfields, 1);
+    EXPECT_EQ(control.firstfld, 1);
+    EXPECT_EQ(control.yres, 360);
+    EXPECT_EQ(control.antalias, VN_ANTIALIAS_ADAPTIVE);
+    EXPECT_EQ(user.seen.back()[32], "Supersampling-3");
+    EXPECT_EQ(user.seen.back()[41], "Odd");
+    EXPECT_EQ(user.seen.back()[39], "ON");
+
+    // Off, and as it was when it is switched on again
+    run({{{ANTIALIAS}}, {{18}, {OK}}, {{OK}}});
+    EXPECT_EQ(control.antalias, VN_ANTIALIAS_FIXED);
+    EXPECT_EQ(control.sampling, 1);
+    EXPECT_EQ(user.seen.back()[30], "Off");
+}
+
+TEST_F(RenderSetup, ACancelledSubRegionStaysAsItWas)
+{
+    const float left = control.lftsfo;
+    user.dialogs = {{User::typed(35, "70"), User::typed(37, "30"), {CANCEL}}};
+    vn_dialogSubregion(200, 100);
+    EXPECT_EQ(control.lftsfo, left);
+    user.dialogs = {{User::typed(35, "70"), User::typed(37, "30"), {OK}}};
+    vn_dialogSubregion(200, 100);
+    EXPECT_NEAR(control.lftsfo, .3, 1e-6) << "turned round";
+    EXPECT_NEAR(control.rgtsfo, .3, 1e-6);
+}
+
+TEST_F(RenderSetup, LinksOfTheTracerAreLines)
+{
+    user.dialogs = {{{3, 1}, {5}},
+                    {User::typed(3, "between"), {OK}},
+                    {{3, 0}, {4}},
+                    {User::typed(3, "top"), {OK}},
+                    {{3, 3}, {6}, {OK}}};
+    EXPECT_EQ(vn_linkStringEdit("first\n\nsecond\nthird"), "top\nbetween\nsecond");
+    user.dialogs = {{{3, 0}, {6}, {CANCEL}}};
+    EXPECT_EQ(vn_linkStringEdit("first\nsecond"), "first\nsecond");
+}
