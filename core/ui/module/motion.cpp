@@ -4,7 +4,6 @@
 #include "core/channel/channel.h"
 #include "core/database/chapters.h"
 #include "core/database/scenefile.h"
-#include "core/editors/motion.h"
 #include "core/geometry/primitive.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/ui/module/client.h"
