@@ -18,7 +18,13 @@ inline int vn_viewAbove(int index)
 // ---- Kinds of views ----
 
 enum { NB_VIEW_KINDS = 9 }; // camera slots of a view, in the order of its camera menu
-enum { VN_SLOT_PERSPECTIVE = 3, VN_SLOT_FCURVES = 5, VN_SLOT_SCHEMATIC = 6, VN_SLOT_SPREADSHEET = 8 };
+enum {
+    VN_SLOT_PERSPECTIVE = 3,
+    VN_SLOT_FCURVES = 5,
+    VN_SLOT_SCHEMATIC,
+    VN_SLOT_DOPESHEET,
+    VN_SLOT_SPREADSHEET
+};
 enum { VN_ENTRY_INACTIVE = 9 }; // below the kinds in that menu
 
 // The view's present settings go into the slot of its camera, whose index is the answer

@@ -9,6 +9,7 @@
 #include "core/editors/db_dialog/rows.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
+#include "core/ui/keymode.h"
 #include "tests/database/database_folder.h"
 #include "tests/dialog_user.h"
 
@@ -125,6 +126,27 @@ TEST_F(DatabaseBrowser, AsksBeforeAFileIsReplaced)
         EXPECT_EQ(answer, ask(true, -1, 3, actions, "keys")) << what;
         EXPECT_EQ(answers.size(), user.asked.size()) << what;
     }
+}
+
+TEST_F(DatabaseBrowser, TheUsersKeysAreSavedAndLoaded)
+{
+    enum { LOAD, SAVE };
+    VN_defaultSupraKeys();
+    _VN_supraKeysequence &zoom = VN_getSupraKeyStruct()[VN_KEYMODE_ZOOM].sequences[0];
+    const int usual = zoom.keys[0], own = VN_supraString2supraKey("QKEY");
+    zoom.keys[0] = own;
+    user.dialogs = {{DialogUser::typed(NAME, "mine"), {ACCEPT}}};
+    EXPECT_EQ(1, VN_userSetupFileLoadSave(SAVE));
+
+    VN_defaultSupraKeys();
+    EXPECT_EQ(usual, VN_getSupraKey(VN_KEYMODE_ZOOM, 0, 0));
+    user.dialogs = {{{CANCEL}}};
+    EXPECT_EQ(0, VN_userSetupFileLoadSave(LOAD));
+    EXPECT_EQ(usual, VN_getSupraKey(VN_KEYMODE_ZOOM, 0, 0));
+    user.dialogs = {{DialogUser::typed(NAME, "mine.sks"), {ACCEPT}}};
+    EXPECT_EQ(1, VN_userSetupFileLoadSave(LOAD));
+    EXPECT_EQ(own, VN_getSupraKey(VN_KEYMODE_ZOOM, 0, 0));
+    VN_defaultSupraKeys();
 }
 
 // ---- The manager
