@@ -332,6 +332,7 @@ int VN_elemdictAddElem(VN_ElemDict *dict, int chapter, VN_DbListNode *node, void
 
     dict->updList.dirty = 1;
     dict->localUpdList.dirty = 1;
+    dict->changes++;
     return VN_elemlistAddElem(&dict->chapters[chapter], node, data, grafNode, sceneId, dscId, 1, 1);
 }
 

@@ -20,8 +20,10 @@ extern int32_t VN_schematicMode; // clicks open and close nodes
 
 void VN_schematicSort(__VN_Grafport *view, VN_ElemDict *dict, int selectedOnly); // lays out and redraws
 
-// after structural edits; 0 recomputes all
-void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict, int keepElementBoxes);
+void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict); // after structural edits
+
+// What changes of the scene mean for the places of boxes is put off until they are needed: call it before you read them.
+void vn_schematicSettle();
 
 // places loaded elements; 0 keeps stored positions
 void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout);
@@ -35,7 +37,7 @@ enum VN_SchematicOperation : int32_t {
 };
 
 // The element's tree is laid out again, but after a cut, and those beside it make room. operation: VN_SchematicOperation.
-// view: where the user asked for it, or null. 0: nothing is hidden or shown by it, or the element isn't in the schematic
+// view: where the user asked for it, or null. 0: nothing is hidden or shown by it
 int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
                               int operation);
 

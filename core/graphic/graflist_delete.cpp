@@ -314,7 +314,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
 
     VN_dopeFlagsSet(1, 1, 1, 1);
     if (!vn_schematicNoRefreshFlag)
-        VN_schemComputeHierarchiesBBox(vn_currentDict(), 1);
+        VN_schemComputeHierarchiesBBox(vn_currentDict());
 }
 
 // Deleting by the rules of hierarchies
@@ -363,7 +363,7 @@ static void deleteModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *mode
     VN_graflistDeleteGrafnode(list, node);
     VN_schematicNoRefresh(noRefresh);
     if (!noRefresh)
-        VN_schemComputeHierarchiesBBox(vn_currentDict(), 1);
+        VN_schemComputeHierarchiesBBox(vn_currentDict());
 }
 
 void VN_graflistDeleteNode(VN_GrafList *list, __VN_GrafNode *node, int deleteBranch)

@@ -220,7 +220,7 @@ void VN_deleteSelection(int noQuestions)
         VN_historyCloseCluster();
 
     VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
-    VN_schemComputeHierarchiesBBox(vn_currentDict(), 0);
+    VN_schemComputeHierarchiesBBox(vn_currentDict());
     vn_checkScene();
     VN_refreshAll(1);
     VN_refreshFcurve(1);

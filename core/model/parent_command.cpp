@@ -130,7 +130,7 @@ static void join(__VN_GrafNode *father, __VN_GrafNode *child)
     VN_modelSaveHistoryParenting(child, father, 0);
     VN_modelCreateParent(father, child, 1);
     joinEnvelope(vn_grafnodeModel(father), vn_grafnodeModel(child));
-    VN_schemComputeHierarchiesBBox(vn_currentDict(), 0);
+    VN_schemComputeHierarchiesBBox(vn_currentDict());
     VN_cleanUpGlist(1);
     VN_refreshAll(1);
     if (VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))

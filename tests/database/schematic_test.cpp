@@ -67,7 +67,7 @@ TEST_F(Schematic, ALoadedSceneStandsToTheRightOfWhatIsThere)
     __VN_Elem *old = add("old", nullptr);
     old->isNew = VN_ELEM_SETTLED;
     old->schemX = 8;
-    VN_schemComputeHierarchiesBBox(dict, 0);
+    VN_schemComputeHierarchiesBBox(dict);
 
     __VN_Elem *root = add("root", nullptr), *child = add("child", root);
     root->schemX = 1;
@@ -155,7 +155,11 @@ struct SchematicOfScene : Schematic {
     {
         return VN_schematicHierOperation(&view, dict, elemOf(made), chapter(VN_CHAP_MODELS), operation);
     }
-    static float x(const __VN_GrafNode *made) { return elemOf(made)->schemX; }
+    static float x(const __VN_GrafNode *made)
+    {
+        vn_schematicSettle();
+        return elemOf(made)->schemX;
+    }
 
     VN_Camera camera = {};
     __VN_Grafport view = {};
@@ -192,6 +196,7 @@ TEST_F(SchematicOfScene, WhatHangsBelowAFoldedNodeIsHiddenAndNothingElse)
 {
     __VN_GrafNode *car = make("car"), *axle = make("axle", car), *wheel = make("wheel", axle);
     const auto hidden = [&] {
+        vn_schematicSettle();
         return std::vector{elemOf(car)->schemHidden, elemOf(axle)->schemHidden, elemOf(wheel)->schemHidden};
     };
     EXPECT_EQ(operate(wheel, VN_SCHEMATIC_COLLAPSE), 0) << "there is nothing below it";
@@ -202,6 +207,7 @@ TEST_F(SchematicOfScene, WhatHangsBelowAFoldedNodeIsHiddenAndNothingElse)
     EXPECT_EQ(hidden(), (std::vector{1, 2, 2}));
 
     __VN_GrafNode *seat = make("seat", car);
+    vn_schematicSettle();
     EXPECT_EQ(elemOf(seat)->schemHidden, 1);
     char reason[256] = "";
     EXPECT_EQ(VN_modelCut(axle, reason), 1) << reason;
@@ -222,6 +228,7 @@ TEST_F(SchematicOfScene, ABoxIsPickedWhereItStandsAndLinksAreNot)
         elemOf(made)->schemX = atX;
         elemOf(made)->schemY = atY;
     };
+    vn_schematicSettle();
     place(car, 1, 10);
     place(wheel, 1, 2);
     place(hidden, 10, 10);

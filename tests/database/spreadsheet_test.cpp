@@ -6,6 +6,7 @@
 #include <fstream>
 #include <memory>
 
+#include "core/anim/updlist.h"
 #include "core/database/relation_types.h"
 #include "core/editors/spreadsheet/choices.h"
 #include "core/editors/spreadsheet/parentheses.h"
@@ -227,4 +228,27 @@ TEST_F(Spreadsheet, AnElementFillsTheRowsOfWhatHangsOnIt)
             shown += " ";
         }
     EXPECT_EQ(shown, "car - wheel 2.5 - - \ncar - - - - wheel \nship - - - - - \n");
+}
+
+// An update of the scene in between, for another view, doesn't hide from the sheet what has come or gone.
+TEST_F(Spreadsheet, AViewFollowsTheScene)
+{
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SPREADSHEET;
+    VN_SprdSetup setup;
+    setup.root = query("this.chptyp == MOD");
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.visible = 1;
+    view.sprdSetup = &setup;
+
+    addModel("car");
+    VN_sprdUpdateViewContent(&view);
+    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
+    ASSERT_TRUE(sheet);
+    EXPECT_EQ(sheet->nbFound, 1);
+    addModel("ship");
+    VN_sceneUpdateTopolist();
+    VN_sprdUpdateViewContent(&view);
+    EXPECT_EQ(sheet->nbFound, 2);
 }

@@ -9,6 +9,7 @@
 #include "core/anim/element_anim.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
+#include "core/editors/schematic.h"
 #include "core/graphic/colour.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/light.h"
@@ -142,6 +143,7 @@ int VN_schemAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
     if (!at)
         return 0;
 
+    vn_schematicSettle();
     vn_valueReset(value);
     switch (at.id) {
     case VN_FCV_SCHEMATIC_X:

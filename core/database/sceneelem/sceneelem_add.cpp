@@ -137,7 +137,7 @@ void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
         elem->schemY = down ? -2.0f : 0;
     }
     if (!vn_schematicNoRefreshFlag)
-        VN_schemComputeHierarchiesBBox(dict, 0);
+        VN_schemComputeHierarchiesBBox(dict);
 }
 
 void VN_edAddLight(__VN_GrafNode *node, __VN_GrafNode *interest, int)

@@ -23,6 +23,7 @@
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
+#include "core/editors/schematic.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
@@ -564,6 +565,7 @@ void clearMarks(const Description &scene, __VN_Elem *sceneElem)
 int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, __VN_Elem *scene, int,
                               int selectedOnly)
 {
+    vn_schematicSettle();
     VN_dbSetChapter(db, dict->chapters[VN_cid.id[VN_CHAP_SCENES]].name);
     VN_dbfilepathBuild(db);
     const std::string path =

@@ -299,7 +299,7 @@ static void updateEditors(VN_ElemDict *dict, int wholeScene)
     }
     if (!VN_standaloneRenderer) {
         VN_schemProcessAllNewElems(dict, !wholeScene || VN_cusReadingAnimModel());
-        VN_schemComputeHierarchiesBBox(dict, 0);
+        VN_schemComputeHierarchiesBBox(dict);
     }
     if (VN_chnGetChannelSetup())
         VN_chnUpdateItems(1);

@@ -31,6 +31,7 @@ bool vn_schematicInOutlines = false;
 
 void vn_schemSetWindowData(__VN_Grafport *view)
 {
+    vn_schematicSettle();
     VN_Vector across = {}, up = {};
     VN_windowLimitsHoriz(view, &across);
     VN_windowLimitsVert(view, &up);
@@ -342,6 +343,7 @@ int vn_schemGrafNodeAddDelta(__VN_GrafNode *node, const VN_Vector *delta)
     if (!elem)
         return 0;
 
+    vn_schematicSettle();
     elem->schemX += delta->x;
     elem->schemY += delta->y;
     if (node->selected != VN_SELECTED_MEMBER) // it keeps its place in the branch
@@ -352,6 +354,7 @@ int vn_schemGrafNodeAddDelta(__VN_GrafNode *node, const VN_Vector *delta)
 int vn_schematicComputeBounding(VN_GrafList *list, VN_Camera *camera, int allNodes, VN_Vector *min,
                                 VN_Vector *max)
 {
+    vn_schematicSettle();
     *min = {1e8f, 1e8f, 1e8f};
     *max = {-1e8f, -1e8f, -1e8f};
     int found = 0;

@@ -22,20 +22,16 @@ static __VN_Elem *sceneOf(VN_ElemDict *dict)
     return scene ? scene : VN_elemdictCreateDefaultDsc(dict);
 }
 
-void VN_schemComputeHierarchiesBBox(VN_ElemDict *dict, int keepElementBoxes)
+void vn_schematicBoxScene(VN_ElemDict *dict, const std::vector<vn_SchematicTree> &trees)
 {
-    __VN_Elem *scene = dict ? sceneOf(dict) : nullptr;
+    __VN_Elem *scene = sceneOf(dict);
     if (!scene)
         return;
-
     bool found = false;
-    for (const vn_SchematicTree &tree : vn_SchematicWalk(dict).allTrees()) {
-        vn_schematicHideFolded(tree);
+    for (const vn_SchematicTree &tree : trees) {
         const __VN_Elem *root = tree[0].elem;
         if (!root->grafNode)
             continue;
-        if (!keepElementBoxes)
-            vn_schematicBoxTree(tree);
         if (!found)
             std::copy(root->schemBox, root->schemBox + 4, scene->schemBox);
         vn_schematicAddBox(scene, root);
@@ -114,6 +110,7 @@ void VN_schematicSort(__VN_Grafport *view, VN_ElemDict *dict, int selectedOnly)
     if (!view || !view->camera || !dict)
         return;
 
+    vn_schematicSettle();
     VN_glbSchem.fullLayout = !selectedOnly;
     VN_glbSchem.dispFlags = view->camera->schematicFlags;
     const bool discard = gl::getbutton(gl::RIGHTSHIFTKEY) != 0;
@@ -134,7 +131,7 @@ void VN_schematicSort(__VN_Grafport *view, VN_ElemDict *dict, int selectedOnly)
         sortTrees(trees);
         arrange(trees, view);
     }
-    VN_schemComputeHierarchiesBBox(dict, 0);
+    vn_schematicBoxScene(dict, trees);
     VN_refreshAll(1);
 }
 
@@ -191,6 +188,7 @@ void VN_schemProcessAllNewElems(VN_ElemDict *dict, int relayout)
     if (!scene)
         return;
 
+    vn_schematicSettle();
     std::vector<vn_SchematicTree> trees, cameras;
     vn_SchematicWalk walk(dict);
     for (const VN_ChapKind kind :
@@ -237,6 +235,7 @@ std::vector<vn_SchematicPlace> vn_schematicPlaces()
     std::vector<vn_SchematicPlace> places;
     if (vn_schematicNoRefreshFlag)
         return places;
+    vn_schematicSettle();
     for (const VN_ChapKind kind : kindsWithPlaces) {
         const int chapter = VN_cid.id[kind];
         const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
@@ -262,6 +261,7 @@ std::vector<vn_SchematicPlace> vn_schematicPlaces()
 
 void vn_schematicSetPlaces(const std::vector<vn_SchematicPlace> &places)
 {
+    vn_schematicForget();
     for (const vn_SchematicPlace &place : places) {
         VN_ElemDict *dict = vn_currentDict();
         const int index = place.name.empty() ? place.elem

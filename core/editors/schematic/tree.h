@@ -71,3 +71,6 @@ void vn_schematicLayTree(const vn_SchematicTree &tree, bool onlySelected);
 void vn_schematicMoveTree(const vn_SchematicTree &tree, float x, float y); // with its boxes
 void vn_schematicBoxTree(const vn_SchematicTree &tree);                    // `schemBox` of each element
 void vn_schematicAddBox(__VN_Elem *scene, const __VN_Elem *root); // the scene's holds those of all trees
+void vn_schematicBoxScene(VN_ElemDict *dict, const std::vector<vn_SchematicTree> &trees);
+
+void vn_schematicForget(); // what was put off and won't be needed

@@ -35,6 +35,7 @@ struct __VN_StructSpdsheet final : vn_Sheet {
     __VN_GrafNode *nodeOf(vn_CellPlace place); // null: none, or the element is gone
 
     int nbFound = 0; // by the main query
+    int changes = 0; // of the scene, when the query ran
 
   protected:
     bool maySelect(vn_CellPlace place) override;

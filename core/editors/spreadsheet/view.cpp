@@ -68,6 +68,7 @@ static void run(__VN_Grafport *view, VN_ElemDict *dict)
 
     const bool valid = !vn_sprdInvalidQuery(&setup->root);
     view->sheet->build(setup->root, valid ? vn_sprdRun(dict, setup->root) : std::vector<vn_SprdFound>());
+    view->sheet->changes = dict ? dict->changes : 0;
     setup->dirty = 0;
     if (!view->sheet->nbFound)
         return VN_statusDisplayMessage(valid ? "SPREADSHEET : No elements found with current query."
@@ -98,7 +99,7 @@ void VN_sprdUpdateViewContent(__VN_Grafport *view)
                          VN_isSupraModeValid(VN_KEYMODE_REFRESH_ALL) || setup->dirty || !view->sheet;
     if (setup->updateMode == VN_SPRD_ON_REQUEST && !isAsked)
         return;
-    if (view->sheet && !setup->dirty && !dict->updList.dirty)
+    if (view->sheet && !setup->dirty && view->sheet->changes == dict->changes)
         return view->sheet->refresh(setup->updateMode == VN_SPRD_SELECTED_CELLS);
     if (dict->updList.dirty)
         VN_sceneUpdateTopolist();

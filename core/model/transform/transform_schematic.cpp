@@ -60,7 +60,7 @@ static void dragBoxes(__VN_Grafport *view, const VN_GrafList *list)
         VN_refreshSchematics(1);
     }
     VN_glbManip.inputKind = inputKind;
-    VN_schemComputeHierarchiesBBox(vn_currentDict(), 0);
+    VN_schemComputeHierarchiesBBox(vn_currentDict());
     VN_refreshSchematics(1);
 }
 

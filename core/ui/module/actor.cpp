@@ -46,7 +46,7 @@ static void chainClick(VN_Event **event)
 
 static void chainsDone()
 {
-    VN_schemComputeHierarchiesBBox(vn_currentDict(), 0);
+    VN_schemComputeHierarchiesBBox(vn_currentDict());
 }
 
 static void skeletonColourClick(VN_Event **)

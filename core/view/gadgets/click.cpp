@@ -383,7 +383,7 @@ int vn_windowPopupSchematic(__VN_Grafport *view)
     VN_popupListMultiSelection(view, view->schematicMenu, &shown);
     view->camera->schematicFlags = uint16_t(shown);
     VN_glbSchem.dispFlags = shown;
-    VN_schemComputeHierarchiesBBox(vn_currentDict(), 0);
+    VN_schemComputeHierarchiesBBox(vn_currentDict());
     return 1;
 }
 
