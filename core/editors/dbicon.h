@@ -22,6 +22,9 @@ void VN_dbListPrepareChapterIcons(VN_ElemDict *dict); // loads missing ones
 // draws them; mode 16 (not "per row"): the entries' own icons, db and chapter null, id -1
 void VN_dbListPrepareIcons(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, VN_Textlist *list,
                            __VN_Dialog *dialog, int item, int mode);
+void vn_dbListTurnOffIcons(__VN_Dialog *dialog, int item);     // before the list changes, and at the end
+void vn_dbListShowSelectedIcon(__VN_Dialog *dialog, int item); // scrolls to it
+int vn_dbListIconsRefresh(__VN_Dialog *dialog);                // a __VN_Dialog::changeHook
 void VN_dbListIconsDraw(__VN_Dialog *dialog, int item, int clear);
 
 // a press; 1 an icon is selected; dict and chapter may be null, as for the clips of the paint tool

@@ -7,6 +7,7 @@
 #include "core/database/scenefile.h"
 #include "core/editors/db_dialog.h"
 #include "core/editors/db_dialog/rows.h"
+#include "core/matter/light.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/keymode.h"
@@ -103,6 +104,18 @@ TEST_F(DatabaseBrowser, GivesWhatIsClickedOrTyped)
     }
 }
 
+// Databases and chapters stay rows. The first icon leads back to them.
+TEST_F(DatabaseBrowser, ShowsElementsAsIcons)
+{
+    VN_dbed.list.listShowIcons = 1;
+    VN_pDbLib = nullptr;
+    const Actions actions = {{ROWS, 2}, {ROWS, 2}, {ROWS, 1}, {ROWS, 1}, DialogUser::typed(NAME, "car.1-0"),
+                             {ACCEPT}};
+    EXPECT_EQ("one/MODELS/car.1-0.hrc", ask(false, VN_cid.id[VN_CHAP_MODELS], 2, actions));
+    EXPECT_EQ("", user.seen.at(0)[ROWS]);
+    EXPECT_NE(std::string::npos, user.seen.at(2)[ROWS].find("two"));
+}
+
 TEST_F(DatabaseBrowser, AsksBeforeAFileIsReplaced)
 {
     const auto typed = DialogUser::typed;
@@ -147,6 +160,34 @@ TEST_F(DatabaseBrowser, TheUsersKeysAreSavedAndLoaded)
     EXPECT_EQ(1, VN_userSetupFileLoadSave(LOAD));
     EXPECT_EQ(own, VN_getSupraKey(VN_KEYMODE_ZOOM, 0, 0));
     VN_defaultSupraKeys();
+}
+
+// Effects work on lights of some kinds.
+TEST_F(DatabaseBrowser, LetsLightsBeChosen)
+{
+    enum Choice { CANCEL_CHOICE = 1, LIGHTS = 3, CONFIRM = 9 };
+    light lamps[3] = {};
+    const VN_LightType types[] = {VN_LIGHT_POINT, VN_LIGHT_SPOT, VN_LIGHT_INFINITE};
+    const char *names[] = {"shop-lamp", "beam", "sky"};
+    for (int i = 0; i < 3; ++i) {
+        lamps[i].type = types[i];
+        addElement(VN_CHAP_LIGHTS, names[i], &lamps[i]);
+    }
+    const auto choose = [&](int infinite, const char *wanted, Actions actions) {
+        user.dialogs = {std::move(actions)};
+        int isConfirmed = 0;
+        VN_Textlist *list =
+            VN_dialogSelectElements(VN_cid.id[VN_CHAP_LIGHTS], 1, 1, infinite, 0, wanted, &isConfirmed);
+        std::string chosen;
+        for (int i = 0; i < list->count; ++i)
+            chosen += list->entries[i].selected ? list->entries[i].text + std::string(" ") : "";
+        VN_textListDispose(&list);
+        return isConfirmed ? chosen : "-";
+    };
+    EXPECT_EQ("shop-lamp sky ", choose(1, "sky, shop-lamp", {{CONFIRM}}));
+    EXPECT_EQ("shop-lamp ", choose(0, "sky, shop-lamp", {{CONFIRM}}));
+    EXPECT_EQ("sky ", choose(1, "", {{LIGHTS, 1}, {CONFIRM}})) << "a spot without its interest isn't offered";
+    EXPECT_EQ("-", choose(1, "sky", {{CANCEL_CHOICE}}));
 }
 
 // ---- The manager

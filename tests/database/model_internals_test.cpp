@@ -82,6 +82,13 @@ TEST_F(ModelInternals, DuplicateNamesGetNumbers)
     elem(VN_CHAP_WAVES, 0)->isNew = 1;
     VN_dbCheckDuplicateNames(dict);
     EXPECT_EQ("sea_1 sea", names(VN_CHAP_WAVES));
+
+    // Only what is deleted gives way to it: a scene that takes the place of another keeps its names.
+    VN_elemlistDisposeElements(&dict->chapters[waves], 0);
+    elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->deleteState = VN_ELEM_DELETED;
+    elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->isNew = VN_ELEM_ENTERED;
+    VN_dbCheckDuplicateNames(dict);
+    EXPECT_STREQ("sea", elem(VN_CHAP_WAVES, 1)->listNode->name);
 }
 
 TEST_F(ModelInternals, NamesOfOtherScenesAndSharedOnesStay)

@@ -47,6 +47,13 @@ static void rename(__VN_Elem *elem, int chapter, const std::string &name)
     elem->isNew = VN_ELEM_MADE;
 }
 
+// Of several that have a name the first with the highest rank keeps it: a scene that is loaded into another one leaves
+// the names of that one alone, and what is deleted needs no name until it is brought back.
+static int rankOf(const __VN_Elem *elem)
+{
+    return elem->deleteState == VN_ELEM_DELETED ? 0 : elem->isNew == VN_ELEM_ENTERED ? 1 : 2;
+}
+
 void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
 {
     VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, 1, 0);
@@ -61,7 +68,6 @@ void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
         }
     }
 
-    // A scene that is loaded into another one leaves the names of that one alone.
     struct Name {
         const __VN_Elem *owner;
         int lastNumber = 0;
@@ -70,7 +76,7 @@ void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
     for (const __VN_Elem *elem : elems) {
         const __VN_Elem *&owner =
             used.try_emplace(prefixed(elem, nameOf(elem)), Name{elem}).first->second.owner;
-        if (owner->isNew == VN_ELEM_ENTERED && elem->isNew != VN_ELEM_ENTERED)
+        if (rankOf(elem) > rankOf(owner))
             owner = elem;
     }
 

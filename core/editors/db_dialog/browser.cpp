@@ -186,9 +186,10 @@ void Browser::follow(VN_DbStep step)
 
 void Browser::openRow(const VN_Event *event)
 {
-    if (event->x < 0 || event->x >= pane.rows->count)
+    const int clicked = pane.clickedRow(event);
+    if (clicked < 0)
         return;
-    const int row = int(pane.rows->entries[event->x].value);
+    const int row = int(pane.rows->entries[clicked].value);
     pane.tell("");
     if (mode == VN_DBMODE_PLACE && pane.level == VN_DBLEVEL_DATABASES && row >= 0)
         return accept();
@@ -244,6 +245,7 @@ void Browser::press(const VN_Event *event)
         return;
     case ROWS:
         pane.tell("");
+        pane.click();
         return showSelection();
     case OPTIONS:
         return vn_dbListOptions(pane);

@@ -1,8 +1,5 @@
 // Several lights or models of the scene are chosen, for an effect.
 
-#include <stdlib.h>
-
-#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -37,7 +34,6 @@ class ElementChoice
 
   private:
     bool isOffered(const __VN_Elem *elem) const;
-    void cull();
 
     __VN_Dialog *const dialog;
     VN_DbPane pane;
@@ -55,19 +51,6 @@ bool ElementChoice::isOffered(const __VN_Elem *elem) const
     return kind >= 0 && kind < 4 && kinds[kind] && (shown->type != VN_LIGHT_SPOT || elem->hierLevel > 0);
 }
 
-void ElementChoice::cull()
-{
-    __VN_Textnode *const first = pane.rows->entries, *const end = first + pane.rows->count;
-    __VN_Textnode *const kept = std::stable_partition(
-        first, end, [this](const __VN_Textnode &row) { return isOffered(pane.list()->elems[row.value]); });
-    for (__VN_Textnode *row = kept; row != end; ++row) {
-        free(row->text);
-        *row = {};
-    }
-    pane.rows->count = int32_t(kept - first);
-    VN_setTexView(dialog, ROWS, pane.rows->count, first, 0);
-}
-
 bool ElementChoice::ask()
 {
     if (pane.chapter == VN_cid.id[VN_CHAP_LIGHTS])
@@ -76,8 +59,8 @@ bool ElementChoice::ask()
         VN_setDialogTitle(dialog, "Models List");
     if (auto *view = vn_dataOf<VN_TextView>(dialog, ROWS))
         view->multiSelect = 1;
+    pane.offers = [this](const __VN_Elem *elem) { return isOffered(elem); };
     pane.goTo(VN_DBLEVEL_ELEMENTS);
-    cull();
     VN_dialogDraw(dialog);
     for (;;)
         switch (VN_dialogGetEvent(dialog)) {
@@ -85,9 +68,11 @@ bool ElementChoice::ask()
             return false;
         case CONFIRM:
             return true;
+        case ROWS:
+            pane.click();
+            break;
         case OPTIONS:
             vn_dbListOptions(pane);
-            cull();
             break;
         case FIND:
             vn_dbListSearch(pane);

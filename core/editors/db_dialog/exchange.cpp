@@ -73,7 +73,7 @@ class Exchange
   private:
     bool canTransfer() const;
     void showPlaces();
-    void follow(VN_DbPane &pane, VN_DbPane &other, int row);
+    void follow(VN_DbPane &pane, VN_DbPane &other, const VN_Event *event);
     int transferFiles(bool copies);
     void transfer(bool copies);
     void press(int item);
@@ -119,9 +119,10 @@ void Exchange::showPlaces()
 }
 
 // A directory shows what fits into the chapter beside it.
-void Exchange::follow(VN_DbPane &pane, VN_DbPane &other, int row)
+void Exchange::follow(VN_DbPane &pane, VN_DbPane &other, const VN_Event *event)
 {
-    if (row < 0 || row >= pane.rows->count)
+    const int row = pane.clickedRow(event);
+    if (row < 0)
         return;
     pane.tell("");
     if (pane.open(int(pane.rows->entries[row].value)) != VN_DbStep::moved)
@@ -168,6 +169,10 @@ void Exchange::press(int item)
     case EXIT:
         isOpen = false;
         return;
+    case LEFT:
+        return left.click();
+    case RIGHT:
+        return right.click();
     case OPTIONS:
         vn_dbListOptions(left);
         own.dict.list = left.dict->list;
@@ -212,9 +217,9 @@ void Exchange::ask()
         const VN_Event *event = VN_dialogHandleEvent(dialog);
         const bool isDouble = event->type == VN_EVENT_DIALOG_DOUBLE;
         if (isDouble && event->code == LEFT)
-            follow(left, right, event->x);
+            follow(left, right, event);
         else if (isDouble && event->code == RIGHT)
-            follow(right, left, event->x);
+            follow(right, left, event);
         else if (event->type == VN_EVENT_DIALOG_ITEM)
             press(event->code);
     }

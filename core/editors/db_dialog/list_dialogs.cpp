@@ -3,6 +3,7 @@
 #include <string.h>
 #include <strings.h>
 
+#include <algorithm>
 #include <memory>
 #include <string>
 
@@ -39,7 +40,6 @@ void vn_dbListOptions(VN_DbPane &pane)
     VN_setStateGhost(dialog, 5, isFiles);
     VN_setStateGhost(dialog, 7, !isFiles);
     VN_setStateGhost(dialog, DETAILS, isNarrow);
-    VN_setStateGhost(dialog, ICONS, 1);
     VN_setStateGhost(dialog, LAST_VERSIONS, isFiles || !pane.isListing());
     for (const auto &choice : columns)
         VN_setStateGhost(dialog, choice.item, isNarrow);
@@ -54,6 +54,7 @@ void vn_dbListOptions(VN_DbPane &pane)
         VN_setStateItem(dialog, DETAILS, list.listLayout == VN_LIST_FULL);
         VN_setStateItem(dialog, LAST_VERSIONS, list.listLastVersionsOnly);
         VN_setStateItem(dialog, SEQUENCES, list.listGroupSequences);
+        VN_setStateItem(dialog, ICONS, pane.dict->list.listShowIcons);
     };
     showSettings();
     VN_dialogDraw(dialog);
@@ -70,6 +71,8 @@ void vn_dbListOptions(VN_DbPane &pane)
             list.listLayout = list.listLayout == VN_LIST_FULL ? VN_LIST_WIDE : VN_LIST_FULL;
         if (item == LAST_VERSIONS)
             list.listLastVersionsOnly = !list.listLastVersionsOnly;
+        if (item == ICONS)
+            pane.dict->list.listShowIcons = !pane.dict->list.listShowIcons;
         if (item == SEQUENCES)
             list.listGroupSequences = !list.listGroupSequences;
     }
@@ -112,7 +115,7 @@ static bool find(VN_DbPane &pane, const Search &search, int start, bool findsAll
     pane.selectRows(false);
     for (const int row : found)
         pane.rows->entries[row].selected = 1;
-    VN_setTexView(pane.dialog, pane.items.list, pane.rows->count, pane.rows->entries, found[0] - 2);
+    pane.redraw(std::max(found[0] - 2, 0));
     return true;
 }
 

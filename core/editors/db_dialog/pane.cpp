@@ -1,5 +1,6 @@
 #include "core/editors/db_dialog/pane.h"
 
+#include <stdlib.h>
 #include <string.h>
 #include <strings.h>
 #include <sys/stat.h>
@@ -14,9 +15,11 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/editors/db_dialog.h"
+#include "core/editors/dbicon.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
+#include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
 
@@ -48,12 +51,16 @@ VN_DbPane::VN_DbPane(__VN_Dialog *shownIn, Items its, VN_DbMode purpose, VN_DbIn
                      VN_ElemDict *listed)
     : dialog(shownIn), items(its), mode(purpose), dict(listed), db(start), chapter(VN_cid.id[VN_CHAP_SCENES])
 {
+    dialog->rgb = 1; // icons have their own colours
+    dialog->changeHook = vn_dbListIconsRefresh;
     VN_ElemList *files = &vn_chapterOfKind(dict, VN_CHAP_OUTSIDE_DB_FILES);
     VN_strSet(&files->outsideDir, VN_cwd && isDirectory(VN_cwd) ? VN_cwd : "/");
 }
 
 VN_DbPane::~VN_DbPane()
 {
+    dialog->changeHook = nullptr;
+    vn_dbListTurnOffIcons(dialog, items.list);
     VN_setTexview(dialog, items.list, 0, nullptr);
     VN_textListDispose(&rows);
 }
@@ -120,6 +127,20 @@ void VN_DbPane::tell(const string &text) const
     VN_setItemTitle(dialog, items.message, text.c_str());
 }
 
+// Rows that the caller doesn't offer
+void VN_DbPane::dropOthers()
+{
+    __VN_Textnode *const first = rows->entries, *const end = first + rows->count;
+    __VN_Textnode *const kept = std::stable_partition(first, end, [this](const __VN_Textnode &row) {
+        return row.value < 0 || offers(list()->elems[row.value]);
+    });
+    for (__VN_Textnode *row = kept; row != end; ++row) {
+        free(row->text);
+        *row = {};
+    }
+    rows->count = int32_t(kept - first);
+}
+
 void VN_DbPane::show(bool readsAgain, bool keepsTop)
 {
     if (!db && isListing() && (level == VN_DBLEVEL_CHAPTERS || level == VN_DBLEVEL_ELEMENTS))
@@ -140,19 +161,56 @@ void VN_DbPane::show(bool readsAgain, bool keepsTop)
         if (readsAgain)
             VN_dbMElemHeadersGet(db, dict, chapter, 1);
         vn_dbListPrepareElementsList(dict, list(), chapter, hasParent, &rows, 0);
+        if (offers)
+            dropOthers();
         break;
     default:
         if (readsAgain)
             VN_dbDirectoryListElements(directory().c_str(), list(), list()->suffix, level);
         vn_dbListDirectory(dict, list(), level == VN_DBLEVEL_FILES, mode, &rows);
     }
-    VN_setTexView(dialog, items.list, rows->count, rows->entries, top);
+    if (showsIcons()) {
+        VN_setTexView(dialog, items.list, 0, nullptr, 0);
+        VN_dbListPrepareChapterIcons(dict);
+        VN_dbListPrepareIcons(isListing() ? db : nullptr, list(), showsFiles() ? -1 : chapter, rows, dialog,
+                              items.list, 0);
+    } else {
+        vn_dbListTurnOffIcons(dialog, items.list);
+        VN_setTexView(dialog, items.list, rows->count, rows->entries, top);
+    }
     VN_stopActivity();
 }
 
-void VN_DbPane::redraw()
+bool VN_DbPane::showsIcons() const
 {
-    VN_setTexViewList(dialog, items.list, rows->entries);
+    return list() && dict->list.listShowIcons;
+}
+
+void VN_DbPane::redraw(int topRow)
+{
+    if (showsIcons()) {
+        VN_dbListIconsDraw(dialog, items.list, 1);
+        if (topRow >= 0)
+            vn_dbListShowSelectedIcon(dialog, items.list);
+    } else if (topRow < 0)
+        VN_setTexViewList(dialog, items.list, rows->entries);
+    else
+        VN_setTexView(dialog, items.list, rows->count, rows->entries, topRow);
+}
+
+void VN_DbPane::click()
+{
+    if (showsIcons()) {
+        VN_dbListHandleIconEvent(dialog, dict, list(), rows, items.list);
+        redraw();
+    }
+}
+
+int VN_DbPane::clickedRow(const VN_Event *event)
+{
+    click();
+    const int row = showsIcons() ? VN_dbListIconGetSel(dialog, items.list) : event->x;
+    return row < rows->count ? row : -1;
 }
 
 int VN_DbPane::firstSelected() const
@@ -411,7 +469,7 @@ VN_DbStep VN_DbPane::find(const string &text)
     }
     selectRows(false);
     rows->entries[similar].selected = 1;
-    VN_setTexView(dialog, items.list, rows->count, rows->entries, similar - 2);
+    redraw(std::max(similar - 2, 0));
     return VN_DbStep::stays;
 }
 

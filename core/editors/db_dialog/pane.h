@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -8,6 +9,7 @@
 struct VN_DbInfo;
 struct VN_ElemDict;
 struct VN_ElemList;
+struct VN_Event;
 struct VN_Textlist;
 struct __VN_Dialog;
 struct __VN_Elem;
@@ -49,11 +51,16 @@ class VN_DbPane
     bool saves() const;
     bool isListing() const; // of files; else of the elements in memory
 
+    std::function<bool(const __VN_Elem *)> offers; // of the elements; empty: all
+
     // ---- What is seen. Rows and elements are selected each for themselves
 
     VN_Textlist *rows = nullptr;
     void show(bool readsAgain = true, bool keepsTop = false);
-    void redraw();
+    void redraw(int topRow = -1); // -1: the rows that are seen now
+    bool showsIcons() const;
+    void click();                          // in the list: icons don't select themselves, as rows do
+    int clickedRow(const VN_Event *event); // twice; -1: none
     void tell(int message) const;
     void tell(const std::string &text) const;
 
@@ -81,6 +88,7 @@ class VN_DbPane
     static std::string withoutSuffix(const std::string &path);
 
   private:
+    void dropOthers();
     VN_DbStep openDatabase(int row);
     VN_DbStep openFolder(int row);
     VN_DbStep openDirectory(int row);
