@@ -4,6 +4,7 @@
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <unistd.h>
 
 #include "core/channel/tablet.h"
 #include "core/database/dbdir.h"
@@ -52,9 +53,22 @@ const char *readOptions(int count, const char *const *arguments, Options *option
 
 // ---- The core: as for programs without a screen, and then with one ----
 
+// Where the user's list of databases is: with him, once there is one, else with the resources. Who can't write there gets
+// a copy.
+static fs::path databaseList(const fs::path &resources)
+{
+    const char *const name = "DatabaseDir.rsrc", *const home = getenv("HOME");
+    if (!home)
+        return resources;
+    std::error_code error;
+    if (access(resources.c_str(), W_OK) != 0)
+        fs::copy_file(resources / name, fs::path(home) / name, fs::copy_options::skip_existing, error);
+    return fs::exists(fs::path(home) / name, error) ? home : resources;
+}
+
 bool startCore(const Options &options)
 {
-    setenv("VN_DBDIR", options.resources.c_str(), 0);
+    setenv("VN_DBDIR", databaseList(options.resources).c_str(), 0);
     if (const int status = QLN_Init(options.resources.c_str(), 1)) {
         fprintf(stderr, "vant: the resources in %s can't be used (%d)\n", options.resources.c_str(), status);
         return false;

@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <stdlib.h>
 #include <unistd.h>
 
@@ -49,10 +50,12 @@ struct Vant : testing::Test {
         database = std::filesystem::temp_directory_path() / ("vant_test." + std::to_string(getpid()));
         ASSERT_EQ(system((built("sample_scene") + " " + database + " >/dev/null").c_str()), 0);
         unsetenv("VN_DBDIR");
+        setenv("HOME", database.c_str(), 1); // with a list of databases
+        std::ofstream(database + "/DatabaseDir.rsrc") << "DATABASE mine\nPATH " << database << "\n";
         irix::setClock({[] { return passed; }, [](double seconds) { passed += seconds; }});
 
         const std::string resources = built("rsrc");
-        const char *arguments[] = {resources.c_str(), "-d", database.c_str(), "-l", "sample"};
+        const char *arguments[] = {resources.c_str(), "-d", "mine", "-l", "sample"};
         ASSERT_EQ(readOptions(5, arguments, &options), nullptr);
         ASSERT_TRUE(startCore(options));
         ASSERT_TRUE(openScreen(options.resources));
