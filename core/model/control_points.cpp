@@ -172,3 +172,16 @@ VN_Vector vn_readPosition(const vn_PointRun &run, int place)
     const VN_CtrlVertex point = vn_readPoint(run, place);
     return {float(point.x), float(point.y), float(point.z)};
 }
+
+void vn_writePosition(const vn_PointRun &points, int place, const VN_Vector &to)
+{
+    char *point = vn_pointAt(points, place);
+    if (!points.rational) {
+        *reinterpret_cast<VN_Vector *>(point) = to;
+        return;
+    }
+    auto *control = reinterpret_cast<VN_NurbsPoint *>(point);
+    control->x = to.x * control->w;
+    control->y = to.y * control->w;
+    control->z = to.z * control->w;
+}

@@ -32,3 +32,4 @@ int vn_isTagged(const vn_PointRun &run, int place);
 void vn_setTagged(const vn_PointRun &run, int place, bool tagged);
 VN_CtrlVertex vn_readPoint(const vn_PointRun &run, int place);
 VN_Vector vn_readPosition(const vn_PointRun &run, int place);
+void vn_writePosition(const vn_PointRun &run, int place, const VN_Vector &position); // the weight stays

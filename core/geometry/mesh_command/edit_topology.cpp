@@ -9,6 +9,7 @@
 #include "core/geometry/mesh_command.h"
 #include "core/geometry/mesh_command/shown_meshes.h"
 #include "core/geometry/model_command.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/graphic/graflist.h"
 #include "core/graphic/pick.h"
 #include "core/matter/camera.h"
@@ -53,27 +54,9 @@ static bool mayEdit(const __VN_GrafNode *node)
     return false;
 }
 
-// Changes each definition in the same way. The tables of the new numbers are written for the first, and what hangs on
-// them follows.
 static void changeAll(__VN_GrafNode *node, const std::function<void(VN_Mesh *mesh)> &change)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
-    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
-    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
-    VN_gblIndex2 = VN_indexPolygonAllocate(model);
-
-    int next = 0;
-    change(static_cast<VN_Mesh *>(VN_modelNextDefGet(model, &next)));
-    {
-        const vn_IndexTablesAside aside;
-        while (void *mesh = VN_modelNextDefGet(model, &next))
-            change(static_cast<VN_Mesh *>(mesh));
-    }
-    VN_indexModifPropagate(model, &VN_gblIndex, 1);
-    VN_indexPolygonPropagate(model, &VN_gblIndex2);
-
-    VN_modelTouchGeometry(model);
-    vn_checkScene();
+    vn_changeDefinitions(node, [&](void *mesh) { change(static_cast<VN_Mesh *>(mesh)); });
     refresh();
 }
 

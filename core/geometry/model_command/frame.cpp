@@ -15,6 +15,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
+#include "core/model/scene_valid.h"
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/dialog.h"
@@ -150,6 +151,26 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     vn_modelIsEdited(model);
     return true;
+}
+
+void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change)
+{
+    __VN_Model *model = vn_grafnodeModel(node);
+    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
+    VN_gblIndex2 = VN_indexPolygonAllocate(model);
+
+    int next = 0;
+    change(VN_modelNextDefGet(model, &next));
+    {
+        const vn_IndexTablesAside aside;
+        while (void *geometry = VN_modelNextDefGet(model, &next))
+            change(geometry);
+    }
+    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    VN_indexPolygonPropagate(model, &VN_gblIndex2);
+    VN_modelTouchGeometry(model);
+    vn_checkScene();
 }
 
 void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags)

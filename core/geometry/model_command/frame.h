@@ -2,6 +2,7 @@
 
 #include <stdint.h>
 
+#include <functional>
 #include <vector>
 
 #include "core/system/vector.h"
@@ -74,6 +75,10 @@ void vn_modelIsEdited(__VN_Model *model);
 // the first. The step is saved
 using vn_MeshMaker = VN_Mesh *(*)(VN_Mesh *mesh, void *data);
 bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data);
+
+// Changes each definition of a model in the same way, as a step of the undo history. The tables of the new numbers are
+// written for the first, and what hangs on them follows
+void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change);
 
 // How hard its edges are, in degrees, and of the flags whether it is faceted and keeps its corner normals
 void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags);

@@ -26,6 +26,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "core/model/transform/edited_points.h"
 #include "core/model/transform/objects.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
@@ -115,19 +116,6 @@ static PointChange changeOf(const ObjectTransform &pass, const __VN_Model *model
 
 // ---- Tagged points ----
 
-static void movePoint(const vn_PointRun &points, int place, const VN_Vector &to)
-{
-    char *point = vn_pointAt(points, place);
-    if (!points.rational) {
-        *reinterpret_cast<VN_Vector *>(point) = to;
-        return;
-    }
-    auto *control = reinterpret_cast<VN_NurbsPoint *>(point);
-    control->x = to.x * control->w;
-    control->y = to.y * control->w;
-    control->z = to.z * control->w;
-}
-
 static void changeTagged(void *geometry, VN_ModelType type, const PointChange &change)
 {
     vn_PointRun points;
@@ -137,50 +125,12 @@ static void changeTagged(void *geometry, VN_ModelType type, const PointChange &c
             if (!vn_isTagged(points, i))
                 continue;
             const VN_Vector from = vn_readPosition(points, i), to = change(from);
-            movePoint(points, i, to);
+            vn_writePosition(points, i, to);
             if (!spline)
                 continue;
             for (VN_Vector *handle : {&spline->keys[i].inHandle, &spline->keys[i].outHandle})
                 *handle = change.moves ? *handle + (to - from) : change(*handle);
         }
-    }
-}
-
-// Lines, normals and borders follow. Moving a NURBS point to its place tells that the others have moved.
-static void touchCurve(__VN_NurbsCrv *curve)
-{
-    if (curve->dir.noPoints > 0 && curve->points) {
-        const VN_NurbsPoint &point = curve->points[0];
-        VN_nurbsCrvMovePoint(curve, 0, point.x / point.w, point.y / point.w, point.z / point.w);
-    }
-}
-
-static void touch(void *geometry, VN_ModelType type)
-{
-    switch (type) {
-    case VN_MODELTYPE_SPLINE:
-        return VN_splineTouch(static_cast<VN_Spline *>(geometry));
-    case VN_MODELTYPE_FACE: {
-        auto *face = static_cast<VN_Face *>(geometry);
-        VN_faceTouch(face);
-        for (int i = 0; !face->isSpline && i < face->nbHoles; ++i)
-            touchCurve(&face->nurbsCurves[i]);
-        return;
-    }
-    case VN_MODELTYPE_PATCH:
-        return VN_patchComputeSurface(static_cast<VN_Patch *>(geometry), 0);
-    case VN_MODELTYPE_MESH:
-        return VN_meshTransformSelectedVertices(static_cast<VN_Mesh *>(geometry), nullptr, 0, VN_identite);
-    case VN_MODELTYPE_NURBS_CURVE:
-        return touchCurve(static_cast<__VN_NurbsCrv *>(geometry));
-    case VN_MODELTYPE_NURBS_SURFACE: {
-        auto *surface = static_cast<VN_NurbsSrf *>(geometry);
-        const VN_NurbsPoint &point = surface->points[0];
-        return VN_nurbsSrfMovePoint(surface, 0, point.x / point.w, point.y / point.w, point.z / point.w,
-                                    point.w);
-    }
-    default:
-        return;
     }
 }
 
@@ -194,14 +144,6 @@ struct EditedModel {
     VN_ProporTag *around; // what follows its tagged points, or null
 };
 } // namespace
-
-// A skin is edited as it is posed.
-static void *editedGeometry(__VN_Model *model)
-{
-    if (model->type != VN_MODELTYPE_FACE && VN_envelopActive(model))
-        return model->definition;
-    return model->data && model->curdef < model->nbdef ? model->data[model->curdef] : nullptr;
-}
 
 static void changeLattice(const ObjectTransform &pass, __VN_Model *model, VN_Lattice *lattice, int branch)
 {
@@ -248,7 +190,7 @@ static void changePoints(const ObjectTransform &pass, const EditedModel &edited)
     int branch = 0;
     if (VN_Lattice *lattice = VN_modelLattice(model, &branch))
         return changeLattice(pass, model, lattice, branch);
-    void *geometry = editedGeometry(model);
+    void *geometry = vn_editedGeometry(model);
     if (!geometry || VN_isLatticeDeformed(model) || VN_quickStretchActive(model))
         return;
 
@@ -257,7 +199,7 @@ static void changePoints(const ObjectTransform &pass, const EditedModel &edited)
         changeAround(pass, edited, geometry);
     else
         changeTagged(geometry, model->type, changeOf(pass, model));
-    touch(geometry, model->type);
+    vn_pointsMoved(geometry, model->type);
     if (pass.constrains && pass.kind == TRANSLATION && !toPlace && model->type == VN_MODELTYPE_SPLINE) {
         const VN_Vector way = wayInModel(pass, model);
         VN_symmetrySplinePropagate(model, &way);
@@ -268,7 +210,7 @@ static void changePoints(const ObjectTransform &pass, const EditedModel &edited)
 static void changePolygons(const ObjectTransform &pass, const EditedModel &edited)
 {
     __VN_Model *model = edited.model;
-    auto *mesh = static_cast<VN_Mesh *>(editedGeometry(model));
+    auto *mesh = static_cast<VN_Mesh *>(vn_editedGeometry(model));
     if (VN_isLatticeDeformed(model) || VN_quickStretchActive(model))
         return;
     VN_meshTransformSelectedPolygons(mesh, model, TRANSLATION - pass.kind, pass.value, pass.view,
@@ -289,33 +231,6 @@ static void save(const std::vector<EditedModel> &models, const std::vector<fcurv
         VN_historyCloseCluster();
 }
 
-// Knots that lie by the distances of the points, and what a skin is at rest
-static void finish(const EditedModel &edited)
-{
-    __VN_Model *model = edited.model;
-    void *geometry = editedGeometry(model);
-    if (!geometry)
-        return;
-    const auto followsPoints = [](int uniformity) { return uniformity == 3 || uniformity == 4; };
-    if (model->type == VN_MODELTYPE_MESH) {
-        VN_meshUpdatePolygonLists(static_cast<VN_Mesh *>(geometry));
-    } else if (model->type == VN_MODELTYPE_NURBS_CURVE) {
-        if (auto *curve = static_cast<__VN_NurbsCrv *>(geometry); followsPoints(curve->uniformity)) {
-            VN_knotsCrvReparametrization(curve);
-            VN_modelTouchGeometry(model);
-        }
-    } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
-        if (auto *surface = static_cast<VN_NurbsSrf *>(geometry); followsPoints(surface->uniformity)) {
-            VN_knotsSrfReparametrization(surface);
-            VN_modelTouchGeometry(model);
-        }
-    }
-    if (VN_envelopActive(model) && !VN_quickStretchActive(model)) {
-        VN_mdlPnt = -1;
-        VN_envelopUpdateInitDef(model);
-    }
-}
-
 static void tellNothingTagged()
 {
     VN_statusDisplayMessage("There are no tagged points...", VN_SEVERITY_WARNING);
@@ -331,7 +246,7 @@ static bool hasMarkedKey(const fcurve *curve)
 
 static bool hasSelectedPolygons(__VN_Model *model)
 {
-    auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(editedGeometry(model)) : nullptr;
+    auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(vn_editedGeometry(model)) : nullptr;
     if (mesh)
         VN_meshUpdatePolygonLists(mesh);
     return mesh && mesh->polygonList;
@@ -398,7 +313,7 @@ static void transformParts(ObjectTransform pass, bool polygons)
         return;
 
     for (const EditedModel &edited : models)
-        finish(edited);
+        vn_pointsSettled(edited.model);
     VN_fastSetDirty(nullptr, -1, 1);
     all ? VN_refreshAll(1) : VN_refreshSelected(1);
     gl::winset(VN_sysid);

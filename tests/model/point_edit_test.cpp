@@ -1,0 +1,252 @@
+#include <gtest/gtest.h>
+
+#include "core/geometry/mesh.h"
+#include "core/geometry/model_command.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/proportion.h"
+#include "core/geometry/spline.h"
+#include "core/model/history.h"
+#include "core/model/model_types.h"
+#include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+#include "tests/database/current_scene.h"
+#include "tests/dialog_user.h"
+#include "tests/graphic/pointer.h"
+
+namespace
+{
+
+// A selected model in a front view of 200 by 200 pixels, of which each is a unit of the world; their middles lie at half
+// units.
+struct PointEdit : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        gl::prefposition(0, SIZE - 1, 0, SIZE - 1);
+        VN_sysid = gl::winopen("points");
+        camera.fov = SIZE - 1;
+        view.camera = &camera;
+        view.grafList = VN_procData->grafIndex;
+        view.viewport = {0, SIZE - 1, 0, SIZE - 1};
+        VN_setGrafport(&view); // the camera learns where the scene is seen
+        VN_unsetGrafport();
+    }
+    void TearDown() override
+    {
+        VN_sysid = 0;
+        gl::resetAll();
+        models.clear();
+        for (const __VN_GrafNode *each = list->first; each; each = each->next)
+            if (each->type == VN_GRAF_MODEL)
+                models.push_back(static_cast<__VN_Model *>(each->data));
+        VN_historyDispose();
+        CurrentScene::TearDown();
+    }
+
+    __VN_Model *add(VN_ModelType type, void *geometry)
+    {
+        __VN_Model *model = newModel("shape");
+        models.clear();
+        VN_modelAddDefinition(model, type, geometry);
+        node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 1);
+        return model;
+    }
+    VN_Spline *addSpline(VN_SplineType type, const std::vector<VN_Vector> &places)
+    {
+        VN_Spline *spline = VN_splineAllocate();
+        spline->type = type;
+        for (const VN_Vector &place : places)
+            VN_splineAddPoint(spline, spline->nbKey, &place);
+        return static_cast<VN_Spline *>(add(VN_MODELTYPE_SPLINE, spline)->definition);
+    }
+
+    VN_Event eventAt(const VN_Vector &at, int button = gl::LEFTMOUSE)
+    {
+        VN_Event event = {};
+        event.type = VN_EVENT_VIEW;
+        event.data = &view;
+        event.code = button;
+        event.x = int(at.x + SIZE / 2 - .5f);
+        event.y = int(at.y + SIZE / 2 - .5f);
+        return event;
+    }
+    // Presses there and lets go so far away
+    void press(void (*command)(VN_Event *event), VN_Vector at, VN_Vector way, int button = gl::LEFTMOUSE)
+    {
+        VN_Event event = eventAt(at, button);
+        const int x = event.x, y = event.y;
+        gl::setvaluator(gl::MOUSEX, short(x), 0, SIZE - 1);
+        gl::setvaluator(gl::MOUSEY, short(y), 0, SIZE - 1);
+        gl::play({gl::polls(1), gl::press(button), gl::pointer(x + int(way.x), y + int(way.y))});
+        gl::getbutton(button);
+        command(&event);
+    }
+    static void drag(VN_Event *event) { VN_dragPoint(event, nullptr, -1); }
+
+    enum { SIZE = 200 };
+    VN_Camera camera = vn_pointerCamera();
+    __VN_Grafport view = {};
+    __VN_GrafNode *node = nullptr;
+};
+
+::testing::AssertionResult isAt(const VN_Vector &place, float x, float y, float z = 0)
+{
+    if (length(place - VN_Vector{x, y, z}) < 1e-3f)
+        return ::testing::AssertionSuccess();
+    return ::testing::AssertionFailure() << place.x << " " << place.y << " " << place.z;
+}
+
+} // namespace
+
+TEST_F(PointEdit, AVertexFollowsThePointerAndComesBack)
+{
+    VN_Mesh *made = VN_meshGrid(2, 2, 20.5f, 20.5f);
+    for (int i = 0; i < made->nbVertices; ++i)
+        std::swap(made->vertices[i].position.y, made->vertices[i].position.z);
+    auto *mesh = static_cast<VN_Mesh *>(add(VN_MODELTYPE_MESH, made)->definition);
+    int corner = 0;
+    while (!isAt(mesh->vertices[corner].position, 20.5f, 20.5f))
+        ASSERT_LT(++corner, mesh->nbVertices);
+    press(drag, {20.5f, 20.5f, 0}, {3, 1, 0});
+    mesh = static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition);
+    EXPECT_TRUE(isAt(mesh->vertices[corner].position, 23.5f, 21.5f));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    mesh = static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition);
+    EXPECT_TRUE(isAt(mesh->vertices[corner].position, 20.5f, 20.5f));
+}
+
+TEST_F(PointEdit, NeighboursFollowInProportion)
+{
+    const VN_ProportionSettings former = vn_proportion;
+    VN_editProp = 1;
+    vn_proportion.limit = 4;
+    const VN_Spline *spline =
+        addSpline(VN_SPLINETYPE_LINEAR, {{-3.5f, .5f, 0}, {.5f, .5f, 0}, {2.5f, .5f, 0}, {8.5f, .5f, 0}});
+    press(drag, {.5f, .5f, 0}, {0, 6, 0});
+    VN_editProp = 0;
+    vn_proportion = former;
+    EXPECT_TRUE(isAt(spline->keys[1].position, .5f, 6.5f));
+    EXPECT_GT(spline->keys[2].position.y, 1);
+    EXPECT_LT(spline->keys[2].position.y, 5);
+    EXPECT_TRUE(isAt(spline->keys[3].position, 8.5f, .5f));
+}
+
+TEST_F(PointEdit, KeysAreAddedBeforeBetweenAndBehind)
+{
+    const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{-40.5f, .5f, 3}, {40.5f, .5f, 3}});
+    press(vn_insertPoint, {60.5f, 20.5f, 0}, {0, 1, 0});
+    ASSERT_EQ(spline->nbKey, 3);
+    EXPECT_TRUE(isAt(spline->keys[2].position, 60.5f, 21.5f, 3)) << "as deep as the one before";
+    press(vn_insertPoint, {-60.5f, 20.5f, 0}, {}, gl::RIGHTMOUSE);
+    ASSERT_EQ(spline->nbKey, 4);
+    EXPECT_TRUE(isAt(spline->keys[0].position, -60.5f, 20.5f, 3));
+    press(vn_insertPoint, {.5f, .5f, 0}, {0, -20, 0}, gl::MIDDLEMOUSE);
+    ASSERT_EQ(spline->nbKey, 5);
+    EXPECT_TRUE(isAt(spline->keys[2].position, .5f, -19.5f, 3));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(static_cast<VN_Spline *>(vn_grafnodeModel(node)->definition)->nbKey, 4);
+
+    press(vn_mdlDeletePoint, {-60.5f, 20.5f, 0}, {});
+    EXPECT_EQ(static_cast<VN_Spline *>(vn_grafnodeModel(node)->definition)->nbKey, 3);
+}
+
+TEST_F(PointEdit, AMeshIsDrawnClickByClick)
+{
+    vn_addMesh();
+    node = list->lastSelected;
+    for (const VN_Vector &place :
+         {VN_Vector{-40, 0, 0}, VN_Vector{40, 0, 0}, VN_Vector{0, 40, 0}, VN_Vector{50, 50, 0}})
+        press(vn_insertPoint, place, {});
+    const auto *mesh = static_cast<const VN_Mesh *>(vn_grafnodeModel(node)->definition);
+    EXPECT_EQ(mesh->nbVertices, 4);
+    EXPECT_EQ(mesh->nbPolygons, 1);
+    EXPECT_EQ(mesh->polygons[0].nbNodes, 4);
+}
+
+TEST_F(PointEdit, RowsOfASurfaceGoWhole)
+{
+    VN_NurbsSrf *made = VN_nurbsGrid(4, 4, 20, 20, 4, 4);
+    for (int i = 0; i < made->noPoints; ++i)
+        std::swap(made->points[i].y, made->points[i].z);
+    __VN_Model *model = add(VN_MODELTYPE_NURBS_SURFACE, made);
+    DialogUser user;
+    user.begin();
+    user.dialogs = {{{4}, {1}}};
+    const auto *surface = static_cast<const VN_NurbsSrf *>(model->definition);
+    const int before = surface->noPoints, u = surface->uDir.noPoints;
+    const VN_NurbsPoint corner = surface->points[0];
+    VN_Event event = eventAt({float(corner.x), float(corner.y), 0});
+    vn_mdlDeletePoint(&event);
+    surface = static_cast<const VN_NurbsSrf *>(model->definition);
+    EXPECT_EQ(surface->uDir.noPoints, u - 1);
+    EXPECT_EQ(surface->noPoints, before / u * (u - 1));
+    EXPECT_EQ(user.seen.size(), 2u);
+    user.end();
+}
+
+TEST_F(PointEdit, CoordinatesAreTypedInTheModelOrInTheWorld)
+{
+    __VN_Model *model = nullptr;
+    {
+        const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {40, 0, 0}, {80, 0, 0}});
+        model = vn_grafnodeModel(node);
+        const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, place = {-30, 10, 0};
+        VN_modelSetState(model, &one, &none, &place);
+        EXPECT_EQ(spline->nbKey, 3);
+    }
+    DialogUser user;
+    user.begin();
+    // The second key in the world, then the one behind it and the first, which follows the last
+    using User = DialogUser;
+    user.dialogs = {{{12}, User::typed(19, "15"), {3}, {4}, {11}, {4}, User::typed(18, "5"), {1}}};
+    VN_Event event = eventAt({10.5f, 10.5f, 0});
+    vn_editPointCoordinates(&event);
+    user.end();
+    const auto *spline = static_cast<const VN_Spline *>(model->definition);
+    EXPECT_TRUE(isAt(spline->keys[1].position, 40, 5));
+    EXPECT_TRUE(isAt(spline->keys[2].position, 80, 0));
+    EXPECT_TRUE(isAt(spline->keys[0].position, 5, 0));
+}
+
+// The place stays, and a weight never reaches 0.
+TEST_F(PointEdit, WeightsFollowThePointer)
+{
+    VN_NurbsSrf *made = VN_nurbsGrid(4, 4, 20, 20, 4, 4);
+    for (int i = 0; i < made->noPoints; ++i)
+        std::swap(made->points[i].y, made->points[i].z);
+    __VN_Model *model = add(VN_MODELTYPE_NURBS_SURFACE, made);
+    const VN_NurbsPoint corner = made->points[0];
+    const VN_Vector at = {float(corner.x), float(corner.y), 0};
+    const auto point = [=] { return static_cast<const VN_NurbsSrf *>(model->definition)->points[0]; };
+    press([](VN_Event *event) { vn_nurbsEditWeight(event, 0); }, at, {10, 10, 0}, gl::MIDDLEMOUSE);
+    EXPECT_NEAR(point().w, 2, 1e-6);
+    EXPECT_NEAR(point().x / point().w, corner.x, 1e-6);
+    press([](VN_Event *event) { vn_nurbsEditWeight(event, 0); }, at, {-9, 0, 0}, gl::RIGHTMOUSE);
+    EXPECT_NEAR(point().w, 0.001, 1e-9);
+    EXPECT_NEAR(point().x / point().w, corner.x, 1e-6);
+}
+
+TEST_F(PointEdit, TaggedPointsGoInOneStep)
+{
+    addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {40, 0, 0}, {80, 0, 0}})->keys[1].flags |= 0x1;
+    __VN_GrafNode *curve = node;
+    VN_Mesh *mesh = VN_meshGrid(2, 1, 10, 10);
+    mesh->polygons[0].flags |= 0x1;
+    add(VN_MODELTYPE_MESH, mesh);
+    curve->selected = VN_SELECTED_NODE;
+
+    testing::internal::CaptureStderr();
+    VN_mdlDeleteSelection(VN_MANIP_TAG, VN_MANIP_TAG);
+    EXPECT_EQ(static_cast<VN_Spline *>(vn_grafnodeModel(curve)->definition)->nbKey, 2);
+    EXPECT_EQ(static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition)->nbPolygons, 2)
+        << "no vertex is tagged";
+    VN_mdlDeleteSelection(VN_MANIP_POL, VN_MANIP_POL);
+    testing::internal::GetCapturedStderr();
+    EXPECT_EQ(static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition)->nbPolygons, 1);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(static_cast<VN_Mesh *>(vn_grafnodeModel(node)->definition)->nbPolygons, 2);
+}
