@@ -11,6 +11,7 @@
 #include "core/ui/dialog/draw.h"
 #include "core/ui/dialog/items.h"
 #include "core/ui/event.h"
+#include "core/ui/menu.h"
 #include "core/ui/textlist.h"
 #include "platform/gl/gl_test.h"
 #include "tests/module_pages.h"
@@ -22,7 +23,7 @@ class DialogUser
   public:
     struct Action {
         int item;               // is clicked
-        int row = -1;           // of a list, from 0
+        int row = -1;           // of a list or popup menu, from 0
         std::string typed = ""; // before, into `typedInto`, in place of what stands there
         int typedInto = 0;
     };
@@ -151,7 +152,19 @@ class DialogUser
             click(steps, item.x1 + 30, item.y2 - 10 - 20 * (action.row - list->topRow));
         else
             click(steps, item);
+        if (const auto *popup = vn_dataOf<VN_PopupData>(&item)) {
+            const int moves = action.row - std::max(popup->menu->current, 0);
+            for (int i = 0; i < std::abs(moves); ++i)
+                pressInMenu(steps, moves > 0 ? gl::DOWNARROWKEY : gl::UPARROWKEY);
+            pressInMenu(steps, gl::RETKEY);
+        }
         return steps;
+    }
+
+    // Which looks out for keys all the time
+    static void pressInMenu(Steps &steps, int key)
+    {
+        steps.insert(steps.end(), {gl::polls(99), gl::press(key), gl::polls(99), gl::release(key)});
     }
 };
 

@@ -5,11 +5,9 @@
 struct DG_Color;
 struct DG_Palette;
 struct DG_Picture;
-struct VN_PictureRGBA;
-struct VN_ReindexTable;
 
-// Colour-index pictures: each pixel is a number into a palette. The paint tool, the palette editor and the colour
-// reduction work on them; picture files are read and written for all three.
+// Colour-index pictures of the paint tool: each pixel is a number into a palette. Palettes are edited in another form:
+// palette.h
 
 struct DG_Color {
     uint8_t red, green, blue, alpha; // 0 to the palette's maxValue
@@ -40,30 +38,3 @@ struct DG_Picture {
     uint8_t *mask;       // owned, a byte a pixel: the paint tool's
     int16_t clip[4];     // height - 1, width - 1, 0
 };
-
-struct VN_ReindexTable;
-DG_Palette *VN_dgPaletteAllocate(int entries, int bits);  // transparent black; null without memory
-void VN_dgPaletteCopy(DG_Palette *src, DG_Palette **dst); // disposes what dst holds: start with null
-void VN_dgPaletteDispose(DG_Palette **palette);           // slot; null allowed
-void VN_changePaletteResolution(DG_Palette *palette, int bits);
-int VN_dgPictureDispose(DG_Picture **picture); // slot; with palette and mask
-void VN_dgPictureUpdateRefCount(DG_Picture *picture);
-
-// new, with its own copy of the palette: VN_dgPictureDispose
-DG_Picture *VN_dgScalePic(DG_Picture *picture, int width, int height);
-int VN_palClearRefCount(DG_Palette *palette);
-int VN_palComputeRefCount(DG_Palette *palette, DG_Picture *picture); // 0: a pixel lay outside and became 0
-
-// 0: a pixel lay outside and became 0
-int VN_colIndexImgRedirectPixels(VN_ReindexTable *table, DG_Palette *palette, DG_Picture *picture);
-void VN_reindexTableFree(VN_ReindexTable **table); // slot
-
-// new; format not null; *indexed new or null
-VN_PictureRGBA *VN_imageLoad(const char *name, const char *format, int wantIndex, DG_Picture **indexed);
-int VN_imageCISave(const char *name, const char *format, DG_Picture *picture);
-
-// "pal", "gif": 1, nothing written
-int VN_imageRGBASave(const char *name, const char *format, VN_PictureRGBA *picture);
-
-// the format, null cancelled; *name new; mode 0 palettes, 1 pictures, 2 without DGT
-char *VN_getFileNameAndFormat(char **name, int mode, int chapter, int forLoading);

@@ -1,59 +1,127 @@
 #pragma once
 
-#include <stdint.h>
+#include <array>
+#include <functional>
+#include <map>
+#include <optional>
 
-struct DG_Color;
-struct DG_Palette;
-struct DG_Picture;
+#include "core/games/palette_commands.h"
+#include "core/system/vector.h"
+#include "core/ui/text_rows.h"
+
 struct VN_Event;
 struct VN_PictureRGBA;
-struct VN_ReindexTable;
-struct VN_Scroll;
-struct VN_UndoList;
 struct __VN_Dialog;
 
-// The palette editor: a group of items inside the dialogs of the paint tool, the colour reduction and the colour
-// palette, its hosts. It changes the palette and tells the host what to do with its pictures.
+// The palette editor: a group of items inside a dialog, its host. Hosts have different items for it, and some lack a few.
 
-using VN_PaletteRefresh = void (*)(int quiet); // host's reaction to a changed palette
-extern DG_Palette **VN_palette;                // address of the host's palette pointer
-extern VN_ReindexTable *VN_reindexTable;       // new index of each old one; replaced by each table made
+enum vn_PalettePart {
+    VN_PAL_GRID = 1, // the entries, 16 in a row
+    VN_PAL_SCROLL,
+    VN_PAL_COLOURS, // a wheel or a grid, to take colours from
+    VN_PAL_COLOURS_KIND,
+    VN_PAL_RAMP, // between colours that the user sets
+    VN_PAL_EDIT,
+    VN_PAL_OPERATIONS,
+    VN_PAL_FOLLOW,
+    VN_PAL_REVERSE,
+    VN_PAL_SORT,
+    VN_PAL_SWAP,
+    VN_PAL_GRADATE,
+    VN_PAL_LOAD,
+    VN_PAL_SAVE,
+    VN_PAL_MODEL,
+    VN_PAL_LABELS,      // four of them
+    VN_PAL_FIELDS = 20, // of the foreground's colour, four
+    VN_PAL_FOREGROUND = 24,
+    VN_PAL_BACKGROUND,
+    VN_PAL_USE, // pixels of the foreground, background and selection
+    VN_PAL_SIZE = 33,
+    VN_PAL_IN_CLIPBOARD,
+    VN_PAL_SELECTED,
+    VN_PAL_LIGHTNESS, // of the wheel
+    VN_PAL_RAMP_KEYS,
+    VN_PAL_LIGHTNESS_ARROWS = 41,
+    VN_PAL_LIGHTNESS_SLIDER,
+    VN_PAL_ARROWS, // of the fields
+    VN_PAL_SLIDERS = 47,
+    VN_PAL_FRACTIONS = 52,
+    VN_PAL_PARTS
+};
+using vn_PaletteItems = std::array<uint8_t, VN_PAL_PARTS>; // by part; 0: the host has none
 
-// work left to the host; VN_rdrwPal -2 none, -1 all
-extern int VN_rndxCIImg, VN_rdrwCIImg, VN_rdrwPal, VN_dispPalInfo, VN_dispCIImgInfo, VN_compRefCount;
-void VN_paletteDataInit(DG_Palette *palette); // default colours
+class vn_PaletteEditor
+{
+  public:
+    vn_PaletteEditor(__VN_Dialog *host, const vn_PaletteItems &hostItems, vn_PaletteWork &edited);
+    ~vn_PaletteEditor();
+    vn_PaletteEditor(const vn_PaletteEditor &) = delete;
 
-// refresh may be null
-void VN_paletteDialogInit(__VN_Dialog *dialog, DG_Palette *palette, VN_PaletteRefresh refresh,
-                          int floatValues);
-void VN_paletteDialogCleanUp();
-int VN_paletteDialHandler(int id, __VN_Dialog *dialog, VN_Event *event, DG_Palette **palette,
-                          VN_PictureRGBA *rgba, DG_Picture **indexed, VN_UndoList *undo, int *rndxImg,
-                          int *rdrwImg, int *rdrwPal, int *palInfo, int *imgInfo);
-int VN_palModeStatusGet(); // 0 nothing, 1 show the prompts anew, 2 unchanged, 3 remove them
-void VN_palModeDisplayMessages();
+    bool handle(const VN_Event &event); // false: the event isn't the editor's
+    void draw();                        // over the items of the dialog: from its changeHook
+    void show();                        // what the palette is now, in all items; draws nothing
 
-// pictures may be null
-void VN_paletteRefreshConfig(__VN_Dialog *dialog, const DG_Palette *palette, const VN_PictureRGBA *picture,
-                             const DG_Picture *indexed, int greyApply);
-void VN_paletteRefreshAll(__VN_Dialog *dialog, DG_Palette *palette);
-void VN_updatePaletteInfo(__VN_Dialog *dialog, DG_Palette *palette);    // counts of entries
-void VN_updatePixelInfo(__VN_Dialog *dialog, DG_Palette *palette);      // counts of pixels
-int VN_usrPalDraw(__VN_Dialog *dialog, DG_Palette *palette, int entry); // scrolls to entry, -1 not
-void VN_usrPalEntryDraw(__VN_Dialog *dialog, DG_Palette *palette, int entry, int updateControls);
-void VN_palPickForeGround(const __VN_Dialog *dialog, DG_Palette *palette, int entry);
-void VN_palPickBackGround(const __VN_Dialog *dialog, DG_Palette *palette, int entry);
+    bool isAsking() const { return mode != NONE; } // for a second group or colours: the status line says it
 
-// packed, red lowest; 0 locked
-int VN_palColorSet(DG_Palette *palette, uint32_t colour, int foreground, int alphaOnly);
+    // By the host. The two work on its picture; false: it has none, or the user stopped it
+    std::function<bool(bool dithers)> applies;
+    std::function<bool()> reduces;
+    std::function<void()> pictureChanged = [] {}; // while a colour is dragged
 
-// undo step; copies
-void VN_palEntrySave(const __VN_Dialog *dialog, DG_Palette *palette, VN_UndoList *undo, int *rdrwImg,
-                     int *rdrwPal, int entry, DG_Color *before, DG_Color *after);
-void vn_paletteHandleSysPalClick(const __VN_Dialog *dialog, int dialogId, int fastPick, DG_Palette *palette,
-                                 VN_UndoList *undo, int *rdrwImg, int *rdrwPal);
-void vn_hackDrawMenu(const __VN_Dialog *dialog, VN_Scroll *item, const char *label); // a menu button
+  private:
+    enum Mode { NONE, SWAPPING, GRADATING };
+    struct Box {
+        int x1, y1, x2, y2;
+    };
 
-// the caller passes its own flags
-int palettePaste(__VN_Dialog *dialog, DG_Palette *source, DG_Palette *palette, int before, VN_UndoList *undo,
-                 int follow, int *rndxImage, int *rdrwImage, int *dispPalInfo, int *dispImageInfo);
+    int item(int part) const { return items[size_t(part)]; }
+    bool isOn(int part) const;
+    Box boxOf(int part) const; // without its frame
+    int chosenEntry(int part) const;
+    int topRow() const;
+
+    // ---- Drawing
+    void drawGrid() const;
+    void drawEntry(int entry) const;
+    void drawSwatches() const;
+    void drawColours() const;
+    void drawRamp() const;
+    void redraw();
+
+    // ---- The colour of the foreground
+    void showFields();
+    void showModel();
+    void readFields();
+    void commit(); // one step to undo for a whole drag
+    void setForeground(const VN_RGBA &colour, bool withAlpha);
+    VN_RGBA colourOf(int entry) const;
+    void pickColour(int part, int device);
+    void editRamp(int device);
+
+    // ---- The entries
+    void clickGrid(int device);
+    int entryAt(int x, int y) const;
+    void pick(int entry, bool isForeground);
+
+    // ---- Commands
+    void command(int part);
+    bool editCommand(int entry, bool follows);
+    bool operation(int entry);
+    void swap(bool follows);
+    void gradate();
+    void endMode();
+    void load(bool follows);
+    void save() const;
+
+    __VN_Dialog *const dialog;
+    const vn_PaletteItems items;
+    vn_PaletteWork &work;
+    vn_TextRows rows;
+    Mode mode = NONE;
+    int formerForeground = 0, formerBackground = 0; // while colours are picked for a gradation
+    std::optional<vn_Palette> beforeDrag;
+    int colourModel = 0;
+    bool isFilling = false;
+    std::map<int, VN_RGBA> rampKeys; // by their place
+    static vn_PaletteEditor *active;
+};

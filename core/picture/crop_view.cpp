@@ -11,6 +11,7 @@
 #include "core/graphic/colour.h"
 #include "core/matter/editors.h"
 #include "core/matter/texture2d.h"
+#include "core/picture/crop_view_parts.h"
 #include "core/picture/picture.h"
 #include "core/system/alloc.h"
 #include "core/system/process.h"
@@ -101,8 +102,7 @@ static void forgetPicture(VN_CropView *view)
 {
     dispose(view, &view->fitted);
     dropCropped(view);
-    if (view->actual == view->picture)
-        view->actual = nullptr;
+    dispose(view, &view->actual);
     VN_pictureDisposeRGBA(&view->picture);
     free(std::exchange(view->name, nullptr));
 }
@@ -194,7 +194,7 @@ static VN_PictureRGBA *makeTiled(const VN_CropView &view)
     return made;
 }
 
-// The box lies over the whole picture.
+// The box lies over the whole picture, or over what is seen of it.
 static int boxPlace(int pixel, int size, int shownSize, int start)
 {
     return start + (size > 1 ? (shownSize - 1) * pixel / (size - 1) : 0);
@@ -203,6 +203,11 @@ static int boxPlace(int pixel, int size, int shownSize, int start)
 static void placeBox(VN_CropView *view)
 {
     const VN_Irect &shown = view->displayRect, &crop = view->crop;
+    if (view->viewMode == VN_CROPVIEW_ACTUAL) {
+        const int x = shown.xmin - view->seen.xmin, y = shown.ymin - view->seen.ymin;
+        view->box = {crop.xmin + x, crop.xmax + x, crop.ymin + y, crop.ymax + y};
+        return;
+    }
     const int width = view->picture->width, height = view->picture->height;
     view->box = {boxPlace(crop.xmin, width, widthOf(shown), shown.xmin),
                  boxPlace(crop.xmax, width, widthOf(shown), shown.xmin),
@@ -218,6 +223,11 @@ static int cropPlace(int place, int size, int shownSize, int start)
 static void cropByBox(VN_CropView *view)
 {
     const VN_Irect &shown = view->displayRect, &box = view->box;
+    if (view->viewMode == VN_CROPVIEW_ACTUAL) {
+        const int x = view->seen.xmin - shown.xmin, y = view->seen.ymin - shown.ymin;
+        view->crop = fitted({box.xmin + x, box.xmax + x, box.ymin + y, box.ymax + y}, *view->picture);
+        return;
+    }
     const int width = view->picture->width, height = view->picture->height;
     view->crop = fitted({cropPlace(box.xmin, width, widthOf(shown), shown.xmin),
                          cropPlace(box.xmax, width, widthOf(shown), shown.xmin),
@@ -231,17 +241,24 @@ static bool showsCropped(const VN_CropView &view)
     return view.viewMode == VN_CROPVIEW_CROPPED || view.viewMode == VN_CROPVIEW_TEXTURE;
 }
 
+static bool showsBox(const VN_CropView &view)
+{
+    return view.viewMode == VN_CROPVIEW_WHOLE || view.viewMode == VN_CROPVIEW_ACTUAL;
+}
+
 static void prepare(VN_CropView *view)
 {
-    VN_PictureRGBA *&shown = showsCropped(*view)                   ? view->cropped
-                             : view->viewMode == VN_CROPVIEW_TILED ? view->tiled
-                                                                   : view->fitted;
+    VN_PictureRGBA *&shown = showsCropped(*view)                    ? view->cropped
+                             : view->viewMode == VN_CROPVIEW_TILED  ? view->tiled
+                             : view->viewMode == VN_CROPVIEW_ACTUAL ? view->actual
+                                                                    : view->fitted;
     if (!shown) {
         VN_cursorChange(VN_CURSOR_BUSY);
         const auto [width, height] = fitInto(*view, view->picture->width, view->picture->height);
-        shown = showsCropped(*view)                   ? makeCropped(*view, false)
-                : view->viewMode == VN_CROPVIEW_TILED ? makeTiled(*view)
-                                                      : VN_resizePic(view->picture, width, height);
+        shown = showsCropped(*view)                    ? makeCropped(*view, false)
+                : view->viewMode == VN_CROPVIEW_TILED  ? makeTiled(*view)
+                : view->viewMode == VN_CROPVIEW_ACTUAL ? VN_cropPic(view->picture, view->seen)
+                                                       : VN_resizePic(view->picture, width, height);
         view->lastDrawn = nullptr;
         VN_cursorChange(VN_CURSOR_NORMAL);
     }
@@ -250,11 +267,29 @@ static void prepare(VN_CropView *view)
         return;
     const int x = (view->viewWidth - shown->width) / 2, y = (view->viewHeight - shown->height) / 2;
     view->displayRect = {x, x + shown->width - 1, y, y + shown->height - 1};
-    if (view->viewMode == VN_CROPVIEW_WHOLE)
+    if (showsBox(*view))
         placeBox(view);
 }
 
 // ---- Changes
+
+void vn_cropPlace(VN_CropView *view, VN_Irect screen)
+{
+    if (view->viewWidth > 0)
+        vn_cropViewBoxOff(view);
+    for (VN_PictureRGBA **picture : {&view->fitted, &view->actual, &view->cropped, &view->tiled})
+        dispose(view, picture);
+    view->screenRect = screen;
+    view->viewWidth = widthOf(screen);
+    view->viewHeight = heightOf(screen);
+}
+
+void vn_cropSee(VN_CropView *view, VN_Irect part)
+{
+    if (!areEqual(view->seen, part))
+        dispose(view, &view->actual);
+    view->seen = part;
+}
 
 void vn_cropViewResetCrop(VN_CropView *view)
 {
@@ -388,7 +423,7 @@ void vn_cropViewDraw(VN_CropView *view, int handles)
     const int x = view->screenRect.xmin + view->displayRect.xmin,
               y = view->screenRect.ymin + view->displayRect.ymin;
     gl::lrectwrite(x, y, x + shown->width - 1, y + shown->height - 1, shown->pixels);
-    if (view->viewMode == VN_CROPVIEW_WHOLE)
+    if (showsBox(*view))
         drawBox(*view, vn_cropColor, handles);
 }
 
@@ -397,11 +432,19 @@ void vn_cropViewDraw(VN_CropView *view, int handles)
 // In the crop dialog, else in the texture editor: x, then y, minimum and maximum. Rows count from below.
 static constexpr int fields[2][4] = {{78, 79, 82, 83}, {4, 5, 6, 7}};
 
-static void showCrop(__VN_Dialog *dialog, bool isCropDialog, const VN_Irect &crop)
+void vn_cropShowNumbers(const VN_CropView &view, __VN_Dialog *dialog, bool isCropDialog)
 {
-    const int32_t values[] = {crop.xmin, crop.xmax, crop.ymin, crop.ymax};
+    const int32_t values[] = {view.crop.xmin, view.crop.xmax, view.crop.ymin, view.crop.ymax};
     for (int i = 0; i < 4; ++i)
         VN_setTexed(dialog, fields[isCropDialog][i], std::to_string(values[i]).c_str());
+}
+
+bool vn_cropIsHeld()
+{
+    if (VN_tabletActive)
+        VN_tabletGetButtonUpEvent();
+    return gl::getbutton(gl::LEFTMOUSE) || gl::getbutton(gl::MIDDLEMOUSE) || gl::getbutton(gl::RIGHTMOUSE) ||
+           VN_tabletButton != 0;
 }
 
 namespace
@@ -434,6 +477,16 @@ class CropDrag
             follow(nullptr, nullptr);
     }
 
+    bool moveWhole()
+    {
+        const auto [x, y] = pointer();
+        const VN_Irect &box = view->box;
+        const bool isOn = x > box.xmin && x < box.xmax && y > box.ymin && y < box.ymax;
+        if (isOn)
+            follow(nullptr, nullptr, false);
+        return isOn;
+    }
+
   private:
     static bool isNear(int a, int b) { return abs(a - b) < 10; }
 
@@ -443,27 +496,19 @@ class CropDrag
                 gl::getvaluator(gl::MOUSEY) - originY - view->screenRect.ymin};
     }
 
-    static bool isHeld()
-    {
-        if (VN_tabletActive)
-            VN_tabletGetButtonUpEvent();
-        return gl::getbutton(gl::LEFTMOUSE) || gl::getbutton(gl::MIDDLEMOUSE) ||
-               gl::getbutton(gl::RIGHTMOUSE) || VN_tabletButton != 0;
-    }
-
     // Both null: the box moves.
-    void follow(int32_t *edgeX, int32_t *edgeY)
+    void follow(int32_t *edgeX, int32_t *edgeY, bool hasHandles = true)
     {
         const bool moves = !edgeX && !edgeY;
         auto last = pointer();
-        while (isHeld()) {
+        while (vn_cropIsHeld()) {
             gl::gsync();
             const auto now = pointer();
             const int dx = now.first - last.first, dy = now.second - last.second;
             if (dx == 0 && dy == 0)
                 continue;
             last = now;
-            drawBox(*view, VN_dialogClear, true);
+            drawBox(*view, VN_dialogClear, hasHandles);
             const VN_Irect &limit = view->displayRect;
             VN_Irect &box = view->box;
             if (moves) {
@@ -475,9 +520,9 @@ class CropDrag
             if (edgeY)
                 *edgeY = std::clamp(*edgeY + dy, limit.ymin, limit.ymax);
             cropByBox(view);
-            drawBox(*view, vn_cropColor, true);
+            drawBox(*view, vn_cropColor, hasHandles);
             if (dialog)
-                showCrop(dialog, isCropDialog, view->crop);
+                vn_cropShowNumbers(*view, dialog, isCropDialog);
         }
         if (view->box.xmin > view->box.xmax)
             std::swap(view->box.xmin, view->box.xmax);
@@ -487,7 +532,7 @@ class CropDrag
 
     static void move(int32_t *low, int32_t *high, int by, int first, int last)
     {
-        by = std::clamp(by, first - *low, std::max(last - *high, first - *low));
+        by = std::clamp(by, std::min(first - *low, 0), std::max(last - *high, 0));
         *low += by;
         *high += by;
     }
@@ -498,6 +543,11 @@ class CropDrag
     int originX = 0, originY = 0;
 };
 } // namespace
+
+bool vn_cropMoveBox(VN_CropView *view)
+{
+    return CropDrag(view, nullptr, false).moveWhole();
+}
 
 int vn_cropViewEventHandler(VN_CropView *view, VN_Irect *crop, __VN_Dialog *dialog, int inCropDialog)
 {
@@ -526,7 +576,7 @@ void vn_bindCrop(VN_CropView *view, __VN_LclMap *texture, __VN_Dialog *dialog, i
         if (redraw)
             drawBox(*view, vn_cropColor, true);
     }
-    showCrop(dialog, isCropDialog, crop);
+    vn_cropShowNumbers(*view, dialog, isCropDialog);
 
     const VN_Irect fromTop = turnedOver(crop, view->picture->height);
     texture->cropU[0] = int16_t(fromTop.xmin);

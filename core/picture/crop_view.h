@@ -18,8 +18,7 @@ struct VN_CropView {
     char *name;                  // file last loaded, owned
     VN_PictureRGBA *picture;     // full size, owned
     VN_PictureRGBA *cropScratch; // while a cropped picture is built
-    // display pictures, owned (in the crop dialog actual is picture itself); null = rebuild at the
-    // next draw
+    // display pictures, owned; null = rebuild at the next draw
     VN_PictureRGBA *fitted, *actual, *cropped, *tiled;
     VN_PictureRGBA *current;   // fitted, actual, cropped or tiled; not owned
     VN_PictureRGBA *lastDrawn; // only compared
@@ -27,6 +26,7 @@ struct VN_CropView {
     VN_Irect crop;             // picture pixels, at least two by two
     VN_Irect screenRect;       // the view in its window
     VN_Irect box;              // the crop box in view pixels
+    VN_Irect seen;             // view mode ACTUAL: the part of the picture that fits
     int32_t viewWidth, viewHeight;
     int32_t scaleX, scaleY; // below 0: mirrored (view modes 1, 2, 3)
     int32_t transpose;

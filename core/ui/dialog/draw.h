@@ -42,6 +42,8 @@ void vn_dialogTriangle(int x1, int y1, int x2, int y2, int x3, int y3);
 // in the planes that are drawn now; the active text edit shows its cursor
 void vn_itemDraw(VN_Scroll *item, int active);
 void vn_textEditDraw(VN_Scroll *item, int active);
+void vn_dialogPopupDraw(const VN_Scroll *item,
+                        const std::string &title); // its button, in place of what was chosen last
 
 void vn_dialogMoveBy(__VN_Dialog *dialog, int dx, int dy); // with its items; draws nothing
 

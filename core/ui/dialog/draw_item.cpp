@@ -266,20 +266,17 @@ static std::string chosenLabel(__VN_Menu *menu)
 }
 
 // The label and the mark of menus behind it
-static void drawPopup(const VN_Scroll *item)
+void vn_dialogPopupDraw(const VN_Scroll *item, const std::string &title)
 {
     constexpr int GAP = 5, MARGIN = 8;
     const char mark[] = {6, 0};
     drawFace(item, 0);
-    const auto *data = static_cast<const VN_PopupData *>(item->data);
-    if (!data || !data->menu)
-        return;
 
     font(VN_appf);
     const int markWidth = strwidth(mark);
     font(VN_irisf);
     const int width = item->x2 - item->x1 + 1;
-    const std::string label = vn_fittedText(chosenLabel(data->menu), width - GAP - markWidth - 2 * MARGIN);
+    const std::string label = vn_fittedText(title, width - GAP - markWidth - 2 * MARGIN);
 
     const int length = strwidth(label.c_str()), colour = vn_itemTextColour(item);
     const int x = item->x1 + (width - length - GAP - markWidth) / 2, y = centredBaseline(item);
@@ -287,6 +284,14 @@ static void drawPopup(const VN_Scroll *item)
     font(VN_appf);
     write(colour, x + length + GAP, y, mark);
     font(VN_irisf);
+}
+
+static void drawPopup(const VN_Scroll *item)
+{
+    if (const auto *data = static_cast<const VN_PopupData *>(item->data); data && data->menu)
+        vn_dialogPopupDraw(item, chosenLabel(data->menu));
+    else
+        drawFace(item, 0);
 }
 
 static void showItems(__VN_Dialog *dialog, int from, int to, int visible)

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <array>
+#include <optional>
+#include <string>
+#include <vector>
+
+// Pictures of few colours: a palette, and pixels that are numbers of its entries.
+
+using vn_Channels = std::array<uint8_t, 4>; // red, green, blue, alpha: 0 to the top of the palette
+
+struct vn_PaletteEntry {
+    vn_Channels channels = {};
+    bool isLocked = false, isSelected = false;
+    bool isHeld = false; // of the first group of a swap, while the user selects the second one
+    int useCount = 0;    // pixels
+    bool operator==(const vn_PaletteEntry &) const = default;
+};
+
+struct vn_Palette {
+    int bits = 8; // of a channel, 1 to 8
+    std::vector<vn_PaletteEntry> entries;
+    int foreground = 0, background = 0;
+    bool operator==(const vn_Palette &) const = default;
+
+    int size() const { return int(entries.size()); }
+    int top() const { return (1 << bits) - 1; }
+    uint32_t shown(int entry) const; // in 8 bits, red lowest
+    int selectedCount() const;
+};
+constexpr int vn_mostPaletteEntries = 65536;
+
+int vn_rescaled(int value, int fromBits, int toBits); // of a channel, rounded
+
+vn_Palette vn_defaultPalette(); // 256: greys, then hues in columns, from pale to dark
+
+struct vn_IndexedPicture {
+    int width = 0, height = 0;
+    std::vector<uint16_t> pixels; // the lowest row first
+    bool operator==(const vn_IndexedPicture &) const = default;
+};
+
+// A palette that is edited, with the picture that uses it, if there is one, and what can be undone
+class vn_PaletteWork
+{
+  public:
+    vn_Palette palette;
+    vn_IndexedPicture picture;
+
+    // Gives work() and remembers what it changed; true: something
+    template <class Work>
+    bool edit(Work work)
+    {
+        State former = {palette, picture};
+        work();
+        return remember(std::move(former));
+    }
+    // For changes that were seen while they were made; a picture that stays as it was needs no copy
+    bool remember(const vn_Palette &former) { return remember({former, picture}); }
+
+    bool canUndo() const { return done > 0; }
+    bool canRedo() const { return done < steps.size(); }
+    void undo();
+    void redo();
+    void forgetSteps();
+
+  private:
+    struct State {
+        vn_Palette palette;
+        std::optional<vn_IndexedPicture> picture; // none: it didn't change
+    };
+    bool remember(State former);
+    void exchange(State &state);
+    void count();
+
+    std::vector<State> steps; // each of them once undone, the state after it
+    size_t done = 0;
+};
+
+// ---- Files of palettes alone: text, a line for each entry
+
+bool vn_readPalette(const std::string &path, vn_Palette *palette);
+bool vn_writePalette(const std::string &path, const vn_Palette &palette);

@@ -1,0 +1,69 @@
+#include "core/games/picture_files.h"
+
+#include <memory>
+
+#include "core/picture/image.h"
+#include "core/picture/picture.h"
+
+namespace
+{
+struct Closing {
+    void operator()(VN_ImageFile *file) const
+    {
+        file->close();
+        delete file;
+    }
+};
+using File = std::unique_ptr<VN_ImageFile, Closing>;
+} // namespace
+
+VN_PictureRGBA *vn_loadPicture(const std::string &path)
+{
+    VN_ImageInit();
+    const File file(VN_ImageOpenFile(path.c_str(), nullptr));
+    if (!file || !file->readHeader())
+        return nullptr;
+    VN_ImageABGR image(file->width, file->height);
+    VN_PictureRGBA *picture = VN_PictureRGBAAllocate(file->width, file->height);
+    if (!picture || !file->readImage(&image)) {
+        VN_pictureDisposeRGBA(&picture);
+        return nullptr;
+    }
+    for (int y = 0; y < file->height; ++y)
+        for (int x = 0; x < file->width; ++x) {
+            uint8_t r, g, b, a;
+            image.getPixel(x, y, &r, &g, &b, &a);
+            picture->pixels[int64_t(y) * file->width + x] =
+                uint32_t(r) | uint32_t(g) << 8 | uint32_t(b) << 16 | uint32_t(a) << 24;
+        }
+    return picture;
+}
+
+// Formats without palettes get the colours.
+bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &picture,
+                           const vn_Palette &palette)
+{
+    VN_ImageInit();
+    const File file(VN_ImageCreateFile(path.c_str(), nullptr));
+    if (!file)
+        return false;
+    VN_ImageCMAP image(palette.size(), picture.width, picture.height);
+    for (int i = 0; i < palette.size(); ++i) {
+        const uint32_t colour = palette.shown(i);
+        image.setColorIndexValue(i, uint8_t(colour), uint8_t(colour >> 8), uint8_t(colour >> 16));
+    }
+    for (int y = 0; y < picture.height; ++y)
+        for (int x = 0; x < picture.width; ++x)
+            image.setCPixel(x, y, picture.pixels[size_t(y) * size_t(picture.width) + size_t(x)]);
+    file->setWidth(picture.width);
+    file->setHeight(picture.height);
+    file->setDescription("Color Reduced");
+    return file->writeHeader() && file->writeImage(&image);
+}
+
+std::string vn_framePath(const std::string &path, int frame)
+{
+    const size_t start = path.rfind('/') + 1; // 0 without one
+    const size_t dot = path.find('.', start), format = path.rfind('.');
+    return path.substr(0, dot) + "." + std::to_string(frame) + (dot == path.npos ? "" : path.substr(format));
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+
+#include "core/games/palette.h"
+
+struct VN_PictureRGBA;
+
+// Picture files of all formats that the image library knows. Names say the format: "leaf.png"
+
+VN_PictureRGBA *vn_loadPicture(const std::string &path); // new, or null
+bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &picture,
+                           const vn_Palette &palette);
+
+// "walk.0007.pic" of a sequence: the name up to the first dot, the number and the format, "walk.12.pic"
+std::string vn_framePath(const std::string &path, int frame);

@@ -1,0 +1,521 @@
+// The colour reduction: a picture, a palette that is made or edited, and beside them what the picture looks like with it. Sequences
+// of pictures go the same way.
+
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/editors/file_browser.h"
+#include "core/editors/file_view.h"
+#include "core/games/colour_reduction.h"
+#include "core/games/palette_editor.h"
+#include "core/games/picture_files.h"
+#include "core/games/reduce_colours.h"
+#include "core/graphic/colour.h"
+#include "core/picture/picture.h"
+#include "core/system/errors.h"
+#include "core/ui/dialog/draw.h"
+#include "core/ui/dialog/event.h"
+#include "core/ui/event.h"
+#include "core/ui/keymode.h"
+#include "core/ui/status.h"
+#include "core/ui/textlist.h"
+#include "core/view/settings/dialog.h"
+#include "core/view/settings/settings.h"
+#include "platform/gl/gl.h"
+
+namespace
+{
+
+enum Item {
+    CLOSE = 1,
+    ORIGINAL_TITLE,
+    ORIGINAL,
+    LOAD,
+    LOADED,
+    RESULT_TITLE,
+    RESULT,
+    SAVED,
+    SAVE = 14,
+    SEQUENCE,
+    NEW_EACH = 17,
+    AS_IT_IS,
+    FIRST_FRAME = 20,
+    LAST_FRAME = 24,
+    STEP = 28,
+    UNDO = 34,
+    REDO,
+    PALETTE_TITLE = 53,
+    BEST = 90,
+    ALPHA = 92
+};
+
+// By part of the editor
+constexpr vn_PaletteItems items = {0,  54, 55, 56, 57, 58, 59, 60, 61, 62, 63, 64, 65, 66, 67, 68, 69, 70,
+                                   71, 72, 73, 74, 75, 76, 77, 78, 79, 80, 81, 82, 83, 84, 85, 86, 87, 88,
+                                   89, 36, 37, 0,  0,  38, 39, 40, 41, 42, 43, 44, 45, 46, 47, 0,  0};
+
+// Shows how far something is, until the user presses the escape key
+class Progress
+{
+  public:
+    explicit Progress(const char *title) { VN_dialogInProgressOpen(title); }
+    ~Progress() { VN_dialogInProgressClose(); }
+    Progress(const Progress &) = delete;
+
+    vn_Progress tell(const std::string &label)
+    {
+        return [this, label](int percent) {
+            if (std::exchange(last, percent) != percent)
+                VN_dialogInProgressSet(label.c_str(), float(percent));
+            return !VN_isSupraModeValid(VN_KEYMODE_ESCAPEMODE);
+        };
+    }
+
+  private:
+    int last = -1;
+};
+
+struct Parameters {
+    int colours, bits;
+    vn_GroupColour kind;
+};
+
+// False: cancelled
+bool askParameters(Parameters *chosen, bool isFixed)
+{
+    enum { COLOURS = 4, FIRST_KIND = 8, BITS = 12 };
+    const auto fill = [&](__VN_Dialog *dialog) {
+        VN_setTexed(dialog, COLOURS, std::to_string(chosen->colours).c_str());
+        VN_setTexed(dialog, BITS, std::to_string(chosen->bits).c_str());
+        for (const int item : {3, 4, 5, 6, 11, 12, 13, 14})
+            VN_setStateGhost(dialog, item, isFixed);
+    };
+    const auto clicked = [](__VN_Dialog *dialog, int item) {
+        if (item >= FIRST_KIND && item < FIRST_KIND + 3)
+            vn_chooseRadio(dialog, std::initializer_list<int>{FIRST_KIND, FIRST_KIND + 1, FIRST_KIND + 2},
+                           item);
+    };
+    const auto accept = [&](__VN_Dialog *dialog) {
+        for (int i = 0; i < 3; ++i)
+            if (vn_itemIsOn(dialog, FIRST_KIND + i))
+                chosen->kind = vn_GroupColour(VN_CENTRE + i);
+        if (!isFixed) {
+            chosen->colours = VN_getTexedLong(dialog, COLOURS);
+            chosen->bits = VN_getTexedLong(dialog, BITS);
+        }
+    };
+    while (vn_runDialog(9484, fill, clicked, accept)) {
+        if (chosen->colours >= 2 && chosen->colours <= vn_mostPaletteEntries && chosen->bits >= 2 &&
+            chosen->bits <= 8)
+            return true;
+        VN_dialogRequest("There are 2 to 65536 colours", "and 2 to 8 bits per channel.", "", "Ok");
+    }
+    return false;
+}
+
+class ReductionDialog
+{
+  public:
+    ReductionDialog(__VN_Dialog *opened, vn_PaletteWork &palette)
+        : dialog(opened), work(palette), editor(opened, items, palette)
+    {
+        editor.applies = [this](bool dithers) {
+            return vn_itemIsOn(dialog, SEQUENCE) ? reduceAll(dithers) : apply(dithers);
+        };
+        editor.reduces = [this] { return makePalette(); };
+        editor.pictureChanged = [this] {
+            const vn_DialogDrawing drawing(dialog);
+            drawResult();
+        };
+        for (const int item : {LOADED, SAVED})
+            VN_setItemTitle(dialog, item, "");
+        VN_setStateItem(dialog, SEQUENCE, 0);
+        vn_chooseRadio(dialog, palettes, NEW_EACH);
+        for (const auto &[item, text] : {std::pair(FIRST_FRAME, "1"), {LAST_FRAME, "100"}, {STEP, "1"}})
+            VN_setTexed(dialog, item, text);
+        shown = this;
+        dialog->changeHook = [](__VN_Dialog *) {
+            shown->drawOriginal();
+            shown->drawResult();
+            shown->editor.draw();
+            return 1;
+        };
+    }
+    ~ReductionDialog()
+    {
+        dialog->changeHook = nullptr;
+        VN_pictureDisposeRGBA(&original);
+    }
+    ReductionDialog(const ReductionDialog &) = delete;
+
+    void run()
+    {
+        showState();
+        VN_dialogDraw(dialog);
+        for (;;) {
+            const VN_Event *event = VN_dialogHandleEvent(dialog);
+            if (!event || event->type == VN_EVENT_DIALOG_NONE || event->code <= 0)
+                continue;
+            const int item = event->code, device = event->value;
+            if (!editor.handle(*event)) {
+                if (item == CLOSE)
+                    if (item == CLOSE)
+                        return;
+                handle(item, device);
+                editor.show();
+            }
+            showState();
+            VN_dialDraw(dialog, 0);
+        }
+    }
+
+  private:
+    static constexpr std::initializer_list<int> palettes = {NEW_EACH, AS_IT_IS, BEST};
+
+    bool hasResult() const { return !work.picture.pixels.empty(); }
+    bool usesAlpha() const { return vn_itemIsOn(dialog, ALPHA); }
+
+    void showState() const
+    {
+        const vn_Palette &palette = work.palette;
+        const auto title = [this](int item, const char *format, auto... numbers) {
+            char text[120];
+            snprintf(text, sizeof text, format, numbers...);
+            VN_setItemTitle(dialog, item, text);
+        };
+        title(PALETTE_TITLE, "Palette (%d entries, %d bits)", palette.size(), palette.bits);
+        if (original)
+            title(ORIGINAL_TITLE, "Original Picture (%d by %d, %d colors)", int(original->width),
+                  int(original->height), nbColours);
+        const auto isUsed = [](const vn_PaletteEntry &entry) { return entry.useCount > 0; };
+        title(RESULT_TITLE, hasResult() ? "Resulting Picture (using %d entries)" : "Resulting Picture",
+              int(std::ranges::count_if(palette.entries, isUsed)));
+
+        const auto grey = [this](std::initializer_list<int> greyed, bool isGrey) {
+            for (const int item : greyed)
+                VN_setStateGhost(dialog, item, isGrey);
+        };
+        grey({ORIGINAL, SEQUENCE, ALPHA}, !original);
+        grey({RESULT, SAVE}, !hasResult());
+        grey({16, NEW_EACH, AS_IT_IS, 19, FIRST_FRAME, 21, 23, LAST_FRAME, 25, 27, STEP, 29, BEST},
+             !vn_itemIsOn(dialog, SEQUENCE));
+        grey({UNDO}, !work.canUndo());
+        grey({REDO}, !work.canRedo());
+    }
+
+    // ---- The views: both show the same part, as large
+
+    VN_Irect inside(int item) const
+    {
+        const VN_Scroll &area = dialog->items[item - 1];
+        return {area.x1 + 1, area.x2 - 1, area.y1 + 1, area.y2 - 1};
+    }
+
+    // A small picture lies in the middle, a large one fills the view.
+    void place(int x, int y)
+    {
+        const VN_Irect view = inside(ORIGINAL);
+        const auto fit = [this](int start, int room, int size) {
+            const int seen = room / zoom;
+            return seen >= size ? (size - seen) / 2 : std::clamp(start, 0, size - seen);
+        };
+        panX = fit(x, view.xmax - view.xmin + 1, original->width);
+        panY = fit(y, view.ymax - view.ymin + 1, original->height);
+    }
+
+    template <class Colour>
+    void drawView(int item, Colour colourAt) const
+    {
+        const VN_Irect view = inside(item);
+        vn_dialogBox(VN_dialogGray, view.xmin, view.ymin, view.xmax, view.ymax);
+        const int seenX = (view.xmax - view.xmin + 1) / zoom, seenY = (view.ymax - view.ymin + 1) / zoom;
+        const int x0 = std::max(panX, 0), x1 = std::min(panX + seenX, int(original->width)),
+                  y0 = std::max(panY, 0), y1 = std::min(panY + seenY, int(original->height));
+        std::vector<uint32_t> pixels;
+        for (int y = y0; y < y1; ++y)
+            for (int x = x0; x < x1; ++x)
+                pixels.push_back(colourAt(size_t(y) * size_t(original->width) + size_t(x)));
+        const int left = view.xmin - dialog->x1 + (x0 - panX) * zoom,
+                  low = view.ymin - dialog->y1 + (y0 - panY) * zoom;
+        gl::rectzoom(float(zoom), float(zoom));
+        gl::lrectwrite(left, low, left + x1 - x0 - 1, low + y1 - y0 - 1, pixels.data());
+        gl::rectzoom(1, 1);
+    }
+
+    void drawOriginal() const
+    {
+        if (original)
+            drawView(ORIGINAL, [this](size_t i) { return original->pixels[i]; });
+    }
+
+    void drawResult() const
+    {
+        if (original && hasResult())
+            drawView(RESULT, [this](size_t i) { return work.palette.shown(work.picture.pixels[i]); });
+    }
+
+    void redraw() const
+    {
+        const vn_DialogDrawing drawing(dialog);
+        drawOriginal();
+        drawResult();
+        gl::gflush();
+    }
+
+    std::pair<int, int> pixelAt(int item) const
+    {
+        const VN_Irect view = inside(item);
+        const auto at = [this](int place, int start) { return (place - start) / zoom; };
+        return {at(gl::getvaluator(VN_coordx), view.xmin) + panX,
+                at(gl::getvaluator(VN_coordy), view.ymin) + panY};
+    }
+
+    // With the zoom key: the left button moves the pictures, the middle one enlarges, the right one reduces.
+    void look(int item, int device)
+    {
+        const auto [startX, startY] = pixelAt(item);
+        do {
+            const auto [x, y] = pixelAt(item);
+            if (device == VN_buttonLeft) {
+                place(panX + startX - x, panY + startY - y);
+            } else {
+                const int former = zoom;
+                zoom = std::clamp(zoom + (device == VN_buttonMiddle ? 1 : -1), 1, 32);
+                place(x - (x - panX) * former / zoom, y - (y - panY) * former / zoom);
+                vn_repeatPause();
+            }
+            redraw();
+            gl::gsync();
+        } while (gl::getbutton(device));
+    }
+
+    // Of the original the colour, of the result the entry: the left button for the foreground
+    void pick(int item, int device)
+    {
+        const vn_Palette former = work.palette;
+        int &entry = device == VN_buttonLeft ? work.palette.foreground : work.palette.background;
+        do {
+            const auto [x, y] = pixelAt(item);
+            if (x < 0 || y < 0 || x >= original->width || y >= original->height)
+                continue;
+            const size_t place = size_t(y) * size_t(original->width) + size_t(x);
+            if (item == RESULT) {
+                entry = work.picture.pixels[place];
+            } else if (vn_PaletteEntry &changed = work.palette.entries[size_t(entry)]; !changed.isLocked) {
+                for (size_t i = 0; i < 4; ++i)
+                    changed.channels[i] = uint8_t(
+                        vn_rescaled(int(original->pixels[place] >> (8 * i) & 255), 8, work.palette.bits));
+            }
+            gl::gsync();
+        } while (gl::getbutton(device));
+        if (item == ORIGINAL)
+            work.remember(former);
+    }
+
+    // ---- Commands
+
+    void handle(int item, int device)
+    {
+        switch (item) {
+        case ORIGINAL:
+        case RESULT:
+            if (original && (item == ORIGINAL || hasResult()))
+                VN_isSupraModeValid(VN_KEYMODE_ZOOM) ? look(item, device) : pick(item, device);
+            return;
+        case LOAD:
+            return load();
+        case SAVE:
+            return save();
+        case SEQUENCE:
+            vn_flipItem(dialog, item);
+            return;
+        case ALPHA:
+            vn_flipItem(dialog, item);
+            nbColours = vn_colourCountOf(*original, usesAlpha());
+            return;
+        case UNDO:
+            return work.undo();
+        case REDO:
+            return work.redo();
+        default:
+            if (std::ranges::count(palettes, item))
+                vn_chooseRadio(dialog, palettes, item);
+        }
+    }
+
+    static std::string browse(const char *start, const char *title, bool writes)
+    {
+        VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(
+            nullptr, start, "Picture:", vn_currentDirectory().c_str(), 0, 0, writes, title);
+        const std::string path = files ? files->entries[0].text : "";
+        VN_textListDispose(&files);
+        return path;
+    }
+
+    void load()
+    {
+        const std::string path = browse("", "Load a picture", false);
+        VN_PictureRGBA *read = path.empty() ? nullptr : vn_loadPicture(path);
+        if (!read) {
+            if (!path.empty())
+                vn_printMessage(VN_SEVERITY_ERROR, "%s can't be read", path.c_str());
+            return;
+        }
+        VN_pictureDisposeRGBA(&original);
+        original = read;
+        loaded = path;
+        work.picture = {};
+        work.forgetSteps(); // they have pixels of the former one
+        nbColours = vn_colourCountOf(*original, usesAlpha());
+        zoom = 1;
+        place((original->width - inside(ORIGINAL).xmax + inside(ORIGINAL).xmin) / 2,
+              (original->height - inside(ORIGINAL).ymax + inside(ORIGINAL).ymin) / 2);
+        VN_setItemTitle(dialog, LOADED, path.c_str());
+        VN_setItemTitle(dialog, SAVED, "");
+    }
+
+    void save()
+    {
+        const std::string path = browse("reduced.pic", "Save the result", true);
+        if (path.empty())
+            return;
+        if (vn_saveIndexedPicture(path, work.picture, work.palette))
+            VN_setItemTitle(dialog, SAVED, path.c_str());
+        else
+            VN_dialogRequest("Error: Image file not written", path.c_str(), "Its suffix must name a format",
+                             "Ok");
+    }
+
+    // ---- Reductions
+
+    bool apply(bool dithers)
+    {
+        vn_IndexedPicture mapped;
+        {
+            Progress progress("Applying current palette (press ESC to stop)");
+            if (!original || !vn_mapToPalette(*original, work.palette, dithers, usesAlpha(), &mapped,
+                                              progress.tell("Reducing source image...")))
+                return false;
+        }
+        return work.edit([&] { work.picture = std::move(mapped); });
+    }
+
+    // For all entries, or for the selected ones
+    bool makePalette()
+    {
+        const int nbSelected = work.palette.selectedCount();
+        Parameters chosen = {nbSelected ? nbSelected : work.palette.size(), work.palette.bits,
+                             VN_AVERAGE_PIXEL};
+        if (!original || !askParameters(&chosen, nbSelected > 0))
+            return false;
+        vn_ColourCount count(chosen.bits, usesAlpha());
+        {
+            Progress progress("Clip color reduction (press ESC to stop)");
+            if (!count.add(*original, progress.tell("Computing palette...")))
+                return false;
+        }
+        vn_Palette made = count.palette(chosen.colours, chosen.kind);
+        if (nbSelected > 0)
+            return vn_palettePaste(work, made, false, false);
+        vn_keepLockedEntries(&made, work.palette);
+        return work.edit([&] { work.palette = std::move(made); });
+    }
+
+    std::vector<int> frames() const
+    {
+        const auto [first, last] =
+            std::minmax({VN_getTexedLong(dialog, FIRST_FRAME), VN_getTexedLong(dialog, LAST_FRAME)});
+        const int step = std::max(abs(VN_getTexedLong(dialog, STEP)), 1);
+        std::vector<int> all;
+        for (int64_t frame = first; frame <= last; frame += step)
+            all.push_back(int(frame));
+        return all;
+    }
+
+    // Each with a palette of its own, or all with one: that of now, or the best for them all
+    bool reduceAll(bool dithers)
+    {
+        const std::string target = browse("reduced.pic", "Save the sequence", true);
+        Parameters chosen = {work.palette.size(), work.palette.bits, VN_AVERAGE_PIXEL};
+        if (target.empty() || (!vn_itemIsOn(dialog, AS_IT_IS) && !askParameters(&chosen, false)))
+            return false;
+        const std::vector<int> all = frames();
+        Progress progress("Computing sequence...(press ESC to stop)");
+        vn_Palette palette = work.palette;
+        if (vn_itemIsOn(dialog, BEST)) {
+            vn_ColourCount count(chosen.bits, usesAlpha());
+            eachFrame(all, progress, "Computing best palette...",
+                      [&](int, const VN_PictureRGBA &picture) { count.add(picture); });
+            if (count.size() > 0)
+                palette = count.palette(chosen.colours, chosen.kind);
+        }
+        int nbSaved = 0;
+        const int nbRead =
+            eachFrame(all, progress, "Now reducing", [&](int frame, const VN_PictureRGBA &picture) {
+                if (vn_itemIsOn(dialog, NEW_EACH)) {
+                    vn_ColourCount count(chosen.bits, usesAlpha());
+                    count.add(picture);
+                    palette = count.palette(chosen.colours, chosen.kind);
+                }
+                vn_IndexedPicture mapped;
+                vn_mapToPalette(picture, palette, dithers, usesAlpha(), &mapped);
+                nbSaved += vn_saveIndexedPicture(vn_framePath(target, frame), mapped, palette);
+            });
+        const std::string report = "Reduced: " + std::to_string(nbSaved) +
+                                   ", To do: " + std::to_string(all.size()) +
+                                   ", Errors: " + std::to_string(nbRead - nbSaved) + ".";
+        VN_dialogRequest("Sequence reduction finished.", report.c_str(), "", "Ok");
+        return nbSaved > 0;
+    }
+
+    // Gives work(frame, picture) for those that can be read: how many
+    template <class Work>
+    int eachFrame(const std::vector<int> &all, Progress &progress, const char *label, Work work) const
+    {
+        const vn_Progress tell = progress.tell(label);
+        int count = 0;
+        for (size_t i = 0; i < all.size() && tell(int(100 * i / all.size())); ++i) {
+            const std::string path = vn_framePath(loaded, all[i]);
+            VN_PictureRGBA *picture = access(path.c_str(), R_OK) == 0 ? vn_loadPicture(path) : nullptr;
+            if (!picture)
+                continue;
+            work(all[i], *picture);
+            VN_pictureDisposeRGBA(&picture);
+            ++count;
+        }
+        return count;
+    }
+
+    static inline ReductionDialog *shown;
+    __VN_Dialog *const dialog;
+    vn_PaletteWork &work; // its picture is the result
+    vn_PaletteEditor editor;
+    VN_PictureRGBA *original = nullptr;
+    std::string loaded;
+    int nbColours = 0, zoom = 1, panX = 0, panY = 0;
+};
+} // namespace
+
+int VN_colReductDialog()
+{
+    static vn_PaletteWork &work = *new vn_PaletteWork; // the palette stays
+    if (work.palette.entries.empty())
+        work.palette = vn_defaultPalette();
+    const vn_RgbDialogs rgb;
+    __VN_Dialog *dialog = VN_dialogOpen(9480);
+    if (!dialog)
+        return 0;
+    try {
+        ReductionDialog(dialog, work).run();
+    } catch (const gl::NoInput &) { // nobody is there any more
+    }
+    VN_dialogClose(dialog);
+    work.picture = {};
+    work.forgetSteps();
+    return 1;
+}
