@@ -13,6 +13,7 @@
 #include "core/editors/file_view.h"
 #include "core/games/colour_reduction.h"
 #include "core/games/palette_editor.h"
+#include "core/games/palette_parameters.h"
 #include "core/games/picture_files.h"
 #include "core/games/reduce_colours.h"
 #include "core/graphic/colour.h"
@@ -79,44 +80,6 @@ class Progress
   private:
     int last = -1;
 };
-
-struct Parameters {
-    int colours, bits;
-    vn_GroupColour kind;
-};
-
-// False: cancelled
-bool askParameters(Parameters *chosen, bool isFixed)
-{
-    enum { COLOURS = 4, FIRST_KIND = 8, BITS = 12 };
-    const auto fill = [&](__VN_Dialog *dialog) {
-        VN_setTexed(dialog, COLOURS, std::to_string(chosen->colours).c_str());
-        VN_setTexed(dialog, BITS, std::to_string(chosen->bits).c_str());
-        for (const int item : {3, 4, 5, 6, 11, 12, 13, 14})
-            VN_setStateGhost(dialog, item, isFixed);
-    };
-    const auto clicked = [](__VN_Dialog *dialog, int item) {
-        if (item >= FIRST_KIND && item < FIRST_KIND + 3)
-            vn_chooseRadio(dialog, std::initializer_list<int>{FIRST_KIND, FIRST_KIND + 1, FIRST_KIND + 2},
-                           item);
-    };
-    const auto accept = [&](__VN_Dialog *dialog) {
-        for (int i = 0; i < 3; ++i)
-            if (vn_itemIsOn(dialog, FIRST_KIND + i))
-                chosen->kind = vn_GroupColour(VN_CENTRE + i);
-        if (!isFixed) {
-            chosen->colours = VN_getTexedLong(dialog, COLOURS);
-            chosen->bits = VN_getTexedLong(dialog, BITS);
-        }
-    };
-    while (vn_runDialog(9484, fill, clicked, accept)) {
-        if (chosen->colours >= 2 && chosen->colours <= vn_mostPaletteEntries && chosen->bits >= 2 &&
-            chosen->bits <= 8)
-            return true;
-        VN_dialogRequest("There are 2 to 65536 colours", "and 2 to 8 bits per channel.", "", "Ok");
-    }
-    return false;
-}
 
 class ReductionDialog
 {
@@ -409,9 +372,9 @@ class ReductionDialog
     bool makePalette()
     {
         const int nbSelected = work.palette.selectedCount();
-        Parameters chosen = {nbSelected ? nbSelected : work.palette.size(), work.palette.bits,
-                             VN_AVERAGE_PIXEL};
-        if (!original || !askParameters(&chosen, nbSelected > 0))
+        vn_PaletteParameters chosen = {nbSelected ? nbSelected : work.palette.size(), work.palette.bits,
+                                       VN_AVERAGE_PIXEL};
+        if (!original || !vn_askPaletteParameters(&chosen, nbSelected > 0))
             return false;
         vn_ColourCount count(chosen.bits, usesAlpha());
         {
@@ -441,8 +404,8 @@ class ReductionDialog
     bool reduceAll(bool dithers)
     {
         const std::string target = browse("reduced.pic", "Save the sequence", true);
-        Parameters chosen = {work.palette.size(), work.palette.bits, VN_AVERAGE_PIXEL};
-        if (target.empty() || (!vn_itemIsOn(dialog, AS_IT_IS) && !askParameters(&chosen, false)))
+        vn_PaletteParameters chosen = {work.palette.size(), work.palette.bits, VN_AVERAGE_PIXEL};
+        if (target.empty() || (!vn_itemIsOn(dialog, AS_IT_IS) && !vn_askPaletteParameters(&chosen, false)))
             return false;
         const std::vector<int> all = frames();
         Progress progress("Computing sequence...(press ESC to stop)");

@@ -3,11 +3,9 @@
 #include <string>
 
 #include "core/matter/matter.h"
-#include "core/pending/pending.h"
 #include "core/system/hardware.h"
 #include "core/ui/dialog/draw.h"
 #include "core/ui/dialog/items.h"
-#include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -56,12 +54,7 @@ void vn_colourFieldsNext(__VN_Dialog *dialog, const vn_ColourFields &fields, int
 
 void vn_colourFieldsPick(__VN_Dialog *dialog, const vn_ColourFields &fields, int model)
 {
-    const VN_RGBA colour = vn_colourFieldsGet(dialog, fields, model);
-    if (vn_isPending(reinterpret_cast<const void *>(VN_dialogPalettes))) {
-        VN_displayStatus("There is no palette yet.");
-        return;
-    }
-    const VN_RGBA chosen = VN_dialogPalettes(colour, VN_COLOUR_RGB);
+    const VN_RGBA chosen = VN_dialogPalettes(vn_colourFieldsGet(dialog, fields, model), VN_COLOUR_RGB);
     VN_dialDraw(dialog, 0);
     vn_colourFieldsSet(dialog, fields, model, chosen);
 }
