@@ -52,8 +52,10 @@ class PaletteDialog
         VN_dialogDraw(dialog);
         for (;;) {
             const VN_Event *event = VN_dialogHandleEvent(dialog);
-            if (!event || event->type == VN_EVENT_DIALOG_NONE || event->code <= 0)
+            if (!event || event->type == VN_EVENT_DIALOG_NONE || event->code <= 0) {
+                editor.followScrollBar();
                 continue;
+            }
             const int item = event->code;
             if (!editor.handle(*event)) {
                 if (item == ACCEPT || item == CANCEL)

@@ -61,6 +61,12 @@ void vn_PaletteEditor::draw()
             vn_dialogPopupDraw(&dialog->items[item(part) - 1], title);
 }
 
+void vn_PaletteEditor::followScrollBar()
+{
+    if (topRow() != shownRow)
+        redraw();
+}
+
 // ---- Entries
 
 int vn_PaletteEditor::entryAt(int x, int y) const
@@ -71,11 +77,12 @@ int vn_PaletteEditor::entryAt(int x, int y) const
     return isIn ? (topRow() + row) * columns + column : -1;
 }
 
-void vn_PaletteEditor::drawGrid() const
+void vn_PaletteEditor::drawGrid()
 {
+    shownRow = topRow();
     const Box box = boxOf(VN_PAL_GRID);
     vn_dialogBox(VN_dialogLight, box.x1, box.y1, box.x2, box.y2);
-    const int first = topRow() * columns;
+    const int first = shownRow * columns;
     for (int i = first; i < std::min(first + shownRows * columns, work.palette.size()); ++i)
         drawEntry(i);
 }

@@ -30,8 +30,9 @@ static vn_Palette &clipboard() // stays from one dialog to the next
     return kept;
 }
 
-static bool isHeld(int device)
+static bool isHeld(int device) // looked at once for each picture of the screen
 {
+    gl::gsync();
     if (VN_tabletActive)
         VN_tabletGetButtonUpEvent();
     return gl::getbutton(device) || VN_tabletButton == device;
@@ -240,7 +241,6 @@ void vn_PaletteEditor::pickColour(int part, int device)
         }
         if (step < 1)
             vn_repeatPause();
-        gl::gsync();
     } while (isHeld(device));
     commit();
 }
@@ -264,7 +264,7 @@ void vn_PaletteEditor::editRamp(int device)
         rampKeys.erase(near);
         return;
     }
-    for (at = near->first; isHeld(device); gl::gsync()) {
+    for (at = near->first; isHeld(device);) {
         const int to = place();
         if (rampKeys.contains(to))
             continue;
@@ -325,7 +325,6 @@ void vn_PaletteEditor::clickGrid(int device)
         }
         showFields();
         redraw();
-        gl::gsync();
     } while (isHeld(device));
 }
 

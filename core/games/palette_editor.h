@@ -60,6 +60,7 @@ class vn_PaletteEditor
     bool handle(const VN_Event &event); // false: the event isn't the editor's
     void draw();                        // over the items of the dialog: from its changeHook
     void show();                        // what the palette is now, in all items; draws nothing
+    void followScrollBar();             // after events that mean nothing else
 
     bool isAsking() const { return mode != NONE; } // for a second group or colours: the status line says it
 
@@ -81,7 +82,7 @@ class vn_PaletteEditor
     int topRow() const;
 
     // ---- Drawing
-    void drawGrid() const;
+    void drawGrid();
     void drawEntry(int entry) const;
     void drawSwatches() const;
     void drawColours() const;
@@ -122,6 +123,7 @@ class vn_PaletteEditor
     std::optional<vn_Palette> beforeDrag;
     int colourModel = 0;
     bool isFilling = false;
+    int shownRow = 0;                // the first one
     std::map<int, VN_RGBA> rampKeys; // by their place
     static vn_PaletteEditor *active;
 };

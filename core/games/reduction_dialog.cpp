@@ -122,8 +122,10 @@ class ReductionDialog
         VN_dialogDraw(dialog);
         for (;;) {
             const VN_Event *event = VN_dialogHandleEvent(dialog);
-            if (!event || event->type == VN_EVENT_DIALOG_NONE || event->code <= 0)
+            if (!event || event->type == VN_EVENT_DIALOG_NONE || event->code <= 0) {
+                editor.followScrollBar();
                 continue;
+            }
             const int item = event->code, device = event->value;
             if (!editor.handle(*event)) {
                 if (item == CLOSE)
@@ -230,6 +232,12 @@ class ReductionDialog
         gl::gflush();
     }
 
+    static bool isHeld(int device) // looked at once for each picture of the screen
+    {
+        gl::gsync();
+        return gl::getbutton(device);
+    }
+
     std::pair<int, int> pixelAt(int item) const
     {
         const VN_Irect view = inside(item);
@@ -253,8 +261,7 @@ class ReductionDialog
                 vn_repeatPause();
             }
             redraw();
-            gl::gsync();
-        } while (gl::getbutton(device));
+        } while (isHeld(device));
     }
 
     // Of the original the colour, of the result the entry: the left button for the foreground
@@ -274,8 +281,7 @@ class ReductionDialog
                     changed.channels[i] = uint8_t(
                         vn_rescaled(int(original->pixels[place] >> (8 * i) & 255), 8, work.palette.bits));
             }
-            gl::gsync();
-        } while (gl::getbutton(device));
+        } while (isHeld(device));
         if (item == ORIGINAL)
             work.remember(former);
     }
