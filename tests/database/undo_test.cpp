@@ -14,7 +14,9 @@
 #include "core/deform/fitting.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
+#include "core/graphic/colour.h"
 #include "core/kinematics/constraint.h"
+#include "core/matter/light.h"
 #include "core/model/history.h"
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
@@ -199,6 +201,10 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
     tag(hand, {1, 2, 5});
     vn_klusterSetFromTagged(hand, VN_klusterAddToList(hand, strdup("tip"), 1));
     vn_clusterAddKey(hand);
+    light *lamp = VN_lightAllocate(VN_LIGHT_SPOT);
+    __VN_GrafNode *aim = VN_graflistAddData(list, lamp, VN_GRAF_SPOT, 0);
+    for (__VN_GrafNode *node : {nodeOf(hand), nodeOf(finger), aim, aim->next})
+        node->colour = VN_color4 + VN_select7WM; // not the one that new ones get
     evaluate();
 
     expectUndone({{"its points and its cluster",
@@ -212,6 +218,8 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
                   {"a hierarchy", [&] { VN_graflistDeleteNode(list, nodeOf(arm), 1); }},
                   {"a model with sons", [&] { VN_graflistDeleteNode(list, nodeOf(hand), 0); }},
                   {"a curve", [&] { VN_graflistDeleteNode(list, nodeOf(track), 1); }},
+                  {"a light",
+                   [&] { VN_graflistDeleteNode(list, VN_findGlData(list, lamp, VN_GRAF_SPOT_INTEREST), 1); }},
                   {"a follower", [&] { VN_graflistDeleteNode(list, nodeOf(follower), 1); }},
                   {"two that are tied", [&] {
                        VN_graflistDeleteNode(list, nodeOf(rider), 1);

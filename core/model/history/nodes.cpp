@@ -57,8 +57,8 @@ class Existence : public State
         if (!node)
             return;
 
-        node->colour = held->colour;
-        node->display = held->display;
+        if (ties)
+            ties->restoreLooks(node);
         VN_edGrafNodeSetDeleteFlag(held, 0, node, 0);
         free(std::exchange(held, nullptr));
         if (auto *root = vn_grafnodeModel(node))

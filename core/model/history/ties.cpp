@@ -193,6 +193,7 @@ Ties::Ties(__VN_GrafNode *node)
     __VN_GrafNode *each = node;
     std::vector<std::pair<__VN_Elem *, int>> elems;
     for (int left = node->nbSub; each && left >= 0; --left, each = each->next) {
+        looks.push_back({each->data, each->type, each->colour, each->display});
         int chapter = -1, index = -1;
         if (__VN_Elem *elem = VN_elemdictFindElemFromGrafNode(each, &chapter, &index)) {
             members.insert({chapter, index});
@@ -212,6 +213,16 @@ Ties::~Ties()
 }
 
 // ---- Bringing back
+
+void Ties::restoreLooks(__VN_GrafNode *node) const
+{
+    for (int left = node->nbSub; node && left >= 0; --left, node = node->next)
+        for (const Look &look : looks)
+            if (look.object == node->data && look.type == node->type) {
+                node->colour = look.colour;
+                node->display = look.display;
+            }
+}
 
 void Ties::restoreShaders(__VN_Model *root)
 {

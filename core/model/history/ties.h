@@ -24,8 +24,9 @@ class Ties
     ~Ties();
     Ties(const Ties &) = delete;
 
-    void restoreShaders(__VN_Model *root); // before the elements come back
-    void restore();                        // once they are there
+    void restoreLooks(__VN_GrafNode *node) const; // colours and displays
+    void restoreShaders(__VN_Model *root);        // before the elements come back
+    void restore();                               // once they are there
 
   private:
     // An element may get another place, but not another object
@@ -51,6 +52,11 @@ class Ties
         __VN_UDF *copy;
     };
 
+    struct Look {
+        const void *object;
+        int type, colour, display;
+    };
+
     void collect(__VN_Elem *elem, int chapter);
     void collectCurves(__VN_Elem *elem, int chapter, int relation);
     void collectInside(__VN_GrafNode *node);
@@ -61,6 +67,7 @@ class Ties
     std::vector<Relation> relations;
     std::vector<Curve> curves;
     std::vector<Shader> shaders;
+    std::vector<Look> looks;
     std::vector<std::unique_ptr<State>> inside; // shapes and clusters of the models
 };
 
