@@ -11,6 +11,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/scenefile.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/editors/anim_dialog.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
@@ -295,6 +296,16 @@ class LoadAnimations : public LoadElements
         return curve ? static_cast<fcurve *>(curve->data) : nullptr;
     }
 
+    // Others than those of SetUp, with nodes in the views
+    void showModels()
+    {
+        car = newModel("car");
+        wheel = newModel("wheel", car);
+        VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+        vn_elemdictUpdateHierarchies(dict);
+    }
+    const char *nameOf(__VN_Model *model) { return elemOf(model)->listNode->name; }
+
     static int relation()
     {
         int relation, group, rule, component;
@@ -394,4 +405,50 @@ TEST_F(LoadElements, TheSelectedHierarchiesChangeTheirPrecision)
 
     VN_pDbiin = former;
     free(db.name);
+}
+
+// From the Get menu: only what is selected takes part in the animation, and of its tracks those that the filter lets
+// through. Nothing of the rest stays in the scene.
+TEST_F(LoadAnimations, GoToWhatIsSelected)
+{
+    VN_pDbiin = &db;
+    showModels();
+    const auto get = [&](VN_ChapKind kind, const char *file, int filter) {
+        VN_elemdictSetNewFlag(dict, 1, 0);
+        enter(kind, file);
+        testing::internal::CaptureStderr();
+        VN_dbLoadHierAnimFromDict(dict, chapter(kind), filter);
+        return testing::internal::GetCapturedStderr();
+    };
+    writeAnimation({nameOf(car), nameOf(wheel)}, 10);
+    EXPECT_NE(std::string::npos, get(VN_CHAP_ANIMATION, "drive", 0).find("Select at least one item first"));
+
+    VN_graflistSelectData(list, wheel, VN_SELECT_NODE);
+    VN_setFilterTrackTable(0, VN_FCV_MODEL_TRANSLATION_X);
+    get(VN_CHAP_ANIMATION, "drive", 1);
+    EXPECT_FALSE(curveOf(wheel)) << "filtered";
+    VN_setFilterTrackTable(1, VN_FCV_MODEL_TRANSLATION_X);
+    get(VN_CHAP_ANIMATION, "drive", 1);
+    ASSERT_TRUE(curveOf(wheel));
+    EXPECT_FALSE(curveOf(car));
+    EXPECT_EQ(2, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_ANIMATION)]))
+        << "the file and one curve";
+    VN_pDbiin = nullptr;
+}
+
+TEST_F(LoadAnimations, StructureKeysBringBackAPose)
+{
+    VN_pDbiin = &db;
+    std::filesystem::create_directory(folder / "STRUCT_KEYS");
+    showModels();
+    wheel->trans.x = 3;
+    VN_elemdictSaveHierStructKey(pathOf("STRUCT_KEYS/pose.1-0.key").c_str(), dict, nullptr, &db,
+                                 chapter(VN_CHAP_MODELS), elemOf(car));
+    wheel->trans.x = 5;
+    VN_graflistSelectData(list, car, VN_SELECT_BRANCH);
+    enter(VN_CHAP_STRUCT_KEYS, "pose");
+    EXPECT_EQ(1, VN_dbLoadHierAnimFromDict(dict, chapter(VN_CHAP_STRUCT_KEYS), 0));
+    EXPECT_EQ(3, wheel->trans.x);
+    EXPECT_EQ(0, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_STRUCT_KEYS)])) << "used once";
+    VN_pDbiin = nullptr;
 }

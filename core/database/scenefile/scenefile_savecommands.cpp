@@ -22,6 +22,7 @@
 #include "core/matter/udf.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
+#include "core/ui/status.h"
 
 int vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current)
 {
@@ -149,9 +150,13 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     VN_globalMapListBuild();
 
     const WriteLock lock(db);
-    if (lock.held &&
-        (wholeScene ? saveScene(dict, db, selectedOnly, oldName.c_str()) : saveSelected(dict, db, chapter)))
-        dict->db = db;
+    if (!lock.held ||
+        !(wholeScene ? saveScene(dict, db, selectedOnly, oldName.c_str()) : saveSelected(dict, db, chapter)))
+        return;
+    dict->db = db;
+    const std::string saved = wholeScene ? VN_elemdictCreateDefaultDsc(dict)->listNode->fullName
+                                         : std::string("Selected ") + dict->chapters[chapter].name;
+    VN_displayStatusMessage((saved + " saved in " + db->name).c_str());
 }
 
 // --- single files, which the caller writes
