@@ -8,6 +8,7 @@
 #include "core/editors/dopesheet.h"
 #include "core/editors/spreadsheet.h"
 #include "core/graphic/graflist.h"
+#include "core/graphic/selection_change.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -26,11 +27,32 @@ static void forBranch(__VN_GrafNode *node, Step step)
         step(*node);
 }
 
+// ---- Who follows the selection
+
+static int openChanges = 0;
+static bool isNewsWaiting = false;
+
 static void selectionChanged()
 {
+    isNewsWaiting = openChanges > 0;
+    if (isNewsWaiting)
+        return;
     VN_dopeFlagsSet(1, 1, 0, 0);
     VN_sprdUpdateSelect();
 }
+
+vn_SelectionChange::vn_SelectionChange()
+{
+    ++openChanges;
+}
+
+vn_SelectionChange::~vn_SelectionChange()
+{
+    if (--openChanges == 0 && isNewsWaiting)
+        selectionChanged();
+}
+
+// ---- One node
 
 void VN_unselectGrafnode(VN_GrafList *list, __VN_GrafNode *node)
 {
@@ -233,6 +255,7 @@ void VN_allSelect(VN_Event *)
     if (!list)
         return;
 
+    const vn_SelectionChange change;
     VN_graflistSetMultiSelection(list, 1);
     const bool withMaterials = materialsAreSeen();
     for (__VN_GrafNode *node = list->first; node; node = node->next)
@@ -242,6 +265,7 @@ void VN_allSelect(VN_Event *)
 
 void VN_clearSelection(VN_Event *)
 {
+    const vn_SelectionChange change;
     VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
         if (node->selected)

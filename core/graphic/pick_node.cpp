@@ -12,6 +12,7 @@
 #include "core/graphic/draw_state.h"
 #include "core/graphic/graflist.h"
 #include "core/graphic/pick.h"
+#include "core/graphic/selection_change.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/model/model.h"
@@ -255,6 +256,7 @@ void vn_graflistAreaSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOpe
     for (const int place : drawNames(view, nodes, list->multiSelect ? nodes.size() : 1))
         found.push_back(nodes[size_t(place)]);
 
+    const vn_SelectionChange change;
     if (oper == VN_SELECT_TOGGLE)
         toggleEach(view, list, found, mode);
     for (__VN_GrafNode *node : found)
@@ -262,7 +264,6 @@ void vn_graflistAreaSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOpe
             VN_selectGrafnode(list, node, mode);
         else if (oper == VN_SELECT_OFF)
             VN_unselectGrafnode(list, node);
-    VN_dopeFlagsSet(1, 1, 0, 0);
 }
 
 void VN_autoGlSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper)

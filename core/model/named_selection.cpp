@@ -19,6 +19,7 @@
 #include "core/editors/dopesheet.h"
 #include "core/editors/fcurve_editor.h"
 #include "core/editors/schematic.h"
+#include "core/graphic/selection_change.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
@@ -228,6 +229,7 @@ void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper)
     if (curves > 0 && VN_clearSelectedFcv)
         VN_fcvScnglClear();
 
+    const vn_SelectionChange change;
     bool newCurves = false;
     VN_ElemDict *dict = vn_currentDict();
     for (const Member &each : members) {

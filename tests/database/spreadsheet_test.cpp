@@ -13,6 +13,7 @@
 #include "core/editors/spreadsheet/query.h"
 #include "core/editors/spreadsheet/sheet.h"
 #include "core/matter/camera.h"
+#include "core/ui/canvas.h"
 #include "core/view/view.h"
 #include "tests/database/current_scene.h"
 
@@ -251,4 +252,34 @@ TEST_F(Spreadsheet, AViewFollowsTheScene)
     VN_sceneUpdateTopolist();
     VN_sprdUpdateViewContent(&view);
     EXPECT_EQ(sheet->nbFound, 2);
+}
+
+TEST_F(Spreadsheet, RowsFollowTheSelection)
+{
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SPREADSHEET;
+    VN_SprdSetup setup;
+    setup.root = query("this.chptyp == MOD");
+    setup.root.fields = {{attribute("name")}};
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.visible = view.active = 1;
+    view.sprdSetup = &setup;
+    for (int i = 0; i < 5000; ++i)
+        VN_graflistAddData(list, newModel("part"), VN_GRAF_MODEL, 0);
+    VN_sprdUpdateViewContent(&view);
+    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
+    const VN_Canvas screen = std::exchange(VN_template, {.nbViews = 1, .views = &view});
+    const auto highlighted = [&] {
+        int count = 0;
+        for (int row = 0; row < sheet->nbRows; ++row)
+            count += sheet->cell({row, 0}).highlighted;
+        return count;
+    };
+
+    VN_allSelect(nullptr);
+    EXPECT_EQ(5000, highlighted());
+    VN_clearSelection(nullptr);
+    EXPECT_EQ(0, highlighted());
+    VN_template = screen;
 }
