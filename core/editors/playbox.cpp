@@ -219,7 +219,10 @@ void VN_handleCurrentFrame()
             VN_frameCurrent = typed;
         }
     }
-    VN_sceneRefresh();
+    if (vn_playedInstead)
+        vn_playedInstead(VN_frameCurrent);
+    else
+        VN_sceneRefresh();
     VN_refreshAllControls();
 }
 

@@ -244,6 +244,11 @@ class Flipbook
             return VN_playBox(device, 1, x, y);
         case VN_CANVAS_TIMELINE:
             return VN_setTimeline(x);
+        case VN_CANVAS_FRAMEBOX: // reads the press again
+            gl::qenter(device, 1);
+            gl::qenter(VN_coordx, x);
+            gl::qenter(VN_coordy, y);
+            return VN_handleCurrentFrame();
         default:
             return;
         }

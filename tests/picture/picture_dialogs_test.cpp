@@ -1,5 +1,7 @@
 // The dialogs of the Tools module about pictures, as a person uses them
 
+#include "core/database/playctrl.h"
+#include "core/editors/playbox.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
 #include "core/picture/flipbook.h"
@@ -113,4 +115,19 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
     user.dialogs = {{user.typed(name, "walk.1"), {10}, {1}}};
     vn_dialogPictureBrowse();
     EXPECT_EQ("3", user.seen.back()[frameField]) << "as far as the sequence goes";
+}
+
+TEST_F(PictureDialogs, FramesOfFlipbooksAreTyped)
+{
+    static int shown = 0;
+    vn_playedInstead = [](int frame) { shown = frame; };
+    VN_frameStart = 1;
+    VN_frameEnd = 100;
+    VN_eventInitPos();
+    const VN_Irect &box = vn_screenZones.frameBox;
+    gl::play({gl::pointer((box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2), gl::press(gl::LEFTMOUSE),
+              gl::release(gl::LEFTMOUSE), gl::type('7'), gl::press(gl::RETKEY), gl::release(gl::RETKEY)});
+    VN_handleCurrentFrame();
+    vn_playedInstead = nullptr;
+    EXPECT_TRUE(shown == 17 || shown == 71) << shown << ": typed beside the 1";
 }
