@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "core/deform/cluster.h"
 #include "core/deform/point_remap.h"
@@ -60,17 +61,11 @@ vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t
             addPiece("nurbs", VN_MODELTYPE_NURBS_SURFACE, second, model)};
 }
 
-int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
+// insert(definition): 0 when there are enough
+static int insertKnots(__VN_Model *model, const std::function<int(void *definition)> &insert,
+                       const char *refusal)
 {
     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
-    const auto insert = [&](void *definition) {
-        auto *curve = static_cast<__VN_NurbsCrv *>(definition);
-        const int times = std::clamp(curve->dir.order - continuity - 1, 1, curve->dir.order - 1);
-        double at = u;
-        vn_nurbsClampFactor(&at, &curve->dir);
-        return VN_nurbsCrvKnotInsert(curve, at, times, 1);
-    };
-
     int next = 0;
     const int inserted = insert(VN_modelNextDefGet(model, &next));
     {
@@ -80,7 +75,7 @@ int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
     }
     if (!inserted) {
         VN_indexModifFree(&VN_gblIndex);
-        VN_displayStatusError("That subdivision has no effect on the curve. No subdivision.");
+        VN_displayStatusError(refusal);
         VN_pause(1);
         VN_mdlStatusMessages();
         return 0;
@@ -89,4 +84,34 @@ int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
     VN_clusterModelUpdate(model);
     VN_modelTouchGeometry(model);
     return 1;
+}
+
+static int timesFor(const VN_NurbsDir &dir, int continuity)
+{
+    return std::clamp(dir.order - continuity - 1, 1, dir.order - 1);
+}
+
+int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
+{
+    const auto insert = [=](void *definition) {
+        auto *curve = static_cast<__VN_NurbsCrv *>(definition);
+        double at = u;
+        vn_nurbsClampFactor(&at, &curve->dir);
+        return VN_nurbsCrvKnotInsert(curve, at, timesFor(curve->dir, continuity), 1);
+    };
+    return insertKnots(model, insert, "That subdivision has no effect on the curve. No subdivision.");
+}
+
+int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity)
+{
+    const auto insert = [=](void *definition) {
+        auto *srf = static_cast<VN_NurbsSrf *>(definition);
+        VN_NurbsDir &dir = direction ? srf->vDir : srf->uDir;
+        double at = t;
+        vn_nurbsClampFactor(&at, &dir);
+        return VN_nurbsSrfKnotInsert(srf, at, timesFor(dir, continuity), direction);
+    };
+    return insertKnots(model, insert,
+                       direction ? "Inserting that point has no effect on the surface. No insertion."
+                                 : "That subdivision has no effect on the surface. No subdivision.");
 }

@@ -20,6 +20,7 @@ vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t
 // Knots in all shapes, so many that as many derivatives as `continuity` still go on there. The curve keeps its
 // shape, its clusters follow. 0: there are enough, which the user is told
 int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity);
+int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity); // 0 at u = t
 
 // ---- In dialogs, at a parameter that the user chooses. The first ones begin at a sample that was picked
 

@@ -195,6 +195,70 @@ TEST_F(Interactive, ACurveIsRefinedOnTrial)
     EXPECT_EQ(static_cast<__VN_NurbsCrv *>(model->definition)->highlighted, 0);
 }
 
+// In every direction and mode that is offered, and back again
+TEST_F(Interactive, NurbsAreClosedAsTheUserChooses)
+{
+    enum { OK = 1, CANCEL, MODE = 15, DIRECTION = 19 };
+    __VN_Model *model = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}, {7, 0, 0}});
+    const auto curve = [&] { return static_cast<__VN_NurbsCrv *>(model->definition); };
+    const Points before = pointsOf(model);
+    person.dialogs = {{{MODE + 1}, {MODE + 2}, {CANCEL}}};
+    EXPECT_EQ(VN_dialogNurbsCrvClose(model), 0);
+    EXPECT_FALSE(curve()->dir.closed);
+    EXPECT_EQ(length(pointsOf(model)[3] - before[3]), 0);
+    for (int mode = 0; mode < 3; ++mode) {
+        for (const int closed : {1, 0}) {
+            person.dialogs = {{{MODE + mode}, {OK}}};
+            EXPECT_EQ(VN_dialogNurbsCrvClose(model), 1);
+            EXPECT_EQ(curve()->dir.closed, closed) << mode;
+            EXPECT_EQ(curve()->curveDraw, 1 << mode);
+        }
+    }
+
+    __VN_Model *surface =
+        add("surface", VN_MODELTYPE_NURBS_SURFACE, makeSurface({4, 7, 0, {}}, {3, 6, 0, {}}).release());
+    const auto closed = [&](int mode, int direction) {
+        person.dialogs = {{{DIRECTION + direction}, {MODE + mode}, {OK}}};
+        EXPECT_EQ(VN_dialogNurbsSrfClose(surface), 1);
+        const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
+        EXPECT_EQ(srf->noPoints, srf->uDir.noPoints * srf->vDir.noPoints);
+        return std::make_pair(srf->uDir.closed != 0, srf->vDir.closed != 0);
+    };
+    for (int mode = 0; mode < 3; ++mode) {
+        EXPECT_EQ(closed(mode, 0), std::make_pair(true, false)) << mode;
+        EXPECT_EQ(closed(mode, 1), std::make_pair(true, true)) << mode;
+        EXPECT_EQ(closed(mode, 2), std::make_pair(false, false)) << mode;
+    }
+}
+
+TEST_F(Interactive, RowsAreAddedOnTrial)
+{
+    enum { U = 2, IN_V = 6, BOTH, CANCEL, DONE, INSERT, V = 12, CONTINUITY = 15 };
+    __VN_Model *model =
+        add("surface", VN_MODELTYPE_NURBS_SURFACE, makeSurface({4, 6, 0, {}}, {3, 5, 0, {}}).release());
+    const auto size = [&] {
+        const auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
+        return std::make_pair(srf->uDir.noPoints, srf->vDir.noPoints);
+    };
+    using User = DialogUser;
+    person.dialogs = {{{BOTH}, {INSERT}, {CANCEL}}};
+    VN_nurbsSrfAddRowCol(model, 0, 0);
+    EXPECT_EQ(size(), std::make_pair(6, 5));
+    EXPECT_EQ(person.seen.back()[CONTINUITY], "2");
+    person.dialogs = {{User::typed(CONTINUITY, "1"),
+                       {BOTH},
+                       User::typed(U, "0.7"),
+                       User::typed(V, "0.7"),
+                       {INSERT},
+                       {DONE}}};
+    VN_nurbsSrfAddRowCol(model, 0, 0);
+    EXPECT_EQ(size(), std::make_pair(6 + 2, 5 + 1));
+    person.dialogs = {{{IN_V}, User::typed(V, "0.3"), {INSERT}, {DONE}}};
+    VN_nurbsSrfAddRowCol(model, 0, 1);
+    EXPECT_EQ(size(), std::make_pair(8, 7));
+    EXPECT_EQ(static_cast<VN_NurbsSrf *>(model->definition)->highlighted, 0);
+}
+
 TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)
 {
     __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}});

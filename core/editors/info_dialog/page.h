@@ -17,8 +17,8 @@ struct vn_InfoItems {
     int selectedAs; // "BRANCH" or "NODE"
     int triangles;
     int trianglesLabel; // greyed where only branches are counted
-    int matte, matteLabel, holdOut;
-    int clusters, shapes, renderSetup;
+    int matte = 0, matteLabel = 0, holdOut = 0; // 0: not on this page
+    int clusters = 0, shapes = 0, renderSetup = 0;
 };
 
 // One page while it is open:

@@ -200,9 +200,8 @@ static int askForDirection(const VN_Patch *patch)
     return item == CANCEL ? 0 : item;
 }
 
-static void closeNurbs(__VN_GrafNode *node)
+static void closeNurbs(__VN_Model *model)
 {
-    __VN_Model *model = vn_grafnodeModel(node);
     if (model->type == VN_MODELTYPE_NURBS_CURVE) {
         const VN_NurbsDir &dir = static_cast<const __VN_NurbsCrv *>(model->definition)->dir;
         if (dir.noPoints < dir.order) {
@@ -210,9 +209,7 @@ static void closeNurbs(__VN_GrafNode *node)
             return;
         }
     }
-    VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     model->type == VN_MODELTYPE_NURBS_CURVE ? VN_dialogNurbsCrvClose(model) : VN_dialogNurbsSrfClose(model);
-    VN_modelTouchGeometry(model);
 }
 
 void vn_mdlClose()
@@ -242,7 +239,7 @@ void vn_mdlClose()
                 VN_patchUpdateSurface(patch);
             });
     } else if (model->type == VN_MODELTYPE_NURBS_CURVE || model->type == VN_MODELTYPE_NURBS_SURFACE) {
-        closeNurbs(node);
+        closeNurbs(model);
     }
     VN_refreshSelectedBothBuffers(1);
     VN_mdlStatusMessages();

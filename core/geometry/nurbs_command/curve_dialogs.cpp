@@ -7,6 +7,7 @@
 #include "core/deform/envelope.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/nurbs_command.h"
+#include "core/geometry/nurbs_command/former_shapes.h"
 #include "core/geometry/nurbs_command/parameter_slider.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
@@ -18,20 +19,20 @@
 
 // ---- The slider that both kinds of dialogs have
 
-void vn_parameterSliderSet(__VN_Dialog *dialog, const VN_NurbsDir &dir, double value)
+void vn_parameterSliderSet(__VN_Dialog *dialog, const VN_NurbsDir &dir, double value, int text)
 {
     const float step = float(dir.end - dir.start) / 100;
-    VN_setSliderStepsFloat(dialog, VN_PARAMETER_SLIDER, step, 5 * step, 10 * step);
-    VN_setSliderMinMaxf(dialog, VN_PARAMETER_TEXT, float(dir.start), float(dir.end));
-    char text[32];
-    snprintf(text, sizeof text, "%1.6f", value);
-    VN_setTexed(dialog, VN_PARAMETER_TEXT, text);
+    VN_setSliderStepsFloat(dialog, text + 1, step, 5 * step, 10 * step);
+    VN_setSliderMinMaxf(dialog, text, float(dir.start), float(dir.end));
+    char shown[32];
+    snprintf(shown, sizeof shown, "%1.6f", value);
+    VN_setTexed(dialog, text, shown);
 }
 
-double vn_parameterSliderGet(__VN_Dialog *dialog, const VN_NurbsDir &dir)
+double vn_parameterSliderGet(__VN_Dialog *dialog, const VN_NurbsDir &dir, int text)
 {
     VN_NurbsDir range = dir;
-    double value = VN_getTexedFloat(dialog, VN_PARAMETER_TEXT);
+    double value = VN_getTexedFloat(dialog, text);
     vn_nurbsClampFactor(&value, &range);
     return value;
 }
@@ -121,47 +122,6 @@ void VN_nurbsCrvCut(__VN_Model *model, int sample)
 
 // ---- Subdivision
 
-namespace
-{
-// The curve as it was when the dialog opened
-class FormerCurve
-{
-  public:
-    explicit FormerCurve(__VN_Model *whose)
-        : model(whose), clusters(VN_modelklusterListDuplicate(model, 0, 1, 1))
-    {
-        int next = 0;
-        while (void *definition = VN_modelNextDefGet(model, &next))
-            shapes.emplace_back(VN_nurbsCrvCopy(static_cast<__VN_NurbsCrv *>(definition)));
-    }
-    FormerCurve(const FormerCurve &) = delete;
-    ~FormerCurve() { dropClusters(clusters); }
-
-    void restore()
-    {
-        int next = 0;
-        for (vn_NurbsCrvPtr &shape : shapes)
-            VN_modelNextDefSet(model, &next, shape.release());
-        dropClusters(std::exchange(model->klusters, std::exchange(clusters, nullptr)));
-        VN_clusterModelUpdate(model);
-        VN_modelTouchGeometry(model);
-    }
-
-  private:
-    // Their elements are found through the model.
-    void dropClusters(kluster *list)
-    {
-        kluster *kept = std::exchange(model->klusters, list);
-        VN_klusterDisposeAll(model);
-        model->klusters = kept;
-    }
-
-    __VN_Model *model;
-    std::vector<vn_NurbsCrvPtr> shapes;
-    kluster *clusters;
-};
-} // namespace
-
 static void showContinuity(__VN_Dialog *dialog, int order)
 {
     enum { CONTINUITY = 7, LABEL = 12 };
@@ -181,7 +141,7 @@ void VN_nurbsSubdivision(__VN_Model *model)
     if (!dialog)
         return;
 
-    FormerCurve former(model);
+    vn_FormerShapes former(model);
     auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
     const int order = curve->dir.order;
     workOn(dialog, curve, middleOf(curve));

@@ -86,7 +86,7 @@ void Rows::show(Direction direction, bool on) const
 // false: cancelled
 static bool askForDirection(const Rows &rows)
 {
-    enum { FIRST = 3 };
+    constexpr int FIRST = 3;
     const int radios[] = {FIRST, FIRST + 1};
     const bool accepted = vn_runDialog(
         1646,

@@ -195,6 +195,7 @@ static void insertRow(const Click &click)
     if (!hit(click, &pick))
         return;
     if (click.model->type == VN_MODELTYPE_NURBS_SURFACE) {
+        VN_modelSaveHistoryGeometry(click.node, VN_GEOTARGET_WITH_CLUSTERS);
         VN_nurbsSrfAddRowCol(click.model, pick, 1);
     } else {
         const auto *patch = static_cast<const VN_Patch *>(click.model->definition);
