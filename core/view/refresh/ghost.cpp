@@ -58,10 +58,11 @@ void GhostPainter::drawNeighbours(int present)
     const VN_Ghost &ghost = view->ghost;
     const int before = std::clamp(ghost.ghBefore, 0, std::max(present - VN_frameStart, 0)),
               after = std::clamp(ghost.ghAfter, 0, std::max(VN_frameEnd - present, 0));
+    const auto fading = [](int count) { return int(255 / (int64_t{std::max(count, 0)} + 1)); };
     for (int i = before; i > 0; --i)
-        draw(present - i, ghost.ghBeforeColour, 255 / (std::max(ghost.ghBefore, 0) + 1) * i);
+        draw(present - i, ghost.ghBeforeColour, fading(ghost.ghBefore) * i);
     for (int i = 1; i <= after; ++i)
-        draw(present + i, ghost.ghAfterColour, 255 / (std::max(ghost.ghAfter, 0) + 1) * (i - 1));
+        draw(present + i, ghost.ghAfterColour, fading(ghost.ghAfter) * (i - 1));
 
     for (int i = 0; i < std::min(ghost.ghStaticCount, 20); ++i) {
         const auto &[colour, frame] = ghost.ghStatic[i];
