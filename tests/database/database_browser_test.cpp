@@ -237,6 +237,13 @@ TEST_F(DatabaseManager, LetsDatabasesJoinAndLeaveTheList)
     EXPECT_EQ(two, VN_pDbiout);
     EXPECT_EQ("DATABASE one \nPATH " + path("one") + " \nDATABASE two \nPATH " + path("two") + " \n",
               read("DatabaseDir.rsrc"));
+
+    // The harmless button is the first one, which Return presses.
+    for (const int answer : {0, 1}) {
+        manage(0, {{{ROWS, 1}, {DELETE_DB}, {CANCEL}}}, {answer});
+        EXPECT_EQ(answer == 0, exists("one/MODELS/bus.1-0.hrc"));
+    }
+    EXPECT_EQ("two ", databases());
     unsetenv("VN_DBDIR");
 }
 

@@ -40,7 +40,7 @@ TEST_F(ManagerMessages, TakeTheAnswerThatLosesNothing)
     const struct {
         int code, answer;
         const char *meaning;
-    } cases[] = {{21, 0, "Cancel"}, {43, 2, "Leave"}, {50, 1, "No"},   {82, 1, "Cancel"},
+    } cases[] = {{21, 0, "Cancel"}, {43, 2, "Leave"}, {50, 1, "No"},   {82, 0, "Cancel"},
                  {150, 1, "No"},    {151, 1, "No"},   {154, 0, "Skip"}};
     for (const auto &given : cases)
         EXPECT_EQ(given.answer, VN_dbMRequest2(given.code, 0, 0, 0)) << given.code << " " << given.meaning;

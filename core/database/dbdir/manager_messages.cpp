@@ -117,7 +117,7 @@ constexpr Request requests[] = {
      {"Cancel", "Ok"},
      0},
     {50, {nullptr, "in the destination database...", "Overwrite anyway?"}, {"Yes", "No"}, 1},
-    {82, {"Database is not empty.", "Delete anyway?", ""}, {"Delete", "Cancel"}, 1},
+    {82, {"Database is not empty.", "Delete anyway?", ""}, {"Cancel", "Delete"}, 0},
     {90,
      {"The list of databases has been modified.", "Cancel exit ? (then use savedir)", ""},
      {"Yes", "No"},

@@ -75,7 +75,7 @@ void DatabaseSetup::show(const fs::path &path)
 
 void DatabaseSetup::showList()
 {
-    vn_dbListDatabases(&rows, false, VN_DBMODE_MANAGER);
+    vn_dbListDatabases(&rows, false, VN_DBMODE_MANAGER, false);
     VN_setTexView(dialog, LIST, rows->count, rows->entries, VN_textviewGetTopItem(dialog, LIST));
 }
 
@@ -231,8 +231,7 @@ static bool mayDelete(const VN_DbPane &pane, VN_DbInfo *db)
         pane.tell(81);
         return false;
     }
-    constexpr int DELETE = 0, OK = 1;
-    if (VN_dbDatabaseIsEmpty(db) ? VN_dbMRequest2(21, 0, 0, 0) == OK : VN_dbMRequest2(82, 0, 0, 0) == DELETE)
+    if (VN_dbMRequest2(VN_dbDatabaseIsEmpty(db) ? 21 : 82, 0, 0, 0) == 1)
         return true;
     pane.tell(15);
     return false;

@@ -18,9 +18,11 @@ static bool isUsable(VN_DbInfo *db, int mode)
            (db->type != VN_DB_SHADER_LIBRARY && VN_dbDatabaseCheckAccess(db, R_OK | W_OK | X_OK));
 }
 
-void vn_dbListDatabases(VN_Textlist **list, bool withOwner, int mode)
+void vn_dbListDatabases(VN_Textlist **list, bool withOwner, int mode, bool withParent)
 {
-    Rows rows = {{"..", VN_DBROW_PARENT}};
+    Rows rows;
+    if (withParent)
+        rows.push_back({"..", VN_DBROW_PARENT});
     for (int i = 0; i < VN_dbdir.count; ++i) {
         VN_DbInfo *db = VN_dbdir.dbs[i];
         if (!db->listed)

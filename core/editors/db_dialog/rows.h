@@ -63,7 +63,7 @@ struct VN_DbRowText {
 };
 void vn_dbSetRows(VN_Textlist **list, const std::vector<VN_DbRowText> &rows);
 
-void vn_dbListDatabases(VN_Textlist **list, bool withOwner, int mode);
+void vn_dbListDatabases(VN_Textlist **list, bool withOwner, int mode, bool withParent = true);
 
 // db null: the chapters of a scene that have elements
 void vn_dbListChapters(VN_DbInfo *db, VN_ElemDict *dict, bool withParent, int mode, VN_Textlist **list);
