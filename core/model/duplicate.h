@@ -49,6 +49,8 @@ void VN_subelUserDataCopyFromSetup(const kluster *from, __VN_UserNode *const *ch
 void VN_vrtPolUserDataCopyFromSetup(__VN_Model *from, __VN_Model *to); // both of a model
 void VN_menuDuplicate(VN_Event *event);
 void vn_duplicateSelection(int polygons, int instance);
+void vn_duplicateRepetitive(int polygons, const char *title, int instance);
+void vn_dialogDuplicationOptions(); // of VN_glbDuplic
 __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *, __VN_GrafNode *parent, __VN_Model *,
                                            VN_Vector scal, VN_Vector rot, VN_Vector pos, VN_SelectState,
                                            int link, int always, int roots, int steps, int, int select,

@@ -64,7 +64,7 @@ class Interactive : public CurveScene
     {
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (__VN_Model *model = vn_grafnodeModel(node);
-                model && std::find(models.begin(), models.end(), model) == models.end())
+                model && !model->father && std::find(models.begin(), models.end(), model) == models.end())
                 models.push_back(model);
     }
 
@@ -257,6 +257,70 @@ TEST_F(Interactive, RowsAreAddedOnTrial)
     VN_nurbsSrfAddRowCol(model, 0, 1);
     EXPECT_EQ(size(), std::make_pair(8, 7));
     EXPECT_EQ(static_cast<VN_NurbsSrf *>(model->definition)->highlighted, 0);
+}
+
+// Along an axis and along a path, alive and not
+TEST_F(Interactive, SelectedContoursAreExtruded)
+{
+    enum { STEPS = 2, DEPTH = 4, PATCH = 6, CANCEL = 21, OK, Z = 26, PATH, NURBS = 30, DEGREE_1 };
+    using User = DialogUser;
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}, true);
+    __VN_Model *path = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 5}, {0, 0, 10}});
+    __VN_GrafNode *node = nodeOf(curve);
+    const auto run = [&](std::deque<User::Action> actions) {
+        VN_graflistUnselectAll(list);
+        node->selected = VN_SELECTED_NODE;
+        person.dialogs = {std::move(actions)};
+        const int done = vn_extrusion();
+        ownNew();
+        return done ? models.back() : nullptr;
+    };
+    EXPECT_EQ(run({{PATCH}, {CANCEL}}), nullptr);
+    VN_glbManip.modellingRelation = 1;
+    __VN_Model *solid = run({User::typed(STEPS, "-2"), User::typed(DEPTH, "3"), {OK}});
+    ASSERT_EQ(solid->type, VN_MODELTYPE_MESH);
+    EXPECT_EQ(static_cast<VN_Mesh *>(solid->definition)->nbPolygons, 2 + 2 * 3);
+    lift(curve, 7);
+    at(1);
+    float top = 0;
+    for (const VN_Vector &point : pointsOf(solid))
+        top = std::max(top, std::fabs(point.z));
+    EXPECT_FLOAT_EQ(top, 10) << "it follows its contour";
+    VN_glbManip.modellingRelation = 0;
+
+    showUnderPointer(path);
+    user.click({{LEFT}});
+    solid = run({{PATCH}, {PATH}, {OK}});
+    EXPECT_EQ(person.seen.back()[DEPTH].substr(0, 3), "3.0");
+    ASSERT_TRUE(solid);
+    EXPECT_NE(solid->type, VN_MODELTYPE_MESH);
+
+    node = nodeOf(addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}}));
+    solid = run({{Z}, {DEGREE_1}, {OK}});
+    ASSERT_EQ(solid->type, VN_MODELTYPE_NURBS_SURFACE);
+}
+
+TEST_F(Interactive, SelectedContoursAreRevolved)
+{
+    enum { OK = 1, MESH = 3, PATCH, ANGLE = 10, STEPS, Y = 16, NEW_AXIS = 18 };
+    using User = DialogUser;
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, {{1, 0, 0}, {2, 1, 0}, {1, 2, 0}});
+    const auto run = [&](std::deque<User::Action> actions) {
+        const size_t before = nbModels();
+        VN_graflistUnselectAll(list);
+        nodeOf(curve)->selected = VN_SELECTED_NODE;
+        person.dialogs = {std::move(actions)};
+        vn_revolution();
+        ownNew();
+        return nbModels() - before;
+    };
+    EXPECT_EQ(run({{OK}}), 1u);
+    EXPECT_EQ(person.seen.back()[ANGLE].substr(0, 5), "360.0");
+    EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->nbPolygons, 8 * 2);
+    EXPECT_EQ(run({User::typed(STEPS, "1"), {OK}}), 0u) << "no full turn in one step";
+    EXPECT_EQ(run({User::typed(ANGLE, "90"), {PATCH}, {NEW_AXIS}, {OK}}), 2u);
+    EXPECT_EQ(run({{MESH}, User::typed(STEPS, "3"), {Y}, {OK}}), 1u);
+    EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->nbPolygons, 3 * 2);
 }
 
 TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)

@@ -1,5 +1,6 @@
 // The commands on what is selected or picked: joining, cutting, tagging, marking edges.
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -230,6 +231,55 @@ TEST_F(EditCommands, DuplicatesAndInstancesHangUnderANewNull)
     select({son});
     vn_duplicateSelection(0, 1); // has a father
     EXPECT_EQ(int(list->byData.size()), before);
+    VN_glbDuplic = former;
+}
+
+// Each copy goes on from the one before, along its own axes.
+TEST_F(EditCommands, CopiesAreRepeated)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_duplicationInfoInit(1);
+    __VN_Model *model = make("a");
+    DialogUser user;
+    user.begin();
+    using User = DialogUser;
+    user.dialogs = {{User::typed(4, "3"), User::typed(18, "90"), User::typed(20, "1"), {1}}};
+    select({model});
+    VN_Event event = {};
+    event.code = 1;
+    VN_menuDuplicate(&event);
+    user.end();
+    __VN_Model *null = vn_grafnodeModel(list->first);
+    ASSERT_EQ(VN_modelNbSubModels(null), 3);
+    std::vector<std::pair<int, int>> places;
+    for (const __VN_Model *copy = null->son; copy; copy = copy->brother)
+        places.emplace_back(int(lroundf(copy->gtrs.x)), int(lroundf(copy->gtrs.y)));
+    std::sort(places.begin(), places.end());
+    EXPECT_EQ(places, (std::vector<std::pair<int, int>>{{0, 1}, {1, 0}, {1, 1}}));
+    VN_glbDuplic = former;
+}
+
+TEST_F(EditCommands, OptionsOfCopiesAreChosen)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_duplicationInfoInit(1);
+    DialogUser user;
+    user.begin();
+    user.dialogs = {{{8}, {67}, {1}}, {{63}, {2}}, {{63}, {45}, {74}, {1}}};
+    vn_dialogDuplicationOptions();
+    EXPECT_EQ(VN_glbDuplic.materialDup, 0);
+    EXPECT_EQ(VN_glbDuplic.materialShr, 1);
+    EXPECT_EQ(VN_glbDuplic.connectionTo, 0);
+    vn_dialogDuplicationOptions(); // cancelled
+    EXPECT_EQ(VN_glbDuplic.materialShr, 1);
+    EXPECT_EQ(VN_glbDuplic.latticeDup, 1);
+    vn_dialogDuplicationOptions();
+    EXPECT_EQ(VN_glbDuplic.materialShr, 0);
+    EXPECT_EQ(VN_glbDuplic.latticeDup, 0);
+    EXPECT_EQ(VN_glbDuplic.transfoAnim, 1);
+    EXPECT_EQ(VN_glbDuplic.geometryCurr, 0);
+    EXPECT_EQ(VN_glbDuplic.connectionTo, 0);
+    user.end();
     VN_glbDuplic = former;
 }
 

@@ -16,6 +16,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/skinning.h"
 #include "core/geometry/spline.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/graphic/graflist.h"
 #include "core/graphic/pick.h"
 #include "core/model/current_scene.h"
@@ -121,24 +122,15 @@ namespace
 {
 // What a model gives as a section of a skin: its curve, or the outer contour of a face
 struct Section {
-    VN_Spline *spline = nullptr;
-    __VN_NurbsCrv *nurbs = nullptr;
-    bool hasHoles = false;
+    VN_Spline *spline;
+    __VN_NurbsCrv *nurbs;
+    bool hasHoles;
 
-    explicit Section(__VN_Model *model)
+    explicit Section(const __VN_Model *model) : spline(vn_modelSpline(model)), nurbs(vn_modelNurbsCrv(model))
     {
-        if (model->type == VN_MODELTYPE_SPLINE) {
-            spline = static_cast<VN_Spline *>(model->definition);
-        } else if (model->type == VN_MODELTYPE_NURBS_CURVE) {
-            nurbs = static_cast<__VN_NurbsCrv *>(model->definition);
-        } else if (model->type == VN_MODELTYPE_FACE) {
-            auto *face = static_cast<VN_Face *>(model->definition);
-            if (face->isSpline)
-                spline = &face->contour;
-            else
-                nurbs = face->nurbsCurves;
-            hasHoles = face->nbHoles > (face->isSpline ? 0 : 1);
-        }
+        const auto *face =
+            model->type == VN_MODELTYPE_FACE ? static_cast<const VN_Face *>(model->definition) : nullptr;
+        hasHoles = face && face->nbHoles > (face->isSpline ? 0 : 1);
     }
     bool isVisible() const
     {

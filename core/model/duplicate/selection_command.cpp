@@ -1,5 +1,7 @@
 // The command that duplicates or instantiates what is selected.
 
+#include <stdlib.h>
+
 #include <vector>
 
 #include "core/geometry/mesh.h"
@@ -16,6 +18,7 @@
 #include "core/model/transform.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
+#include "core/system/matrix.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
@@ -37,12 +40,29 @@ static bool mayChangePolygons(__VN_Model *model)
     return true;
 }
 
-static int duplicatePolygons(__VN_GrafNode *node)
+// The new ones are selected then, and so are moved on.
+static int duplicatePolygons(__VN_Model *model, VN_Mesh *mesh, const __VN_RepetitionData *steps)
+{
+    enum { TRANSLATE, ROTATE, SCALE };
+    for (int i = 0; i < steps->count; ++i) {
+        const int done = VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
+        if (done < 0)
+            return done;
+        VN_meshUpdatePolygonLists(mesh);
+        VN_meshTransformSelectedPolygons(mesh, model, SCALE, steps->scaling, nullptr, VN_identite);
+        VN_meshTransformSelectedPolygons(mesh, model, ROTATE, steps->rotation, nullptr, VN_identite);
+        VN_meshTransformSelectedPolygons(mesh, model, TRANSLATE, steps->translation, nullptr, VN_identite);
+    }
+    return 1;
+}
+
+static int duplicatePolygons(__VN_GrafNode *node, const __VN_RepetitionData *steps)
 {
     __VN_Model *model = vn_grafnodeModel(node);
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
-    const int done = VN_glbManip.target == VN_MANIP_TAG
+    const int done = steps ? duplicatePolygons(model, mesh, steps)
+                     : VN_glbManip.target == VN_MANIP_TAG
                          ? VN_meshExtrudePolygonSelected(mesh)
                          : VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
     if (done < 0)
@@ -56,7 +76,7 @@ static int duplicatePolygons(__VN_GrafNode *node)
     return done;
 }
 
-static void duplicateSelectedPolygons()
+static void duplicateSelectedPolygons(const __VN_RepetitionData *steps)
 {
     constexpr int beyondLimit = -2;
     bool isMesh = false, wasTried = false, isDone = false, isFull = false;
@@ -70,7 +90,7 @@ static void duplicateSelectedPolygons()
             continue;
         if (!mayChangePolygons(model))
             return;
-        const int done = duplicatePolygons(node);
+        const int done = duplicatePolygons(node, steps);
         wasTried = true;
         isDone |= done >= 0;
         isFull |= done == beyondLimit;
@@ -127,14 +147,14 @@ struct Source {
 };
 } // namespace
 
-static std::vector<Source> takeSources(VN_GrafList *list, int instance)
+static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onlyModels)
 {
     std::vector<Source> sources;
     bool isEmpty = true;
     for (__VN_GrafNode *node = list->first; node; node = node->next) {
         const bool isWithLight =
             node->type == VN_GRAF_SPOT_INTEREST && node->next && node->next->selected != VN_SELECTED_NOT;
-        if (!VN_grafNodeIsSelected(node) || isWithLight)
+        if (!VN_grafNodeIsSelected(node) || isWithLight || (onlyModels && !vn_grafnodeModel(node)))
             continue;
         isEmpty = false;
         if (const char *reason = whyNot(node, instance))
@@ -143,23 +163,25 @@ static std::vector<Source> takeSources(VN_GrafList *list, int instance)
             sources.push_back({node, node->selected});
     }
     if (isEmpty)
-        displayStatusWarning("An item must be selected.");
+        displayStatusWarning(onlyModels ? "An object must be selected." : "An item must be selected.");
     else
         VN_backSelected(0, 1);
     return sources;
 }
 
-static void duplicateObjects(VN_GrafList *list, int instance)
+// With steps each copy is made from the one before and moved on.
+static void duplicateObjects(VN_GrafList *list, int instance, const __VN_RepetitionData *steps)
 {
-    const std::vector<Source> sources = takeSources(list, instance);
+    const std::vector<Source> sources = takeSources(list, instance, steps != nullptr);
     if (sources.empty())
         return;
 
     VN_statusDisplayMessage("Duplicating selection, please wait...\n", VN_SEVERITY_STATUS);
+    const __VN_RepetitionData once = {1, {}, {}, {}}, &each = steps ? *steps : once;
     int models = 0;
     for (const Source &source : sources)
         models += vn_grafnodeModel(source.node) != nullptr;
-    const vn_CopyGroup group = vn_groupCopies(list, models);
+    const vn_CopyGroup group = vn_groupCopies(list, models * each.count);
     __VN_GrafNode *last = nullptr;
     for (const auto &[node, state] : sources) {
         __VN_Model *model = vn_grafnodeModel(node);
@@ -167,27 +189,45 @@ static void duplicateObjects(VN_GrafList *list, int instance)
             vn_copyObject(node);
             continue;
         }
-        __VN_GrafNode *copy =
-            VN_duplicAndConnectGrafnode(node, group.null, model, {}, {}, {}, state, group.link, group.always,
-                                        group.roots, 0, 0, 1, instance);
-        if (copy && instance)
-            vn_instanceLike(vn_grafnodeModel(copy), model);
-        last = copy ? copy : last;
+        for (int i = 0; i < each.count; ++i) {
+            __VN_GrafNode *copy = VN_duplicAndConnectGrafnode(
+                node, group.null, model, each.scaling, each.rotation, each.translation, state, group.link,
+                group.always, group.roots, steps != nullptr, 0, 1, instance);
+            if (!copy)
+                break;
+            if (instance)
+                vn_instanceLike(vn_grafnodeModel(copy), model);
+            last = copy;
+            model = vn_grafnodeModel(copy);
+        }
     }
     vn_closeCopyGroup(list, group, last);
 }
 
-void vn_duplicateSelection(int polygons, int instance)
+static void duplicate(int polygons, int instance, const __VN_RepetitionData *steps)
 {
     VN_GrafList *list = vn_currentGrafList();
     if (!list)
         return;
     if (polygons)
-        duplicateSelectedPolygons();
+        duplicateSelectedPolygons(steps);
     else
-        duplicateObjects(list, instance);
+        duplicateObjects(list, instance, steps);
     VN_dynamicChainsUpdate();
     vn_checkScene();
     VN_refreshCounter();
     VN_refreshAll(1);
+}
+
+void vn_duplicateSelection(int polygons, int instance)
+{
+    duplicate(polygons, instance, nullptr);
+}
+
+void vn_duplicateRepetitive(int polygons, const char *title, int instance)
+{
+    __VN_RepetitionData *steps = nullptr;
+    if (VN_dialogRepetitiveTransformation(title, &steps, 1) && steps->count > 0)
+        duplicate(polygons, instance, steps);
+    free(steps);
 }

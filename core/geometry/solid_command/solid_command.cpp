@@ -1,0 +1,84 @@
+#include "core/geometry/solid_command/solid_command.h"
+
+#include "core/anim/element_anim.h"
+#include "core/geometry/extrusion/solid_parts.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/ui/dialog.h"
+
+// ---- What they make
+
+void vn_SolidChoice::fit(bool isNurbs)
+{
+    if (kind == (isNurbs ? VN_SOLID_PATCH : VN_SOLID_NURBS))
+        kind = VN_SOLID_MESH;
+}
+
+int32_t vn_SolidChoice::surfaceType(int32_t other) const
+{
+    static constexpr int32_t types[] = {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_BSPLINE};
+    return kind == VN_SOLID_PATCH ? types[patchType] : kind == VN_SOLID_NURBS ? degree + 1 : other;
+}
+
+void vn_SolidButtons::show(__VN_Dialog *dialog, const vn_SolidChoice &choice) const
+{
+    VN_setStateItem(dialog, mesh, choice.kind == VN_SOLID_MESH);
+    VN_setStateItem(dialog, patch, choice.kind == VN_SOLID_PATCH);
+    VN_setStateItem(dialog, nurbs, choice.kind == VN_SOLID_NURBS);
+    for (int i = 0; i < 3; ++i) {
+        VN_setStateItem(dialog, patchTypes + i, choice.kind == VN_SOLID_PATCH && choice.patchType == i);
+        VN_setStateItem(dialog, degrees + i, choice.kind == VN_SOLID_NURBS && choice.degree == i);
+    }
+}
+
+bool vn_SolidButtons::click(int item, vn_SolidChoice *choice) const
+{
+    const int type = item - patchTypes, degree = item - degrees;
+    if (type >= 0 && type < 3)
+        choice->patchType = type;
+    if (degree >= 0 && degree < 3)
+        choice->degree = degree;
+    const bool isPatch = item == patch || (type >= 0 && type < 3),
+               isNurbs = item == nurbs || (degree >= 0 && degree < 3);
+    if (!isPatch && !isNurbs && item != mesh)
+        return false;
+    choice->kind = isPatch ? VN_SOLID_PATCH : isNurbs ? VN_SOLID_NURBS : VN_SOLID_MESH;
+    return true;
+}
+
+// ---- The selected models
+
+bool vn_contourIsDrawn(const __VN_Model *contour)
+{
+    const VN_Spline *spline = vn_modelSpline(contour);
+    const __VN_NurbsCrv *nurbs = vn_modelNurbsCrv(contour);
+    if (spline ? spline->nbKey > 1 : nurbs && nurbs->dir.noPoints >= nurbs->dir.order)
+        return true;
+    vn_warnUser(contour->type == VN_MODELTYPE_FACE
+                    ? "You need to have a visible face to perform this operation."
+                    : "You need to have a visible curve segment to perform this operation.");
+    return false;
+}
+
+void vn_addSolid(__VN_Model *solid, __VN_Model *contour)
+{
+    VN_graflistAddData(vn_currentGrafList(), solid, VN_GRAF_MODEL, 1);
+    if (!contour->nbMtrl)
+        return;
+    vn_copyMaterials({contour->mtrl[0]}, solid);
+    VN_modelLoadFcurveMaterial(solid, contour);
+    VN_txtCopyFromSetup(contour, solid, 0, 0);
+}
+
+void vn_warnOfSolids(const char *why)
+{
+    if (why == vn_tooManyPolygons())
+        VN_maxNbPolWarning();
+    else if (*why)
+        vn_warnUser(why);
+}
