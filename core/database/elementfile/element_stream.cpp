@@ -31,21 +31,28 @@ static std::string pathOf(const char *name, const char *suffix)
 
 ElementInput::ElementInput(const char *name, const char *suffix)
 {
-    if (!VN_pipedFiles && name)
-        own = fopen(pathOf(name, suffix).c_str(), "rb");
+    if (VN_pipedFiles || !name) {
+        stream = VN_pipedFiles ? VN_pipe : nullptr;
+        return;
+    }
+
+    const std::string path = pathOf(name, suffix);
+    if (expected && expected->path == path)
+        stream = memory.emplace(*expected).stream();
+    if (!stream)
+        stream = own = fopen(path.c_str(), "rb");
     if (own) { // a small file is read at once
         buffer.reset(new char[bufferSize]);
         setvbuf(own, buffer.get(), _IOFBF, bufferSize);
     }
-    stream = VN_pipedFiles ? VN_pipe : own;
 }
 
 ElementInput::~ElementInput()
 {
-    if (!own)
-        return;
-    wasCut |= feof(own) != 0;
-    fclose(own);
+    if (own || memory)
+        wasCut |= stream && feof(stream) != 0;
+    if (own)
+        fclose(own);
 }
 
 ElementOutput::ElementOutput(const char *name, const char *suffix)

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "core/database/elementfile/files_ahead.h"
 #include "core/system/new_file.h"
 
 struct VN_DbInfo;
@@ -32,14 +33,20 @@ class ElementInput
 
     FILE *file() const { return stream; } // null when there is none
 
+    // Whoever asks for this file next finds it in memory. Null: none
+    static void expect(const FilesAhead::File *file) { expected = file; }
+
     // A file ended before what it holds. Set here, cleared by who wants to know; loads work on one thread
     static inline bool wasCut = false;
 
   private:
     static constexpr size_t bufferSize = 1 << 16;
 
-    FILE *stream, *own = nullptr;
+    static inline thread_local const FilesAhead::File *expected = nullptr;
+
+    FILE *stream = nullptr, *own = nullptr;
     std::unique_ptr<char[]> buffer;
+    std::optional<FileInMemory> memory;
 };
 
 class ElementOutput

@@ -60,14 +60,18 @@ static void disposeGeometry(VN_ModelType type, void *geometry)
 static void readGeometry(RecordReader &in, __VN_Model *model, VN_ModelType type, bool update)
 {
     const GeometryChunk *chunk = vn_geometryChunk(type);
-    void *geometry = chunk ? chunk->read(in, model) : nullptr;
+    void *geometry = nullptr;
+    if (type == VN_MODELTYPE_MESH && model->type == type && model->nbdef == 0 && !update)
+        geometry = vn_meshBinaryReadLater(in, model);
+    if (!geometry && chunk)
+        geometry = chunk->read(in, model);
     if (!geometry)
         return;
 
     // An update adds shapes, which are of the model's own type, and metaballs have none.
     const bool fits = model->type == type && (model->nbdef == 0 || (update && chunk->tag));
     if (!fits || !VN_modelAddDefinition(model, type, geometry)) {
-        vn_LinkMeshesTogether::now();
+        vn_LinkMeshesTogether::forget(geometry);
         disposeGeometry(type, geometry);
     }
 }
@@ -435,6 +439,8 @@ static __VN_Model *linkedModel(const HierarchyReader &reader, __VN_Model *model,
 
 static void clampMaterials(const VN_Mesh *mesh, int count)
 {
+    if (!mesh->polygons) // it waits in memory
+        return;
     VN_parallelFor(mesh->nbPolygons, 1 << 16, [=](int64_t first, int64_t last) {
         for (VN_Polygon *polygon = mesh->polygons + first; polygon < mesh->polygons + last; ++polygon)
             if (polygon->material < 0 || polygon->material >= count)
@@ -456,7 +462,10 @@ static void closeNode(HierarchyReader &reader)
         clampMaterials(static_cast<VN_Mesh *>(model->definition), model->nbMtrl);
     else if (model->type == VN_MODELTYPE_META_SYSTEM)
         VN_metaSystemResolveGroupName(static_cast<VN_MetaSystem *>(model->definition));
-    vn_clustersDropStrays(model);
+    if (model->klusters || model->vrtUserKl || model->polUserKl) {
+        vn_LinkMeshesTogether::needPoints(model->definition);
+        vn_clustersDropStrays(model);
+    }
 
     if (!reader.update)
         model->changed = 0;

@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 #include <string.h>
+#include <utility>
 
 // "From this version on": versions are floats, and none lies between.
 static constexpr double from(double version)
@@ -148,21 +149,24 @@ static bool known(int kind)
 int vn_prototypeBinaryRead(FILE *file, vn_Prototypes *table)
 {
     BinaryReader in{file};
+    std::vector<uint16_t> codes;
     while (const uint16_t kind = in.next<uint16_t>()) {
         const int16_t count = in.next<int16_t>();
+        codes.clear();
+        for (int i = 0; i < count && !in.ended; ++i)
+            codes.push_back(in.next<uint16_t>());
         if (in.ended || count < 0)
             return 0;
+        if (!known(kind))
+            continue;
 
         // One more than the file says, so that a list which lost its closing 0 ends all the same.
-        const std::vector<uint16_t> codes = in.array<uint16_t>(count);
-        auto *list = static_cast<uint16_t *>(VN_calloc(codes.size() + 1, sizeof(uint16_t)));
+        codes.push_back(0);
+        auto *list = static_cast<uint16_t *>(VN_malloc(codes.size() * sizeof(uint16_t)));
         if (!list)
             return 0;
         std::copy(codes.begin(), codes.end(), list);
-
-        if (known(kind))
-            std::swap(list, table->codes[kind]);
-        free(list);
+        free(std::exchange(table->codes[kind], list));
     }
     return !in.ended;
 }

@@ -12,6 +12,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
+#include "core/database/elementfile/files_ahead.h"
 #include "core/database/elementfile/link_meshes.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
@@ -215,9 +216,70 @@ bool readObject(const Load &load, __VN_Elem *elem, bool *known)
     return true;
 }
 
-// What the work names tell is where the reader looks; 0 when there is no such file.
-int findFile(const Load &load, __VN_Elem *elem)
+// Models are read one after the other, since they enter what they bring into the scene. Their files come into memory
+// before, as long as they lie where the elements say.
+class ModelsAhead
 {
+  public:
+    explicit ModelsAhead(const Load &load) : load(load) {}
+
+    // Null: not in memory
+    const FilesAhead::File *fileOf(int element)
+    {
+        if (element >= end)
+            fetch(element);
+        while (next < elements.size() && elements[next] < element)
+            ++next;
+        return next < elements.size() && elements[next] == element ? files.file(next) : nullptr;
+    }
+
+  private:
+    void fetch(int first)
+    {
+        constexpr size_t most = 2048;
+        vn_LinkMeshesTogether::now(); // meshes wait in the files of before
+        const VN_ElemList &list = load.dict->chapters[load.chapter];
+        const std::string ending = std::string(".") + VN_edGetSuffixFromChapter(load.chapter);
+        elements.clear();
+        next = 0;
+        std::vector<std::string> paths;
+        for (end = first; end < list.nbElems && elements.size() < most; ++end) {
+            const VN_DbListNode *node = list.elems[end]->listNode;
+            const char *subdir = node->subdir ? node->subdir : "";
+            if (!needsReading(list.elems[end]) || (*subdir && strchr("/~$", *subdir)))
+                continue;
+            elements.push_back(end);
+            paths.push_back(std::string(load.db->curChapPath) + subdir + node->fullName + ending);
+        }
+        const size_t fetched = files.fetch(std::move(paths));
+        if (fetched < elements.size())
+            end = elements[fetched];
+        elements.resize(fetched);
+    }
+
+    const Load &load;
+    FilesAhead files;
+    std::vector<int> elements; // of the files
+    size_t next = 0;
+    int end = 0; // the first element that wasn't looked at
+};
+
+void takeWorkNames(const std::string &path, size_t ending)
+{
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", path.c_str());
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%.*s", int(path.size() - ending), path.c_str());
+}
+
+// What the work names tell is where the reader looks; 0 when there is no such file.
+int findFile(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
+{
+    if (ahead) {
+        takeWorkNames(ahead->path, 1 + strlen(VN_edGetSuffixFromChapter(load.chapter)));
+        if (elem->listNode->subdir && strncmp(elem->listNode->subdir, "SHARE", 5) == 0)
+            elem->shared = 1;
+        return 1;
+    }
+
     VN_ElemList *list = &load.dict->chapters[load.chapter];
     const char *subdir = nullptr;
     if (!VN_dbFileFindInChapter(load.db, load.dict, list, load.chapter, elem, &subdir, 0))
@@ -227,26 +289,31 @@ int findFile(const Load &load, __VN_Elem *elem)
     return 1;
 }
 
-void stampElement(const Load &load, __VN_Elem *elem)
+void stampElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
 {
     struct stat status;
-    if (stat(VN_dBWorkFnameExt, &status) == 0)
+    if (ahead)
+        elem->listNode->time = ahead->time;
+    else if (stat(VN_dBWorkFnameExt, &status) == 0)
         elem->listNode->time = status.st_mtime;
     elem->listNode->origin = load.db->path;
 }
 
-// False: the element must leave the scene.
-bool readElement(const Load &load, __VN_Elem *elem)
+// False: the element must leave the scene. Its file may be in memory.
+bool readElement(const Load &load, __VN_Elem *elem, const FilesAhead::File *ahead)
 {
     const bool hasFile = !VN_pipedFiles && load.kind != VN_CHAP_NSELECTIONS;
-    if (hasFile && !findFile(load, elem)) {
+    if (hasFile && !findFile(load, elem, ahead)) {
         VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
         return true;
     }
 
     ElementInput::wasCut = false;
     bool known = true;
-    if (!readObject(load, elem, &known))
+    ElementInput::expect(ahead);
+    const bool stays = readObject(load, elem, &known);
+    ElementInput::expect(nullptr);
+    if (!stays)
         return false;
     if (!known)
         return true;
@@ -266,7 +333,7 @@ bool readElement(const Load &load, __VN_Elem *elem)
         vn_printMessage(VN_SEVERITY_ERROR, "%s is damaged: its file ends too early",
                         vn_elementInWords(load.dict, load.chapter, elem).c_str());
     if (hasFile && load.dict->chapters[load.chapter].kind == 1)
-        stampElement(load, elem);
+        stampElement(load, elem, ahead);
     return true;
 }
 
@@ -306,17 +373,22 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
         VN_dbChapterGetSubDirs(db, &list, 1);
 
     const Load load = {dict, db, chapter, vn_chapterKind(chapter)};
+    std::optional<ModelsAhead> ahead; // goes after the meshes that wait in it
     std::optional<vn_LinkMeshesTogether> linksTogether;
-    if (load.kind == VN_CHAP_MODELS)
+    if (load.kind == VN_CHAP_MODELS) {
         linksTogether.emplace();
+        if (db && !VN_pipedFiles)
+            ahead.emplace(load);
+    }
     int place = 0;
     for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) { // a reader may add elements
         __VN_Elem *elem = dict->chapters[chapter].elems[i];
         if (!needsReading(elem))
             continue;
         showProgress(dict->chapters[chapter], elem, ++place, count);
-        if (!readElement(load, elem))
+        if (!readElement(load, elem, ahead ? ahead->fileOf(i) : nullptr))
             removeElement(load, elem);
+        vn_LinkMeshesTogether::nowIfMany();
     }
 }
 

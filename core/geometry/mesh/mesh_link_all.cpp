@@ -2,6 +2,7 @@
 // then the edges get their numbers, by the first polygon that runs them.
 
 #include <atomic>
+#include <utility>
 #include <vector>
 
 #include "core/geometry/mesh/mesh_edit.h"
@@ -15,17 +16,12 @@ using Large = std::vector<Item, VN_LargeAllocator<Item>>;
 
 namespace
 {
-// One fan after the other grows here. Whatever isn't plain ends the whole: then polygons are linked one by one, with words
-// on what is wrong.
+// One fan after the other grows at the end of a block that is large enough. Whatever isn't plain ends the whole: then
+// polygons are linked one by one, with words on what is wrong.
 struct Growing {
-    std::vector<VN_VertexNeighbor> entries;
-
-    bool makeRoom(VN_Vertex &vertex, int at, int count)
+    static bool makeRoom(VN_Vertex &vertex, int at, int count)
     {
         const int before = vertex.nbNeighbors, after = before + count;
-        if (size_t(after) > entries.size())
-            entries.resize(size_t(after) * 2);
-        vertex.neighbors = entries.data();
         std::copy_backward(vertex.neighbors + at, vertex.neighbors + before, vertex.neighbors + after);
         vertex.nbNeighbors = after;
         return true;
@@ -36,7 +32,10 @@ struct Growing {
 class Linker
 {
   public:
-    explicit Linker(VN_Mesh *whole) : mesh(whole) {}
+    explicit Linker(VN_Mesh *whole)
+        : mesh(whole), isOnePiece(whole->nbPolygons <= piece && whole->nbVertices < piece)
+    {
+    }
 
     bool link()
     {
@@ -68,7 +67,7 @@ class Linker
     void makeFans();
     void fitFans(int64_t used);
     void numberEdges();
-    bool linkCorner(VN_Vertex &vertex, int number, int polygon, Growing &growing) const;
+    bool linkCorner(VN_Vertex &vertex, int number, int polygon) const;
 
     VN_VertexNeighbor &entryOf(int vertex, int neighbor) const
     {
@@ -83,7 +82,15 @@ class Linker
         return centre.neighbors[at > 0 ? at - 1 : centre.nbNeighbors - 1].polygon;
     }
 
+    // Adds to a number that other threads may add to; the former one
+    int32_t add(int32_t &number, int32_t what) const
+    {
+        return isOnePiece ? std::exchange(number, number + what)
+                          : std::atomic_ref(number).fetch_add(what, std::memory_order_relaxed);
+    }
+
     VN_Mesh *mesh;
+    const bool isOnePiece; // for one thread: one of many small meshes
     std::atomic<bool> isPlain = true;
 
     // The polygons around each vertex, from first[vertex] on
@@ -103,7 +110,7 @@ void Linker::gatherPolygons()
     });
 
     const auto eachCorner = [&](int64_t from, int64_t to, auto visit) {
-        for (int64_t i = from; i < to; ++i)
+        for (int64_t i = to; i-- > from;) // backwards, since their places are taken from the end
             for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
                 if (const int vertex = mesh->polygons[i].nodes[k].vertex; vertex != -1)
                     visit(vertex, int32_t(i));
@@ -111,7 +118,7 @@ void Linker::gatherPolygons()
     VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t from, int64_t to) {
         eachCorner(from, to, [&](int vertex, int32_t) {
             if (vn_meshHasVertex(mesh, vertex))
-                std::atomic_ref(first[size_t(vertex)]).fetch_add(1, std::memory_order_relaxed);
+                add(first[size_t(vertex)], 1);
             else
                 isPlain = false;
         });
@@ -132,14 +139,13 @@ void Linker::gatherPolygons()
     around.resize(size_t(sum));
     VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t from, int64_t to) {
         eachCorner(from, to, [&](int vertex, int32_t polygon) {
-            around[size_t(std::atomic_ref(first[size_t(vertex)]).fetch_sub(1, std::memory_order_relaxed) -
-                          1)] = polygon;
+            around[size_t(add(first[size_t(vertex)], -1) - 1)] = polygon;
         });
     });
 }
 
 // False: the polygon comes by twice, or turns back there
-bool Linker::linkCorner(VN_Vertex &vertex, int number, int polygon, Growing &growing) const
+bool Linker::linkCorner(VN_Vertex &vertex, int number, int polygon) const
 {
     const VN_Polygon &record = mesh->polygons[polygon];
     int found = 0;
@@ -150,7 +156,7 @@ bool Linker::linkCorner(VN_Vertex &vertex, int number, int polygon, Growing &gro
             const int a = record.nodes[i > start ? i - 1 : last].vertex,
                       b = record.nodes[i < last ? i + 1 : start].vertex;
             if (++found > 1 || a == b || a == number || b == number ||
-                vn_fanLink(vertex, polygon, a, number, b, growing).b < 0)
+                vn_fanLink(vertex, polygon, a, number, b, Growing{}).b < 0)
                 return false;
         }
         return true;
@@ -167,20 +173,22 @@ void Linker::makeFans()
     isPlain = isPlain && (mesh->fans || most == 0);
     std::atomic<int64_t> used = 0;
     VN_parallelFor(isPlain ? mesh->nbVertices : 0, piece, [&](int64_t from, int64_t to) {
-        Growing growing;
-        std::vector<VN_VertexNeighbor> made;
+        Large<VN_VertexNeighbor> apart(isOnePiece ? 0 : 2 * size_t(first[size_t(to)] - first[size_t(from)]));
+        VN_VertexNeighbor *made = isOnePiece ? mesh->fans : apart.data(), *next = made;
         for (int64_t i = from; i < to && isPlain; ++i) {
             int32_t *begin = around.data() + first[size_t(i)], *end = around.data() + first[size_t(i) + 1];
             std::sort(begin, end);
             VN_Vertex &vertex = mesh->vertices[i];
+            vertex.neighbors = next;
             for (const int32_t *polygon = begin; polygon < end; ++polygon)
-                if (!linkCorner(vertex, int(i), *polygon, growing))
+                if (!linkCorner(vertex, int(i), *polygon))
                     isPlain = false;
-            made.insert(made.end(), vertex.neighbors, vertex.neighbors + vertex.nbNeighbors);
+            next += vertex.nbNeighbors;
         }
 
-        VN_VertexNeighbor *place = mesh->fans + used.fetch_add(int64_t(made.size()));
-        std::copy(made.begin(), made.end(), place);
+        VN_VertexNeighbor *place = mesh->fans + used.fetch_add(next - made);
+        if (place != made)
+            std::copy(made, next, place);
         for (int64_t i = from; i < to; ++i) {
             VN_Vertex &vertex = mesh->vertices[i];
             vertex.neighbors = vertex.nbNeighbors ? place : nullptr;
