@@ -79,7 +79,7 @@ VN_Edge **VN_edgeAllocate(int last)
     }
     VN_parallelFor(pages ? nbPages : 0, 16, [=](int64_t from, int64_t to) {
         for (int64_t page = from; page < to; ++page)
-            std::fill_n(pages[page], roomOf(page), VN_Edge{-1, -1, -1, -1, 0, 0});
+            std::fill_n(pages[page], roomOf(page), VN_Edge{-1, -1, -1, -1, 0});
     });
     return pages;
 }

@@ -100,7 +100,6 @@ struct VN_Node {
 struct VN_Edge {
     int32_t vertex1, vertex2;   // -1 in an unused entry
     int32_t polygon1, polygon2; // who runs it forwards, backwards; -1 none
-    int32_t link;               // scratch of the mesh commands
     // 0x1 selected; 0x2 visible (always drawn); 0x4 hidden, set on triangulation diagonals; 0x8
     // discontinuity set by hand, never recomputed; 0x10 hard by crease angle; 0x20 border; 0x100
     // modified; 0x8000 work mark

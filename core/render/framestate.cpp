@@ -21,12 +21,14 @@ int32_t vn_previewOptEnabled = getenv("VN_PREVIEW_OPT_DEFEAT") == nullptr;
 int32_t VN_inAlloc;
 int32_t VN_reportFrequency = 10;
 
-// Each ghost of a large model that moves takes several blocks.
+// Each ghost of a large model that moves takes several blocks. They are so large that they lie apart from the heap: any
+// thread may need the next one, and its own part of the heap would keep the room from frame to frame.
 void vn_makeRenderArena()
 {
     constexpr int mostBlocks = 10000;
+    constexpr int64_t blockSize = 32 << 20;
     if (!VN_renChunk)
-        VN_renChunk = VN_chunkAllocate(mostBlocks, 5000000);
+        VN_renChunk = VN_chunkAllocate(mostBlocks, blockSize);
 }
 
 static int nbLines()

@@ -454,7 +454,7 @@ static void readEdges(MeshReader &reader, int64_t count)
     }
 
     for (int64_t i = 0; i < count; ++i) {
-        VN_Edge edge = {-1, -1, -1, -1, 0, 0};
+        VN_Edge edge = {-1, -1, -1, -1, 0};
         if (!eachField(in, RECORD_EDGE, [&](int code) { return edgeField(in, code, edge); }))
             break;
         reader.edges.emplace_back(edge);

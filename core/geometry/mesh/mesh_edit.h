@@ -49,10 +49,15 @@ inline VN_Node *vn_polygonCorner(const VN_Polygon &polygon, int vertex)
     return nullptr;
 }
 
+inline bool vn_meshHasCornersInBlock(const VN_Mesh *mesh, const VN_Polygon &polygon)
+{
+    return polygon.nodes >= mesh->corners && polygon.nodes < mesh->corners + mesh->nbCorners;
+}
+
 // Frees them, in a block or not. The polygon has none then, the vertex no neighbours
 inline void vn_meshFreeCorners(const VN_Mesh *mesh, VN_Polygon &polygon)
 {
-    if (!(polygon.nodes >= mesh->corners && polygon.nodes < mesh->corners + mesh->nbCorners))
+    if (!vn_meshHasCornersInBlock(mesh, polygon))
         free(polygon.nodes);
     polygon.nodes = nullptr;
     polygon.nbNodes = 0;

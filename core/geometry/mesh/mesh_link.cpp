@@ -77,7 +77,7 @@ int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int po
     }
 
     mesh->nbEdges = number;
-    vn_meshEdge(mesh, number) = {vertex1, vertex2, polygon1, polygon2, 0, 0};
+    vn_meshEdge(mesh, number) = {vertex1, vertex2, polygon1, polygon2, 0};
     return number;
 }
 

@@ -173,8 +173,10 @@ void Linker::makeFans()
     isPlain = isPlain && (mesh->fans || most == 0);
     std::atomic<int64_t> used = 0;
     VN_parallelFor(isPlain ? mesh->nbVertices : 0, piece, [&](int64_t from, int64_t to) {
-        Large<VN_VertexNeighbor> apart(isOnePiece ? 0 : 2 * size_t(first[size_t(to)] - first[size_t(from)]));
-        VN_VertexNeighbor *made = isOnePiece ? mesh->fans : apart.data(), *next = made;
+        std::unique_ptr<VN_VertexNeighbor[]> apart;
+        if (!isOnePiece)
+            apart.reset(new VN_VertexNeighbor[2 * size_t(first[size_t(to)] - first[size_t(from)])]);
+        VN_VertexNeighbor *made = isOnePiece ? mesh->fans : apart.get(), *next = made;
         for (int64_t i = from; i < to && isPlain; ++i) {
             int32_t *begin = around.data() + first[size_t(i)], *end = around.data() + first[size_t(i) + 1];
             std::sort(begin, end);
@@ -248,7 +250,7 @@ void Linker::numberEdges()
                 if (other < 0) // the earlier one numbers it, or has done so
                     return;
                 edge.store(++number, std::memory_order_relaxed);
-                vn_meshEdge(mesh, number) = {start, end, int32_t(i), other == nobody ? -1 : other, 0, 0};
+                vn_meshEdge(mesh, number) = {start, end, int32_t(i), other == nobody ? -1 : other, 0};
                 entryOf(start, end).edge = number;
                 entryOf(end, start).edge = -number;
                 if (other == nobody)

@@ -70,7 +70,7 @@ static void deleteEdge(VN_Mesh *mesh, int number)
         renumberEdge(mesh, last, number);
         vn_meshEdge(mesh, number) = vn_meshEdge(mesh, last);
     }
-    vn_meshEdge(mesh, last) = {-1, -1, -1, -1, 0, 0};
+    vn_meshEdge(mesh, last) = {-1, -1, -1, -1, 0};
 
     // The table never has more pages than the edges need.
     if (last % 1024 == 0) {

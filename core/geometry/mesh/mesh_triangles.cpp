@@ -95,27 +95,52 @@ static void walkFan(const VN_Mesh *mesh, const VN_Vertex &vertex, Begin begin, F
     }
 }
 
-struct CornerVertices {
-    std::vector<size_t, VN_LargeAllocator<size_t>> first;   // by polygon, its first corner in the next
-    std::vector<int32_t, VN_LargeAllocator<int32_t>> index; // render vertex, -1 none
+// The render vertex of each corner, -1 none
+class CornerVertices
+{
+  public:
+    explicit CornerVertices(const VN_Mesh *whole) : mesh(whole)
+    {
+        const std::vector<size_t> apart = vn_sumByPiece(mesh->nbPolygons, polygonPiece, [=](int64_t i) {
+            const VN_Polygon &polygon = whole->polygons[i];
+            return polygon.nbNodes > 0 && !vn_meshHasCornersInBlock(whole, polygon);
+        });
+        if (apart.back() > 0)
+            countCorners();
+        index.resize(apart.back() > 0 ? first.back() : size_t(mesh->nbCorners));
+        VN_parallelFor(int64_t(index.size()), 1 << 16, [&](int64_t from, int64_t to) {
+            std::fill(index.data() + from, index.data() + to, -1);
+        });
+    }
 
-    explicit CornerVertices(const VN_Mesh *mesh) : first(size_t(std::max(mesh->nbPolygons, 0)) + 1)
+    int32_t &of(int polygon, int corner)
+    {
+        const size_t start = first.empty() ? size_t(mesh->polygons[polygon].nodes - mesh->corners)
+                                           : first[size_t(polygon)];
+        return index[start + size_t(corner)];
+    }
+
+  private:
+    void countCorners()
     {
         const VN_Polygon *polygons = mesh->polygons;
         const std::vector<size_t> start = vn_sumByPiece(
             mesh->nbPolygons, polygonPiece, [=](int64_t i) { return size_t(polygons[i].nbNodes); });
-        index.resize(start.back());
+        first.resize(size_t(mesh->nbPolygons) + 1);
         first.back() = start.back();
         VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t from, int64_t to) {
             size_t corner = start[size_t(from / polygonPiece)];
-            std::fill(index.data() + corner, index.data() + start[size_t(from / polygonPiece) + 1], -1);
             for (int64_t i = from; i < to; ++i) {
                 first[size_t(i)] = corner;
                 corner += size_t(polygons[i].nbNodes);
             }
         });
     }
-    int32_t &of(int polygon, int corner) { return index[first[size_t(polygon)] + size_t(corner)]; }
+
+    const VN_Mesh *mesh;
+    std::vector<int32_t, VN_LargeAllocator<int32_t>> index;
+    // By polygon, its first corner in there; empty when they lie as in the mesh's block
+    std::vector<size_t, VN_LargeAllocator<size_t>> first;
 };
 
 struct VertexMaker {

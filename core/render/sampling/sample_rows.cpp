@@ -1,9 +1,12 @@
 #include "core/render/sampling/sample_rows.h"
 
 #include <algorithm>
+#include <new>
 #include <thread>
+#include <utility>
 
 #include "core/render/driver.h"
+#include "core/system/alloc.h"
 #include "core/system/parallel.h"
 
 static int floorDivide(int a, int b)
@@ -22,6 +25,14 @@ vn_RowWork::vn_RowWork(std::vector<vn_SampleRows> &steps, int lowestLine, int hi
     }
     for (vn_SampleRows &step : steps)
         step.rows.resize(step.high - step.low + 1);
+
+    size_t all = 0;
+    for (int step = 0; step < int(steps.size()); ++step)
+        for (int band = 0; band < int(bands.size()); ++band)
+            all += countSamples(step, band);
+    room.reset(static_cast<VN_RGBAZO *>(VN_malloc(all * sizeof(VN_RGBAZO))));
+    if (!room)
+        throw std::bad_alloc();
 }
 
 // Bands lie the same way whatever part of the picture is made, so that all their samples come out alike. Rows beyond the
@@ -63,28 +74,46 @@ int vn_RowWork::span(int step) const
     return (height - 1 + steps[step].below + steps[step].above) / height + 1;
 }
 
-// Fresh memory costs more than to fill it: bands take over that of others.
-vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
+size_t vn_RowWork::countSamples(int step, int band) const
 {
-    {
-        const std::lock_guard guard(lock);
-        for (Samples &spare : spares)
-            if (spare.count >= count) {
-                std::swap(spare, spares.back());
-                Samples taken = std::move(spares.back());
-                spares.pop_back();
-                return taken;
-            }
-    }
-    return {std::unique_ptr<VN_RGBAZO[]>(new VN_RGBAZO[count]), count};
+    int low, high;
+    rowsOf(steps[step], band, low, high);
+    return high < low ? 0 : (size_t(steps[step].right - steps[step].left) + 1) * size_t(high - low + 1);
 }
 
-void vn_RowWork::giveBack(Band &band)
+// Fresh memory costs more than to fill it.
+vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
 {
     const std::lock_guard guard(lock);
-    for (Samples &samples : band.memory)
-        spares.push_back(std::move(samples));
-    band.memory.clear();
+    for (Samples &spare : spares)
+        if (spare.count >= count) {
+            const Samples taken = std::exchange(spare, spares.back());
+            spares.pop_back();
+            return taken;
+        }
+    return {room.get() + std::exchange(used, used + count), count};
+}
+
+void vn_RowWork::giveBack(int step, int band)
+{
+    Samples &samples = bands[band].memory[step];
+    if (samples.count > 0)
+        spares.push_back(std::exchange(samples, {}));
+}
+
+// What this band was the last to need of the step before
+void vn_RowWork::giveBackNeeded(int step, int band)
+{
+    const int reach = span(step), last = int(bands.size()) - 1;
+    const auto isNeeded = [&](int other) {
+        for (int i = std::max(other - reach, 0); i <= std::min(other + reach, last); ++i)
+            if (!bands[i].done[step])
+                return true;
+        return false;
+    };
+    for (int i = std::max(band - reach, 0); i <= std::min(band + reach, last); ++i)
+        if (!isNeeded(i))
+            giveBack(step - 1, i);
 }
 
 // One band through one step, then through the next ones wherever it was the last that these waited for.
@@ -94,9 +123,9 @@ void vn_RowWork::make(int step, int band)
     int low, high;
     rowsOf(rows, band, low, high);
     const size_t width = size_t(rows.right) - size_t(rows.left) + 1;
-    bands[band].memory[step] = takeMemory(width * size_t(high - low + 1));
+    const Samples samples = bands[band].memory[step] = takeMemory(countSamples(step, band));
     for (int row = low; row <= high; ++row)
-        rows.rows[row - rows.low] = bands[band].memory[step].items.get() + width * size_t(row - low);
+        rows.rows[row - rows.low] = samples.items + width * size_t(row - low);
     rows.make(low, high);
 
     std::vector<int> next;
@@ -104,6 +133,8 @@ void vn_RowWork::make(int step, int band)
         const std::lock_guard guard(lock);
         bands[band].done[step] = 1;
         ++made;
+        if (step > 0)
+            giveBackNeeded(step, band);
         if (step + 1 == int(steps.size()))
             return;
 
@@ -128,9 +159,7 @@ void vn_RowWork::run(const std::function<void(int line)> &deliver)
 {
     const std::thread::id caller = std::this_thread::get_id();
     const int last = int(steps.size()) - 1;
-    int delivered = 0, reach = 0;
-    for (int step = 1; step <= last; ++step)
-        reach += span(step);
+    int delivered = 0;
     const auto deliverFinished = [&] {
         for (; delivered < int(bands.size()); ++delivered) {
             {
@@ -142,8 +171,8 @@ void vn_RowWork::run(const std::function<void(int line)> &deliver)
             rowsOf(steps[last], delivered, low, high);
             for (int line = high; line >= low; --line)
                 deliver(line);
-            if (delivered >= reach) // nobody looks at it any more
-                giveBack(bands[delivered - reach]);
+            const std::lock_guard guard(lock);
+            giveBack(last, delivered);
         }
     };
 

@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <stdlib.h>
 #include <vector>
 
 #include "core/render/sample.h"
@@ -41,12 +42,15 @@ class vn_RowWork
     static constexpr int bandHeight = 8; // lines
 
     struct Samples {
-        std::unique_ptr<VN_RGBAZO[]> items;
+        VN_RGBAZO *items = nullptr;
         size_t count = 0;
     };
     struct Band {
         std::vector<Samples> memory; // for each step
         std::vector<char> begun, done;
+    };
+    struct Free {
+        void operator()(void *block) const { free(block); }
     };
 
     int bandOf(const vn_SampleRows &step, int row) const;
@@ -55,13 +59,18 @@ class vn_RowWork
     int span(int step) const;
     float part(); // that is made
     void make(int step, int band);
+    size_t countSamples(int step, int band) const;
     Samples takeMemory(size_t count);
-    void giveBack(Band &band);
+    void giveBack(int step, int band);
+    void giveBackNeeded(int step, int band);
 
     std::vector<vn_SampleRows> &steps;
     int lowest, highest;
     std::vector<Band> bands;     // from the top
-    std::vector<Samples> spares; // of bands that are done
+    // Room for all samples, most of which is never touched: bands take over that of others, which are done
+    std::unique_ptr<VN_RGBAZO, Free> room;
+    size_t used = 0;
+    std::vector<Samples> spares;
     size_t made = 0;             // bands, counted in each step
     std::mutex lock;
 };
