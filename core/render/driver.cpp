@@ -84,8 +84,7 @@ static void setFilter()
 int VN_initialize(VN_ElemDict *dict)
 {
     vn_makeRenderArena();
-    if (VN_renChunk)
-        VN_chunkFreeAll(VN_renChunk);
+    vn_emptyRenderArena();
 
     VN_ren.rtflags = 0;
     VN_ren.emptySpace = 0.15f;
@@ -310,7 +309,7 @@ static void leave(__VN_Model *models)
     vn_cleanUpTexture();
     vn_closeStatistics();
     VN_renExit(models, 1);
-    VN_chunkFreeAll(VN_renChunk);
+    vn_emptyRenderArena();
     if (!VN_standaloneRenderer)
         gl::qreset();
 }

@@ -6,8 +6,8 @@
 
 #include <algorithm>
 
-#include "core/render/sampling/picture_area.h"
 #include "core/render/rencontrol.h"
+#include "core/render/sampling/picture_area.h"
 #include "core/system/chunk.h"
 
 VN_FrameState VN_database;
@@ -29,6 +29,13 @@ void vn_makeRenderArena()
     constexpr int64_t blockSize = 32 << 20;
     if (!VN_renChunk)
         VN_renChunk = VN_chunkAllocate(mostBlocks, blockSize);
+}
+
+void vn_emptyRenderArena()
+{
+    constexpr int64_t mostKept = 256 << 20; // until the next render
+    if (VN_renChunk)
+        VN_chunkRewind(VN_renChunk, mostKept);
 }
 
 static int nbLines()

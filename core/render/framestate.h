@@ -96,6 +96,7 @@ extern int32_t VN_inAlloc;           // 1 during a big allocation; nobody reads 
 extern int32_t VN_reportFrequency;   // lines between reports, at least 1; nobody sets it: 10
 
 void vn_makeRenderArena();            // VN_renChunk, unless it is there
+void vn_emptyRenderArena();           // drops all that lies in it
 int VN_initialize(VN_ElemDict *dict); // set-up for one render; always 1
 
 // Needed in this order, also without VN_initialize

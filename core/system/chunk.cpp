@@ -149,11 +149,24 @@ int VN_chunkReclaim(VN_ChunkBuffer *arena, int mark)
     return 1;
 }
 
+void VN_chunkRewind(VN_ChunkBuffer *arena, int64_t most)
+{
+    int64_t kept = 0;
+    for (VN_ChunkBlock *block = arena->blocks; block < arena->blocks + arena->blockCount; ++block) {
+        kept += block->size;
+        if (kept > most) {
+            free(block->raw);
+            *block = {};
+        }
+    }
+    arena->current = arena->markCount = 0;
+    arena->start = arena->end = arena->next = nullptr;
+    std::fill_n(arena->marks, 5, nullptr);
+}
+
 void VN_chunkFreeAll(VN_ChunkBuffer *arena)
 {
-    for (int i = 0; i < arena->blockCount; ++i)
-        free(arena->blocks[i].raw);
-    VN_chunkInitialize(arena);
+    VN_chunkRewind(arena, 0);
 }
 
 void VN_chunkDestroy(VN_ChunkBuffer **arena)

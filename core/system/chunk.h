@@ -37,6 +37,10 @@ int VN_chunkSaveCurrent(VN_ChunkBuffer *arena, int *mark); // 0 when five marks 
 // Drops all that was allocated since the mark, which serves again until a new one is saved. 0: no such mark.
 int VN_chunkReclaim(VN_ChunkBuffer *arena, int mark);
 
-void VN_chunkFreeAll(VN_ChunkBuffer *arena);    // frees the blocks; the arena stays usable
+void VN_chunkFreeAll(VN_ChunkBuffer *arena); // frees the blocks; the arena stays usable
+
+// Drops all that was allocated, too, but the first blocks stay for what comes next, as long as they have `most` bytes or
+// less together: to touch fresh memory takes as long as to fill it.
+void VN_chunkRewind(VN_ChunkBuffer *arena, int64_t most);
 void VN_chunkDestroy(VN_ChunkBuffer **arena);   // frees everything and nulls the pointer
 void VN_chunkInitialize(VN_ChunkBuffer *arena); // FORGETS blocks: for a new or freed arena only

@@ -2,10 +2,14 @@
 #include <string.h>
 
 #include <filesystem>
+#include <fstream>
 #include <random>
 
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile/element_stream.h"
+#include "core/database/elementfile/files_ahead.h"
+#include "core/database/elementfile/link_meshes.h"
 #include "core/database/elementfile/model_node.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
@@ -207,6 +211,111 @@ TEST(ModelFile, LargeMeshesAreTheSameReadAtOnceAndInTurn)
             damaged[700 + random() % (damaged.size() - 700)] ^= char(1 << random() % 8);
             expectSame(damaged, what + ", damaged");
         }
+    }
+}
+
+// Many small files are brought into memory together, where meshes wait until all are read. It must be the same as to read
+// them one by one, also for those that are damaged.
+TEST(ModelFile, SmallFilesAreTheSameReadFromMemory)
+{
+    std::vector<std::string> files = {sampleModelFile(3.7f, false), sampleModelFile(3.7f, true),
+                                      sampleModelFile(2.6f, false)};
+    for (const int cutOneIn : {0, 1, 3}) {
+        __VN_Model *net = largeNet(cutOneIn);
+        static_cast<VN_Mesh *>(net->definition)->polygons[7].material = 3; // it has none
+        files.push_back(modelFile(net, 3.7f, false));
+        VN_modelDispose(&net, 0);
+    }
+    std::mt19937 random(3);
+    for (int i = 0; i < 60; ++i) {
+        std::string damaged = files[size_t(i % 6)];
+        if (i % 2)
+            damaged[700 + random() % (damaged.size() - 700)] ^= char(1 << random() % 8);
+        else
+            damaged.resize(1 + random() % damaged.size());
+        files.push_back(damaged);
+    }
+
+    const Directory directory;
+    std::vector<std::string> names, paths;
+    for (size_t i = 0; i < files.size(); ++i) {
+        names.push_back(directory / std::to_string(i).c_str());
+        paths.push_back(names.back() + ".hrc");
+        std::ofstream(paths.back(), std::ios::binary) << files[i];
+    }
+    FilesAhead ahead;
+    ASSERT_EQ(files.size(), ahead.fetch(paths));
+
+    struct Read {
+        __VN_Model *model;
+        bool wasCut;
+    };
+    const auto read = [&](size_t i) {
+        ElementInput::wasCut = false;
+        __VN_Model *model = VN_omodelBinaryRead(names[i].c_str(), nullptr, 0);
+        return Read{model, ElementInput::wasCut};
+    };
+    std::vector<Read> together;
+    {
+        const vn_LinkMeshesTogether linksTogether;
+        for (size_t i = 0; i < files.size(); ++i) {
+            ASSERT_EQ(files[i].size() < 1 << 20, ahead.file(i) != nullptr)
+                << i; // larger ones read themselves
+            ElementInput::expect(ahead.file(i));
+            together.push_back(read(i));
+        }
+        ElementInput::expect(nullptr);
+    }
+    for (size_t i = 0; i < files.size(); ++i) {
+        Read alone = read(i);
+        EXPECT_EQ(alone.wasCut, together[i].wasCut) << i;
+        ASSERT_EQ(alone.model == nullptr, together[i].model == nullptr) << i;
+        if (!alone.model)
+            continue;
+        for (__VN_Model *one = alone.model, *other = together[i].model; one && other;
+             one = VN_modelNextSon(alone.model, one == alone.model ? nullptr : one),
+                        other =
+                            VN_modelNextSon(together[i].model, other == together[i].model ? nullptr : other))
+            if (strncmp(one->name, "obj", 3) == 0 && strncmp(other->name, "obj", 3) == 0)
+                VN_modelChangeName(other, one->name); // one whose name was lost has a number
+        const std::string a = modelFile(alone.model, 3.7f, false),
+                          b = modelFile(together[i].model, 3.7f, false);
+        EXPECT_EQ(a.size(), b.size()) << i;
+        EXPECT_EQ(a.size(), firstDifference(a, b)) << i;
+        vn_hierarchyDispose(&alone.model);
+        vn_hierarchyDispose(&together[i].model);
+    }
+}
+
+TEST(FilesAhead, TakeAsManyAsThereIsRoomFor)
+{
+    const Directory directory;
+    std::vector<std::string> paths;
+    for (int i = 0; i < 80; ++i) {
+        paths.push_back(directory / std::to_string(i).c_str());
+        const size_t size = i == 3 ? 0 : i == 5 ? 3 << 20 : 900000 + size_t(i);
+        if (i != 4)
+            std::ofstream(paths.back()) << std::string(size, char('0' + i));
+    }
+
+    FilesAhead ahead;
+    size_t begin = 0;
+    for (int times = 0; begin < paths.size(); ++times) {
+        ASSERT_LT(times, 5);
+        const size_t count = ahead.fetch({paths.begin() + long(begin), paths.end()});
+        ASSERT_GT(count, 0u);
+        for (size_t i = begin; i < begin + count; ++i) {
+            const FilesAhead::File *file = ahead.file(i - begin);
+            ASSERT_EQ(i < 3 || i > 5, file != nullptr) << i; // empty, missing, large
+            if (!file)
+                continue;
+            EXPECT_EQ(paths[i], file->path);
+            ASSERT_EQ(900000 + i, file->size);
+            EXPECT_EQ(char('0' + i), char(file->bytes[0]));
+            EXPECT_EQ(char('0' + i), char(file->bytes[file->size - 1]));
+        }
+        EXPECT_EQ(nullptr, ahead.file(count));
+        begin += count;
     }
 }
 

@@ -40,6 +40,17 @@ TEST(Chunk, LargeRequestsGetBlocksOfTheirOwnUntilNoneIsLeft)
     EXPECT_EQ(a.arena->blocks[1].base, nullptr);
 }
 
+TEST(Chunk, KeepsTheFirstBlocksForTheNextTime)
+{
+    Arena a;
+    char *first = a.get(40), *second = a.get(1000);
+    a.get(100);
+    VN_chunkRewind(a.arena, 1100);
+    EXPECT_EQ(nullptr, a.arena->blocks[2].base);
+    EXPECT_EQ(first, a.get(40));
+    EXPECT_EQ(second, a.get(1000));
+}
+
 TEST(Chunk, RewindsToAMarkAgainAndAgain)
 {
     Arena a;

@@ -23,37 +23,48 @@ static bool readWhole(int file, unsigned char *bytes, size_t size)
     return true;
 }
 
+void FilesAhead::read(File &file)
+{
+    const int opened = open(file.path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (opened < 0)
+        return;
+
+    struct stat status;
+    if (fstat(opened, &status) == 0 && S_ISREG(status.st_mode) && status.st_size > 0 &&
+        size_t(status.st_size) < large) {
+        file.size = size_t(status.st_size);
+        file.time = status.st_mtime;
+        const size_t place = used.fetch_add(file.size);
+        if (place + file.size > room)
+            file.apart = std::make_unique_for_overwrite<unsigned char[]>(file.size);
+        unsigned char *bytes = file.apart ? file.apart.get() : &together[place];
+        if (readWhole(opened, bytes, file.size))
+            file.bytes = bytes;
+    }
+    close(opened);
+}
+
 size_t FilesAhead::fetch(std::vector<std::string> paths)
 {
-    if (!bytes)
-        bytes = std::make_unique_for_overwrite<unsigned char[]>(room);
+    if (!together)
+        together = std::make_unique_for_overwrite<unsigned char[]>(room);
     files.clear();
     for (std::string &path : paths)
-        files.push_back({std::move(path), nullptr, 0, 0});
+        files.push_back({std::move(path)});
 
-    std::atomic<size_t> used = 0, end = files.size();
-    VN_parallelFor(int64_t(files.size()), 4, [&](int64_t first, int64_t last) {
-        for (size_t i = size_t(first); i < size_t(last) && i < end; ++i) {
-            File &file = files[i];
-            const int opened = open(file.path.c_str(), O_RDONLY | O_CLOEXEC);
-            struct stat status;
-            if (opened >= 0 && fstat(opened, &status) == 0 && S_ISREG(status.st_mode) && status.st_size > 0 &&
-                size_t(status.st_size) < large) {
-                file.size = size_t(status.st_size);
-                file.time = status.st_mtime;
-                const size_t place = used.fetch_add(file.size);
-                if (place + file.size > room) { // those behind it wait for the next time, too
-                    for (size_t now = end; i < now && !end.compare_exchange_weak(now, i);) {
-                    }
-                } else if (readWhole(opened, &bytes[place], file.size)) {
-                    file.bytes = &bytes[place];
-                }
-            }
-            if (opened >= 0)
-                close(opened);
+    // Each thread takes the next file until the room is full, so that none is left out on the way.
+    constexpr int64_t mostThreads = 256;
+    std::atomic<size_t> next = 0;
+    used = 0;
+    VN_parallelFor(mostThreads, 1, [&](int64_t, int64_t) {
+        while (used < room) {
+            const size_t number = next++;
+            if (number >= files.size())
+                return;
+            read(files[number]);
         }
     });
-    files.resize(std::max<size_t>(end, std::min<size_t>(files.size(), 1))); // the first may have come late
+    files.resize(std::min<size_t>(next, files.size()));
     return files.size();
 }
 

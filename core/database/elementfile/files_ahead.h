@@ -4,6 +4,7 @@
 #include <stdio.h>
 #include <time.h>
 
+#include <atomic>
 #include <memory>
 #include <span>
 #include <string>
@@ -16,9 +17,10 @@ class FilesAhead
   public:
     struct File {
         std::string path; // with suffix
-        const unsigned char *bytes;
-        size_t size;
-        time_t time; // of its last change
+        const unsigned char *bytes = nullptr;
+        size_t size = 0;
+        time_t time = 0; // of its last change
+        std::unique_ptr<unsigned char[]> apart = nullptr;
     };
 
     // The first of these files, as many as there is room for: so many. What was fetched before is gone then
@@ -30,7 +32,10 @@ class FilesAhead
   private:
     static constexpr size_t room = 32 << 20, large = 1 << 20;
 
-    std::unique_ptr<unsigned char[]> bytes;
+    void read(File &file);
+
+    std::unique_ptr<unsigned char[]> together; // the last ones are apart
+    std::atomic<size_t> used = 0;
     std::vector<File> files;
 };
 

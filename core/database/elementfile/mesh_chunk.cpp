@@ -783,11 +783,13 @@ static bool findParts(const RecordReader &in, std::span<const unsigned char> fil
 
 VN_Mesh *vn_meshBinaryReadLater(RecordReader &in, const __VN_Model *model)
 {
-    const std::span<const unsigned char> file = waiting ? FileInMemory::bytesBehind(in.file) : std::span<const unsigned char>();
+    const std::span<const unsigned char> file =
+        waiting ? FileInMemory::bytesBehind(in.file) : std::span<const unsigned char>();
     VN_Mesh *mesh = file.empty() ? nullptr : VN_meshAllocate();
     MeshBytes bytes{model};
     size_t length;
-    if (!mesh || !findParts(in, file, mesh, &bytes, &length) || fseeko(in.file, off_t(length), SEEK_CUR) != 0) {
+    if (!mesh || !findParts(in, file, mesh, &bytes, &length) ||
+        fseeko(in.file, off_t(length), SEEK_CUR) != 0) {
         free(mesh);
         return nullptr;
     }

@@ -115,8 +115,8 @@ class CornerVertices
 
     int32_t &of(int polygon, int corner)
     {
-        const size_t start = first.empty() ? size_t(mesh->polygons[polygon].nodes - mesh->corners)
-                                           : first[size_t(polygon)];
+        const size_t start =
+            first.empty() ? size_t(mesh->polygons[polygon].nodes - mesh->corners) : first[size_t(polygon)];
         return index[start + size_t(corner)];
     }
 

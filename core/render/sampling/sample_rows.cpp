@@ -9,6 +9,9 @@
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 
+vn_RowWork::Room vn_RowWork::kept;
+std::mutex vn_RowWork::keeping;
+
 static int floorDivide(int a, int b)
 {
     return a >= 0 ? a / b : -((b - 1 - a) / b);
@@ -30,9 +33,25 @@ vn_RowWork::vn_RowWork(std::vector<vn_SampleRows> &steps, int lowestLine, int hi
     for (int step = 0; step < int(steps.size()); ++step)
         for (int band = 0; band < int(bands.size()); ++band)
             all += countSamples(step, band);
-    room.reset(static_cast<VN_RGBAZO *>(VN_malloc(all * sizeof(VN_RGBAZO))));
-    if (!room)
-        throw std::bad_alloc();
+    {
+        const std::lock_guard guard(keeping);
+        room = std::exchange(kept, {});
+    }
+    if (room.size < all) {
+        room = {};
+        room.items.reset(static_cast<VN_RGBAZO *>(VN_malloc(all * sizeof(VN_RGBAZO))));
+        if (!room.items)
+            throw std::bad_alloc();
+        room.size = all;
+    }
+}
+
+vn_RowWork::~vn_RowWork()
+{
+    constexpr size_t mostKept = (128 << 20) / sizeof(VN_RGBAZO);
+    const std::lock_guard guard(keeping);
+    if (room.size <= mostKept)
+        kept = std::move(room);
 }
 
 // Bands lie the same way whatever part of the picture is made, so that all their samples come out alike. Rows beyond the
@@ -91,7 +110,7 @@ vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
             spares.pop_back();
             return taken;
         }
-    return {room.get() + std::exchange(used, used + count), count};
+    return {room.items.get() + std::exchange(used, used + count), count};
 }
 
 void vn_RowWork::giveBack(int step, int band)

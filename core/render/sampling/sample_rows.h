@@ -34,6 +34,9 @@ class vn_RowWork
   public:
     // The last step has one row a line.
     vn_RowWork(std::vector<vn_SampleRows> &steps, int lowestLine, int highestLine);
+    ~vn_RowWork();
+    vn_RowWork(const vn_RowWork &) = delete;
+    vn_RowWork &operator=(const vn_RowWork &) = delete;
 
     // deliver(line) is called on the caller's thread, for the highest line first. What it throws ends the work.
     void run(const std::function<void(int line)> &deliver);
@@ -52,6 +55,10 @@ class vn_RowWork
     struct Free {
         void operator()(void *block) const { free(block); }
     };
+    struct Room {
+        std::unique_ptr<VN_RGBAZO, Free> items;
+        size_t size = 0;
+    };
 
     int bandOf(const vn_SampleRows &step, int row) const;
     void rowsOf(const vn_SampleRows &step, int band, int &low, int &high) const;
@@ -66,11 +73,15 @@ class vn_RowWork
 
     std::vector<vn_SampleRows> &steps;
     int lowest, highest;
-    std::vector<Band> bands;     // from the top
+    std::vector<Band> bands; // from the top
     // Room for all samples, most of which is never touched: bands take over that of others, which are done
-    std::unique_ptr<VN_RGBAZO, Free> room;
+    Room room;
     size_t used = 0;
     std::vector<Samples> spares;
-    size_t made = 0;             // bands, counted in each step
+    size_t made = 0; // bands, counted in each step
     std::mutex lock;
+
+    // Of the last picture, for the next one: to touch fresh memory takes as long as to fill it
+    static Room kept;
+    static std::mutex keeping;
 };

@@ -66,4 +66,6 @@ void vn_SpanIndex::fill(int number, const std::vector<const vn_SpanPiece *> &pie
             if (span->last < low - groupHeight)
                 group.far.push_back(span);
         }
+    group.leaving.shrink_to_fit(); // there are millions in all
+    group.far.shrink_to_fit();
 }

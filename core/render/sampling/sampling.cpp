@@ -111,8 +111,8 @@ class Picture
     // What it takes to colour some rows
     struct Coloured {
         struct Row {
-            size_t triangle;
-            int first, last; // samples
+            int32_t triangle;
+            int32_t first, last; // samples
         };
         vn_EyeSamples samples;
         std::vector<tn *> triangles; // those that cover a sample: most are too small
@@ -153,14 +153,14 @@ class Picture
                                 triangles.push_back(span.triangle);
                             taken = true;
                             const int start = (row - window.low) * width - window.left;
-                            covered.push_back({triangles.size() - 1, start + from, start + to});
+                            covered.push_back({int32_t(triangles.size()) - 1, start + from, start + to});
                         });
                     });
 
         auto next = covered.begin();
         vn_forTriangles(triangles, [&](size_t number, tn *record) {
             const vn_EyeTriangle triangle(record);
-            for (; next != covered.end() && next->triangle == number; ++next)
+            for (; next != covered.end() && size_t(next->triangle) == number; ++next)
                 samples.meet(triangle, next->first, next->last);
         });
     }
