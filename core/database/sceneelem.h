@@ -204,6 +204,9 @@ void VN_edVantElemChangeName(__VN_Elem *elem, int chapter, const char *name);
 // third is the PREFIX; 0 refused, user told, heap text *name replaced by a proposal
 int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, char **name);
 
+// Asks nobody: a name that is taken gets another number. Its curves and its object follow. 0 it keeps its own
+int vn_edNameElement(__VN_Elem *elem, int chapter, const char *wanted);
+
 // ---- How a model was made ----
 
 // The model keeps relations to what it was made from, and is made again when that changes. `data` belongs to the

@@ -131,7 +131,7 @@ static void store(__VN_Dialog *dialog, const Atmosphere &what)
 // 1 accepted, 0 cancelled, -1 not shown. shader: of the atmosphere, null without
 static int run(const Atmosphere &what, VN_UdfUiControls *shader = nullptr)
 {
-    const int rgbActive = VN_rgbActive, rgbmode = VN_rgbmode;
+    const vn_InRgb inRgb;
     __VN_Dialog *dialog = VN_dialogOpen(what.number);
     if (!dialog)
         return -1;
@@ -142,7 +142,6 @@ static int run(const Atmosphere &what, VN_UdfUiControls *shader = nullptr)
         dialog->source = &VN_defaultControl;
         dialog->sourceKind = VN_SOURCE_SETTINGS;
     }
-    VN_rgbmode = VN_rgbActive = 1;
     show(dialog, what);
     for (const int item : what.fields.values)
         vn_dialogItem(dialog, item)->refresh = showColour;
@@ -181,8 +180,6 @@ static int run(const Atmosphere &what, VN_UdfUiControls *shader = nullptr)
     dialog->source = nullptr;
     dialog->sourceKind = VN_SOURCE_NONE;
     VN_dialogClose(dialog);
-    VN_rgbActive = rgbActive;
-    VN_rgbmode = rgbmode;
     return accepted;
 }
 

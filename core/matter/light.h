@@ -146,6 +146,7 @@ int VN_selectiveLightHandler(VN_Event *event);
 // click on a selective light: 1 adds the selected models, else removes them
 void VN_selLightHandler(VN_Event *event, int mode);
 
+int VN_lightGetColMode(); // how its dialogs show colours: vn_ColourModel
 void VN_createLightDialog();
 void VN_editLightDialog(__VN_GrafNode *node); // null = the light selected last
 void VN_setAreaRect(light *source);           // the area's corners from its scale and matrix

@@ -188,6 +188,13 @@ void vn_udfSettle(void *owner, int ownerChapter, __VN_UDF *former, __VN_UDF *edi
     VN_udfDispose(former);
 }
 
+void vn_udfHandOver(void *owner, int ownerChapter, __VN_UDF **field, __VN_UDF **edited)
+{
+    vn_udfSettle(owner, ownerChapter, *field, *edited);
+    *field = *edited;
+    *edited = VN_udfCopy(*field);
+}
+
 void VN_udfInitializeFromDummy(__VN_UDF *instance, __VN_UDF *placeholder)
 {
     if (!instance || !placeholder)

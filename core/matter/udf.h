@@ -93,6 +93,9 @@ void VN_udfDisposeAll();               // at scene deletion: no owner may keep a
 // VN_edAddUDF
 void vn_udfSettle(void *owner, int ownerChapter, __VN_UDF *former, __VN_UDF *edited);
 
+// The same for the field of the owner and that of an editor, in which another copy stays behind
+void vn_udfHandOver(void *owner, int ownerChapter, __VN_UDF **field, __VN_UDF **edited);
+
 // internal flag, order and active flag of a scene file's placeholder
 void VN_udfInitializeFromDummy(__VN_UDF *instance, __VN_UDF *placeholder);
 

@@ -9,7 +9,8 @@
 
 #include "core/channel/tablet.h"
 #include "core/graphic/colour.h"
-#include "core/matter/editors.h"
+#include "core/matter/editors/ball.h"
+#include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/picture/crop_view_parts.h"
 #include "core/picture/picture.h"
@@ -303,8 +304,8 @@ void vn_cropViewResetCrop(VN_CropView *view)
 
 void vn_cropViewChangeScale(VN_CropView *view, float sx, float sy)
 {
-    view->scaleX = int32_t(sx);
-    view->scaleY = int32_t(sy);
+    view->scaleX = sx < 0 ? -1 : 1;
+    view->scaleY = sy < 0 ? -1 : 1;
     dropCropped(view);
 }
 
@@ -404,6 +405,15 @@ static void clear(const VN_CropView &view)
     gl::lrectwrite(place.xmin, place.ymin, place.xmax, place.ymax, pixels.data());
 }
 
+static void drawBall(const VN_CropView &view, const VN_PictureRGBA &shown)
+{
+    const int size = std::min(view.viewWidth, view.viewHeight);
+    const vn_BallPicture ball = vn_ballOfTexture(view.material ? *view.material : VN_defaultMaterial,
+                                                 *view.texture, shown.width, shown.height, shown.pixels, size);
+    const int x = view.screenRect.xmin, y = view.screenRect.ymin;
+    gl::lrectwrite(x, y, x + size - 1, y + size - 1, ball.data());
+}
+
 void vn_cropViewDraw(VN_CropView *view, int handles)
 {
     if (!view->picture)
@@ -416,7 +426,7 @@ void vn_cropViewDraw(VN_CropView *view, int handles)
         return;
     if (view->viewMode == VN_CROPVIEW_TEXTURE) {
         view->lastDrawn = nullptr;
-        return vn_mpDisplayTxt2d(view->texture, shown->width, shown->height, shown->pixels);
+        return drawBall(*view, *shown);
     }
     if (std::exchange(view->lastDrawn, view->current) != shown)
         clear(*view);

@@ -11,6 +11,7 @@ struct VN_Irect;
 struct VN_PictureRGBA;
 struct __VN_Dialog;
 struct __VN_LclMap;
+struct __VN_Material;
 
 // made by vn_cropViewMake, freed by vn_cropViewFree. Rows count from the picture's first, the
 // lowest on the screen
@@ -32,7 +33,9 @@ struct VN_CropView {
     int32_t transpose;
     VN_CropTileMode tileMode;
     VN_CropViewMode viewMode;
-    __VN_LclMap *texture; // drawn in view mode 3, not owned
+    // drawn in view mode 3, not owned: the texture, on a ball of the material (null: the default one)
+    __VN_LclMap *texture;
+    const __VN_Material *material;
 };
 
 enum VN_CropTileMode : int32_t {

@@ -4,6 +4,7 @@
 
 struct __VN_LclMap;
 struct __VN_Material;
+struct __VN_Texture3D;
 
 // The z and o of a place where nothing is seen
 constexpr float vn_noDistance = -100000;
@@ -24,6 +25,11 @@ struct VN_RGBAI {
 // each direction too, else the last two may be null
 void vn_BlookUp(float u, float v, __VN_LclMap *texture, int bilinear, VN_RGBAI *colour, int neighbours,
                 VN_RGBAI *uNext, VN_RGBAI *vNext);
+
+// For the next two, after each change of a texture: what its colours are multiplied by. ambience: the scene's, on the mean
+// of the colours
+void vn_setRenderAmounts(__VN_LclMap *texture, float ambience);
+void vn_setRenderAmounts(__VN_Texture3D *texture, float ambience);
 
 // Blends a texel into the material's `work`
 void VN_renderTxt2d(__VN_Material *material, __VN_LclMap *texture, VN_RGBAI colour);

@@ -48,7 +48,7 @@ struct __VN_Dialog {
     // = -1; -1 closed, 1 own RGB window, 2 own index window, 6 pop-up planes of the main one; 0 as 2;
     // 3, 4, 5 as 1
     int32_t mode;
-    // after each drawing; in 1565, 9001, 9051 also after events that the filter handled itself.
+    // after each drawing; in 1565, 9001, 9041, 9051 also after events that the filter handled itself.
     // Callers null it before closing
     int (*changeHook)(__VN_Dialog *);
     // object whose animated values are shown; VN_CustomDialog* in number 100; VN_StructColSliders* in

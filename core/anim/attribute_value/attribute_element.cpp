@@ -74,29 +74,12 @@ static int setPrefix(const vn_AttributeAccess &at, const char *prefix)
     return VN_elemdictChangeName(vn_currentDict(), elem.chapter, at.elem, prefix, at.elem->listNode->name);
 }
 
-// The name that is wanted, or one made from it that nobody has yet. The element's curves and its object follow.
 static int setName(const vn_AttributeAccess &at, const char *wanted)
 {
-    VN_DbListNode *names = at.elem->listNode;
-    const int chapter = at.identity->chapter;
-    const std::string former = names->name ? names->name : "";
+    const char *former = at.elem->listNode->name;
     if (!*wanted || at.elem->shared)
         return 0;
-    if (former == wanted)
-        return 1;
-
-    VN_ElemDict *dict = vn_currentDict();
-    if (!VN_elemdictChangeName(dict, chapter, at.elem, names->prefix, wanted)) {
-        const std::string other = VN_elemdictGetNewName(dict, chapter, wanted);
-        if (!VN_elemdictChangeName(dict, chapter, at.elem, names->prefix, other.c_str()))
-            return 0;
-    }
-
-    // What a file name can't have was left out.
-    const std::string name = names->name;
-    vn_edAnimElemChangeName(at.elem, chapter, former.c_str(), names->prefix, name.c_str());
-    VN_edVantElemChangeName(at.elem, chapter, name.c_str());
-    return 1;
+    return (former && strcmp(former, wanted) == 0) || vn_edNameElement(at.elem, at.identity->chapter, wanted);
 }
 
 // An index chooses among the colours of a palette, which stays.

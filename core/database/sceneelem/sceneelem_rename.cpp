@@ -80,6 +80,26 @@ static int refuse(char **name, const char *proposal, const std::string &line1, c
     return 0;
 }
 
+int vn_edNameElement(__VN_Elem *elem, int chapter, const char *wanted)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict || !elem || !elem->listNode)
+        return 0;
+    const VN_DbListNode *names = elem->listNode;
+    const std::string former = names->name ? names->name : "";
+    if (!VN_elemdictChangeName(dict, chapter, elem, names->prefix, wanted)) {
+        const std::string other = VN_elemdictGetNewName(dict, chapter, wanted);
+        if (!VN_elemdictChangeName(dict, chapter, elem, names->prefix, other.c_str()))
+            return 0;
+    }
+
+    // What a file name can't have was left out.
+    const std::string name = names->name;
+    vn_edAnimElemChangeName(elem, chapter, former.c_str(), names->prefix, name.c_str());
+    VN_edVantElemChangeName(elem, chapter, name.c_str());
+    return 1;
+}
+
 int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, char **name)
 {
     VN_ElemDict *dict = vn_currentDict();

@@ -139,7 +139,8 @@ void VN_dialogGrafNodeInfo(__VN_GrafNode *node)
         VN_smallt2dEditor(node);
         return;
     case VN_GRAF_TEXTURE3D:
-        return VN_smallt3dEditor(node);
+        VN_smallt3dEditor(node);
+        return;
     case VN_GRAF_FCURVE:
         return VN_dialogFcvInfo(static_cast<fcurve *>(node->data));
     default:

@@ -263,25 +263,14 @@ int VN_materialDeleteCheck(__VN_GrafNode *node)
 
 // Shaders of an edited material
 
-static void moveShader(__VN_Material *owner, __VN_UDF **destination, __VN_UDF **source)
-{
-    __VN_UDF *old = *destination, *moved = *source;
-    if (!old && !moved)
-        return;
-
-    vn_udfSettle(owner, VN_cid.id[VN_CHAP_MATERIALS], old, moved);
-    *destination = moved;
-    *source = VN_udfCopy(moved);
-}
-
 void vn_materialMoveShaders(__VN_Material *destination, __VN_Material *source)
 {
     if (!destination || !source || destination == source)
         return;
 
-    moveShader(destination, &destination->materialShader, &source->materialShader);
-    moveShader(destination, &destination->volumeShader, &source->volumeShader);
-    moveShader(destination, &destination->shadowShader, &source->shadowShader);
+    for (__VN_UDF *__VN_Material::*shader :
+         {&__VN_Material::materialShader, &__VN_Material::volumeShader, &__VN_Material::shadowShader})
+        vn_udfHandOver(destination, VN_cid.id[VN_CHAP_MATERIALS], &(destination->*shader), &(source->*shader));
 }
 
 // The user's commands

@@ -124,31 +124,14 @@ static void addEffects(Look *look, const int32_t *on)
 
 static void addSolid(Look *look, __VN_Texture3D *texture)
 {
-    const float amounts[] = {texture->ambient * meanAmbience(),
-                             texture->diffuse,
-                             texture->specular,
-                             texture->reflection,
-                             texture->transparency,
-                             texture->spareFactorA,
-                             texture->roughness};
-    std::copy(std::begin(amounts), std::end(amounts), texture->renderFactors);
+    vn_setRenderAmounts(texture, meanAmbience());
     addEffects(look, texture->effectFlags);
     look->flags |= VN_RENDER_TEXTURED;
 }
 
 static void addPicture(Look *look, __VN_LclMap *texture)
 {
-    constexpr float perStep = 0.003922f; // of a byte
-    const float amounts[8] = {texture->ambient * meanAmbience(),
-                              texture->diffuse,
-                              texture->specular,
-                              texture->reflection,
-                              texture->transparency,
-                              texture->spareAmount,
-                              texture->roughness,
-                              texture->refMap};
-    for (int i = 0; i < 8; ++i)
-        texture->renderAmount[i] = amounts[i] * perStep;
+    vn_setRenderAmounts(texture, meanAmbience());
     addEffects(look, texture->effectOn);
 
     const bool isReflectionMap =

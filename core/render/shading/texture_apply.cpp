@@ -3,6 +3,7 @@
 #include <math.h>
 
 #include <algorithm>
+#include <iterator>
 
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
@@ -90,6 +91,24 @@ static void blend(VN_MatSample &work, const __VN_LclMap &texture, const VN_RGBAI
         if (brightest <= 0.001f || darkest >= 254.999f)
             work.opacity = 0;
     }
+}
+
+void vn_setRenderAmounts(__VN_LclMap *texture, float ambience)
+{
+    constexpr float perStep = 0.003922f; // of a byte
+    const float amounts[8] = {texture->ambient * ambience, texture->diffuse,      texture->specular,
+                              texture->reflection,         texture->transparency, texture->spareAmount,
+                              texture->roughness,          texture->refMap};
+    for (int i = 0; i < 8; ++i)
+        texture->renderAmount[i] = amounts[i] * perStep;
+}
+
+void vn_setRenderAmounts(__VN_Texture3D *texture, float ambience)
+{
+    const float amounts[] = {texture->ambient * ambience, texture->diffuse,      texture->specular,
+                             texture->reflection,         texture->transparency, texture->spareFactorA,
+                             texture->roughness};
+    std::copy(std::begin(amounts), std::end(amounts), texture->renderFactors);
 }
 
 void VN_renderTxt2d(__VN_Material *material, __VN_LclMap *texture, VN_RGBAI colour)

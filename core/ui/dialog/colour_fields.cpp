@@ -1,5 +1,7 @@
 #include "core/ui/dialog/colour_fields.h"
 
+#include <math.h>
+
 #include <string>
 
 #include "core/matter/matter.h"
@@ -36,6 +38,15 @@ VN_RGBA vn_colourFieldsGet(__VN_Dialog *dialog, const vn_ColourFields &fields, i
     return colour;
 }
 
+void vn_colourFieldsTake(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, VN_RGBA *colour)
+{
+    const VN_RGBA typed = vn_colourFieldsGet(dialog, fields, model);
+    const auto isOther = [](float a, float b) { return fabsf(a - b) > 4e-6f; };
+    if (isOther(colour->red, typed.red) || isOther(colour->green, typed.green) ||
+        isOther(colour->blue, typed.blue))
+        *colour = {typed.red, typed.green, typed.blue, colour->alpha};
+}
+
 void vn_colourFieldsName(__VN_Dialog *dialog, const vn_ColourFields &fields, int model)
 {
     static constexpr const char *names[] = {"RGB", "HLS", "HSV"};
@@ -57,6 +68,17 @@ void vn_colourFieldsPick(__VN_Dialog *dialog, const vn_ColourFields &fields, int
     const VN_RGBA chosen = VN_dialogPalettes(vn_colourFieldsGet(dialog, fields, model), VN_COLOUR_RGB);
     VN_dialDraw(dialog, 0);
     vn_colourFieldsSet(dialog, fields, model, chosen);
+}
+
+vn_InRgb::vn_InRgb() : active(VN_rgbActive), mode(VN_rgbmode)
+{
+    VN_rgbActive = VN_rgbmode = 1;
+}
+
+vn_InRgb::~vn_InRgb()
+{
+    VN_rgbActive = active;
+    VN_rgbmode = mode;
 }
 
 void vn_swatchDraw(__VN_Dialog *dialog, int item, const VN_RGBA &colour)

@@ -2,8 +2,6 @@
 
 #include <stdint.h>
 
-#include <stdint.h>
-
 struct VN_RGBA;
 struct __VN_Dialog;
 
@@ -20,12 +18,27 @@ struct vn_ColourFields {
 void vn_colourFieldsSet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, const VN_RGBA &colour);
 VN_RGBA vn_colourFieldsGet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model); // alpha 0
 
+// Into a record, which keeps its alpha and, unless somebody typed another colour, the digits that the fields don't show
+void vn_colourFieldsTake(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, VN_RGBA *colour);
+
 // The labels and the button say the model; the next one is taken and shown
 void vn_colourFieldsName(__VN_Dialog *dialog, const vn_ColourFields &fields, int model);
 void vn_colourFieldsNext(__VN_Dialog *dialog, const vn_ColourFields &fields, int32_t *model);
 
 // The user chooses it from the palette
 void vn_colourFieldsPick(__VN_Dialog *dialog, const vn_ColourFields &fields, int model);
+
+// While it lives, dialogs open in RGB, in windows of their own, and shaded views are seen
+class vn_InRgb
+{
+  public:
+    vn_InRgb();
+    vn_InRgb(const vn_InRgb &) = delete;
+    ~vn_InRgb();
+
+  private:
+    const int32_t active, mode;
+};
 
 // Only in RGB: the pop-up planes have no colours to show it in
 void vn_swatchDraw(__VN_Dialog *dialog, int item, const VN_RGBA &colour);

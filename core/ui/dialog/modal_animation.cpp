@@ -11,7 +11,6 @@
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/settings_dialog.h"
-#include "core/matter/editors.h"
 #include "core/matter/light.h"
 #include "core/matter/matter.h"
 #include "core/opensyst/custom_dialog.h"
@@ -22,19 +21,10 @@
 
 enum DialogNumber { EFFECT = 100, TRIM = 1565, MATERIAL = 9001, TEXTURE2D = 9041, TEXTURE3D = 9051 };
 
-void vn_dialogDrawSetup(__VN_Dialog *dialog)
-{
-    if (dialog->number == MATERIAL)
-        VN_setInitMatDisp(dialog);
-    else if (dialog->number == TEXTURE2D)
-        VN_setInitTxt(nullptr);
-    else if (dialog->number == TEXTURE3D)
-        VN_setInitTxt3dDial(dialog);
-}
-
 void vn_dialogChangeHook(__VN_Dialog *dialog)
 {
-    const bool follows = dialog->number == TRIM || dialog->number == MATERIAL || dialog->number == TEXTURE3D;
+    static constexpr int numbers[] = {TRIM, MATERIAL, TEXTURE2D, TEXTURE3D};
+    const bool follows = std::find(std::begin(numbers), std::end(numbers), dialog->number) != std::end(numbers);
     if (follows && dialog->changeHook)
         dialog->changeHook(dialog);
 }
@@ -165,8 +155,6 @@ static void refresh(__VN_Dialog *dialog)
         }
         return;
     }
-    if (dialog->number == TEXTURE2D)
-        VN_setInitTxt(nullptr);
     for (int item = 1; item <= dialog->nitems; ++item)
         refreshItem(dialog, item, source);
 }

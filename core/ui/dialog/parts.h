@@ -23,5 +23,3 @@ void VN_scrollPosDraw(VN_Scroll *item, int which,
 
 void vn_dialogForgetPress();                          // no button waits for its release: dialog mode begins
 void vn_dialogDefaultButtonMark(__VN_Dialog *dialog); // the round frame inside the default button
-void vn_dialogDrawSetup(
-    __VN_Dialog *dialog); // before the items are first drawn: editors fill in what they show

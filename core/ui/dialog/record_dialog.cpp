@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/items.h"
@@ -15,7 +16,7 @@ static bool isText(const __VN_Dialog *dialog, int item)
 
 static vn_NumberField numberOf(const vn_RecordField &field, float *value)
 {
-    return {field.item, value, "%1.6f"};
+    return {field.item, value, "%1.6f", field.unit};
 }
 
 static int wholeOf(const vn_RecordField &field)
@@ -23,21 +24,42 @@ static int wholeOf(const vn_RecordField &field)
     return std::visit([](const auto *value) { return int(*value); }, field.value);
 }
 
+static void show(__VN_Dialog *dialog, const vn_RecordField &field)
+{
+    if (field.kind == VN_CHOICE) {
+        VN_setStateItem(dialog, field.item, wholeOf(field) == field.choice);
+    } else if (!isText(dialog, field.item)) {
+        VN_setStateItem(dialog, field.item, wholeOf(field) != 0);
+    } else if (float *const *real = std::get_if<float *>(&field.value)) {
+        const vn_NumberField number = numberOf(field, *real);
+        vn_numberFieldsShow(dialog, {&number, 1});
+    } else {
+        VN_setTexed(dialog, field.item, std::to_string(wholeOf(field)).c_str());
+    }
+}
+
 void vn_recordShow(__VN_Dialog *dialog, std::span<const vn_RecordField> fields)
 {
-    for (const vn_RecordField &field : fields) {
-        float *const *real = std::get_if<float *>(&field.value);
-        if (field.kind == VN_CHOICE) {
-            VN_setStateItem(dialog, field.item, wholeOf(field) == field.choice);
-        } else if (!isText(dialog, field.item)) {
-            VN_setStateItem(dialog, field.item, wholeOf(field) != 0);
-        } else if (real) {
-            const vn_NumberField number = numberOf(field, *real);
-            vn_numberFieldsShow(dialog, {&number, 1});
-        } else {
-            VN_setTexed(dialog, field.item, std::to_string(wholeOf(field)).c_str());
+    for (const vn_RecordField &field : fields)
+        if (VN_Scroll *item = vn_dialogItem(dialog, field.item)) {
+            const VN_DialogFunc refresh = std::exchange(item->refresh, nullptr);
+            show(dialog, field);
+            item->refresh = refresh;
         }
-    }
+}
+
+void vn_recordGrey(__VN_Dialog *dialog, const vn_RecordField &number, int first, int last, bool isGreyed)
+{
+    const bool wasGreyed = VN_getStateGhost(dialog, number.item) == VN_STATE_GHOSTED;
+    for (int item = first; item <= last; ++item)
+        VN_setStateGhost(dialog, item, isGreyed);
+    if (!isGreyed && !wasGreyed)
+        return;
+    vn_RecordField shown = number;
+    int32_t none = 0;
+    if (isGreyed)
+        shown.value = &none;
+    vn_recordShow(dialog, {&shown, 1});
 }
 
 int vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, int item)
@@ -60,6 +82,8 @@ void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields)
 {
     for (const vn_RecordField &field : fields) {
         float *const *real = std::get_if<float *>(&field.value);
+        if (isText(dialog, field.item) && VN_getStateGhost(dialog, field.item) == VN_STATE_GHOSTED)
+            continue;
         if (real && field.kind == VN_VALUE) {
             const vn_NumberField number = numberOf(field, *real);
             vn_numberFieldsStore(dialog, {&number, 1});

@@ -21,11 +21,16 @@ struct vn_RecordField {
     std::variant<int16_t *, int32_t *, float *> value;
     vn_FieldKind kind = VN_VALUE;
     int choice = 0;
+    float unit = 1; // what one of the shown units is in the record: pi/180 for degrees
 };
 
+// Whoever follows the items (`refresh`) hears only of what the user does
 void vn_recordShow(__VN_Dialog *dialog, std::span<const vn_RecordField> fields);
 int vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, int item); // 1: it was theirs
-void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields);
+void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields); // greyed numbers stay as they are
+
+// A number that doesn't count now is greyed with its label and sliders, items `first` to `last`, and shows 0
+void vn_recordGrey(__VN_Dialog *dialog, const vn_RecordField &number, int first, int last, bool isGreyed);
 
 // 1 accepted. changed(dialog): before it is shown and after each click, to grey what doesn't count
 int vn_runRecordDialog(int number, std::span<const vn_RecordField> fields,

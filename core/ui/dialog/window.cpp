@@ -288,10 +288,8 @@ void VN_dialDraw(__VN_Dialog *dialog, int first)
         openDialogs.push_back(open);
         VN_dialogsOpen = int32_t(openDialogs.size());
     }
-    if (first) {
-        vn_dialogDrawSetup(dialog);
+    if (first)
         activateFirstText(dialog);
-    }
     {
         const vn_DialogDrawing drawing(dialog);
         drawFrame(dialog);

@@ -1,0 +1,57 @@
+#include "core/matter/editors/element_dialog.h"
+
+#include <stdlib.h>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile.h"
+#include "core/database/sceneelem.h"
+#include "core/system/text.h"
+#include "core/ui/dialog.h"
+#include "core/ui/typed_text.h"
+
+// The name comes with a version.
+static std::optional<vn_ElementFile> chosen(bool isChosen, char *fullName)
+{
+    std::optional<vn_ElementFile> file;
+    char *name = isChosen && fullName ? VN_strBaseName(fullName) : nullptr;
+    if (isChosen)
+        file = {name ? name : "", VN_dBWorkFname};
+    free(name);
+    free(fullName);
+    return file;
+}
+
+std::optional<vn_ElementFile> vn_chooseElementFile(VN_ChapKind chapter, const char *suffix)
+{
+    char *name = nullptr;
+    const bool isChosen = VN_dbGetElement(VN_cid.id[chapter], &name, suffix, 0) == 1;
+    return chosen(isChosen, name);
+}
+
+std::optional<vn_ElementFile> vn_placeElementFile(VN_ChapKind chapter, const char *suffix,
+                                                  const std::string &name)
+{
+    char *placed = stringCopy(name.c_str());
+    const bool isChosen = VN_dbSaveElement(VN_cid.id[chapter], &placed, suffix, 0) == 1;
+    return chosen(isChosen, placed);
+}
+
+bool vn_renameElement(__VN_Dialog *dialog, int item, __VN_Elem *elem, VN_ChapKind chapter, const char *prefix)
+{
+    if (!elem)
+        return true;
+    char *name = stringCopy(vn_typedText(dialog, item).c_str());
+    const bool isRenamed = VN_edElementChangeName(elem, VN_cid.id[chapter], prefix, &name) != 0;
+    if (!isRenamed)
+        VN_setTexed(dialog, item, name ? name : "");
+    free(name);
+    return isRenamed;
+}
+
+bool vn_renameElement(__VN_Dialog *dialog, int item, __VN_Elem *elem, VN_ChapKind chapter)
+{
+    return vn_renameElement(dialog, item, elem, chapter,
+                            elem && elem->listNode ? elem->listNode->prefix : nullptr);
+}
