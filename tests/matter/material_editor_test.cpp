@@ -5,7 +5,6 @@
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "core/render/rencontrol.h"
-#include "core/ui/dialog/colour_fields.h"
 #include "tests/dialog_user.h"
 #include "tests/matter/material_scene.h"
 
@@ -158,9 +157,7 @@ TEST_F(MaterialEditorTest, TheTriangleChoosesAndCopiesColours)
     gold->ambient = {1, 0, 0, 0.5f};
     gold->diffuse = {0, 1, 0, 0};
     gold->specular = {0, 0, 1, 0};
-    const vn_InRgb inRgb;
-    __VN_Dialog *dialog = VN_dialogOpen(9001);
-    VN_dialogDraw(dialog);
+    __VN_Dialog *dialog = VN_dialogGet(9001);
     vn_ColourTriangle triangle(dialog, TRIANGLE, gold);
     const VN_Scroll *area = vn_dialogItem(dialog, TRIANGLE);
     const int middle = (area->x1 + area->x2) / 2, half = (area->y2 - area->y1 - 50) * 100 / 173, low = area->y1 + 25,
@@ -181,7 +178,6 @@ TEST_F(MaterialEditorTest, TheTriangleChoosesAndCopiesColours)
     gold->shadingModel = VN_SHADING_VERTEX_COLOUR;
     EXPECT_EQ(triangle.chosen(), nullptr);
     triangle.click(middle, high, true);
-    VN_dialogClose(dialog);
 }
 
 // ---- The picture

@@ -7,6 +7,7 @@
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/database/sceneelem.h"
+#include "core/editors/db_dialog/rows.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/typed_text.h"
@@ -26,7 +27,7 @@ static std::optional<vn_ElementFile> chosen(bool isChosen, char *fullName)
 std::optional<vn_ElementFile> vn_chooseElementFile(VN_ChapKind chapter, const char *suffix)
 {
     char *name = nullptr;
-    const bool isChosen = VN_dbGetElement(VN_cid.id[chapter], &name, suffix, 0) == 1;
+    const bool isChosen = VN_dbGetElement(VN_cid.id[chapter], &name, suffix, VN_DBLEVEL_ELEMENTS) == 1;
     return chosen(isChosen, name);
 }
 

@@ -115,8 +115,10 @@ void vn_dialogIncrustation()
     VN_dialogDraw(dialog);
     for (int item = 0; item != EXIT;) {
         item = VN_dialogGetEvent(dialog);
-        if (item > 0 && vn_recordClick(dialog, fields, item))
+        if (item > 0) {
+            vn_recordClick(dialog, fields, item);
             vn_recordStore(dialog, fields);
+        }
     }
     VN_dialogClose(dialog);
 }

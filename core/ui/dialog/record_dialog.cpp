@@ -28,6 +28,8 @@ static void show(__VN_Dialog *dialog, const vn_RecordField &field)
 {
     if (field.kind == VN_CHOICE) {
         VN_setStateItem(dialog, field.item, wholeOf(field) == field.choice);
+    } else if (field.kind == VN_ENTRY) {
+        VN_setPopMenuSel(dialog, field.item, field.choice, wholeOf(field) - 1);
     } else if (!isText(dialog, field.item)) {
         VN_setStateItem(dialog, field.item, wholeOf(field) != 0);
     } else if (float *const *real = std::get_if<float *>(&field.value)) {
@@ -66,13 +68,13 @@ int vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, 
 {
     const auto clicked = std::find_if(fields.begin(), fields.end(),
                                       [=](const vn_RecordField &field) { return field.item == item; });
-    if (clicked == fields.end())
+    if (clicked == fields.end() || isText(dialog, item))
         return 0;
     if (clicked->kind == VN_CHOICE) {
         for (const vn_RecordField &field : fields)
             if (field.kind == VN_CHOICE && field.value == clicked->value)
                 VN_setStateItem(dialog, field.item, field.item == item);
-    } else if (!isText(dialog, item)) {
+    } else if (clicked->kind == VN_VALUE) {
         vn_flipItem(dialog, item);
     }
     return 1;
@@ -94,6 +96,7 @@ void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields)
         if (field.kind == VN_CHOICE && !on)
             continue;
         const int now = typed                     ? VN_getTexedLong(dialog, field.item)
+                        : field.kind == VN_ENTRY  ? VN_popupGetSelItem(dialog, field.item) + 1
                         : field.kind == VN_CHOICE ? field.choice
                                                   : on;
         if (int16_t *const *value = std::get_if<int16_t *>(&field.value))

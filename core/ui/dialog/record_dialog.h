@@ -14,7 +14,8 @@ struct __VN_Dialog;
 //                                      {8, &control.antalias, VN_CHOICE, 1}};  // a radio button: this one is 1
 //     vn_runRecordDialog(9230, fields);
 
-enum vn_FieldKind { VN_VALUE, VN_CHOICE };
+// VN_ENTRY: a pop-up shows the entry with that number, from 1; `choice` is the id of its menu
+enum vn_FieldKind { VN_VALUE, VN_CHOICE, VN_ENTRY };
 
 struct vn_RecordField {
     int item; // from 1
@@ -26,7 +27,7 @@ struct vn_RecordField {
 
 // Whoever follows the items (`refresh`) hears only of what the user does
 void vn_recordShow(__VN_Dialog *dialog, std::span<const vn_RecordField> fields);
-int vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, int item); // 1: it was theirs
+int vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, int item); // 1: a choice of theirs
 void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields); // greyed numbers stay as they are
 
 // A number that doesn't count now is greyed with its label and sliders, items `first` to `last`, and shows 0
