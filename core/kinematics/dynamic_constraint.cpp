@@ -87,6 +87,7 @@ static VN_SurfOfContact *newContact()
         return nullptr;
 
     contact->obstacleKind = VN_OBSTACLE_PLANE;
+    VN_matrixCopy(VN_identite, contact->frame);
     return contact;
 }
 
@@ -116,6 +117,8 @@ void vn_conslistConstrFree(__VN_DynaConstrInfo *entry)
     dropUser(entry);
     if (VN_SurfOfContact *contact = entry->surfContact) {
         free(contact->points);
+        free(contact->edgeNormals);
+        free(contact->pointModels);
         free(contact);
     }
     free(entry);

@@ -24,12 +24,12 @@ enum VN_DynaConsType : int32_t {
     VN_DYNCONS_FAN = 13          // along its X axis; scaling: reach, strength, half width
 };
 
-// How a body touched an obstacle in the last step
+// How a body touches an obstacle
 enum VN_ContactState : int32_t {
     VN_CONTACT_NONE,
-    VN_CONTACT_COLLISION,
-    VN_CONTACT_ROLLING, // on its bounding sphere
-    VN_CONTACT_RESTING  // on its bounding box
+    VN_CONTACT_COLLISION, // it hits it; so does what touches it for the first time, or on something that moves
+    VN_CONTACT_ROLLING,   // on its bounding sphere
+    VN_CONTACT_RESTING    // on its bounding box
 };
 
 // What stands for an obstacle when bodies meet it; "OBST" of the relation
@@ -40,29 +40,54 @@ enum VN_ObstacleKind : int32_t {
     VN_OBSTACLE_GEOMETRY
 };
 
-// An entry of a body's list, which owns it. One of a chain's root acts on all its joints
+// An entry of a body's list, which owns it. Gravity, forces, wind and fans of a chain's root act on all its joints
 struct __VN_DynaConstrInfo {
     int32_t priority;
-    int32_t type;                  // VN_DynaConsType
-    int32_t active;                // = 1
-    int32_t contactState;          // VN_ContactState
-    __VN_Model *model;             // icon or obstacle, not owned; null: it is gone
+    int32_t type;             // VN_DynaConsType
+    int32_t active;           // = 1
+    int32_t contactState;     // VN_ContactState; in this step
+    int32_t prevContactState; // and in the one before
+    __VN_Model *model;        // icon or obstacle, not owned; null: it is gone
+    __VN_Model
+        *partner; // body that the obstacle moves with and that meets this one, too, while both are simulated
+    // What an obstacle does to the body in this step
+    VN_Vector force;               // axes of the chain
+    VN_Vector point;               // where it acts, axes of the body
+    VN_Vector moment;              // besides; axes of the body
     VN_SurfOfContact *surfContact; // owned; obstacles only
     __VN_DynaConstrInfo *next;
+    __VN_DynaConstrInfo *nextNear;                    // see __VN_DynaJntVars
     __VN_DynaConstrInfo *sameModel, *sameModelBefore; // links: entries of any lists that hold the same model
 };
 
-struct VN_ContactPoint {
-    VN_Vector place;   // body axes
-    VN_Vector impulse; // that held it in the last step; world
+// What two boxes had in common when they were last cut. As long as they stand the same way it holds
+struct vn_BoxMeeting {
+    const __VN_Model *part; // of the body; null: nothing is known
+    float place[4][4];      // of the obstacle's box in that of the part
+    int32_t touches;
+    VN_Vector point; // axes of the body
+    float depth;
 };
 
-// Of an obstacle, for one body. Between frames it remembers how the body was held, so that what rests goes on resting
+// Where a body touches an obstacle. The next step finds it anew; what a test doesn't write stays from the one before
 struct VN_SurfOfContact {
-    int32_t obstacleKind; // = VN_OBSTACLE_PLANE
     int32_t nbPoints;
-    int32_t maxPoints;       // room in the array
-    VN_ContactPoint *points; // owned
+    int32_t maxPoints;      // room in the three arrays, which are owned
+    VN_Vector *points;      // axes of the body
+    VN_Vector *edgeNormals; // of the polygon of the points, inwards: the last test whether the body stands
+    VN_Vector normal; // of a face of the body, its axes; else from its middle to the contact, obstacle's axes
+    VN_Vector obstacleAxis;  // Y axis of a plane, axes of the body; else as normal
+    VN_Vector obstaclePoint; // where the obstacle's own turning counts, its axes
+    float frame[4][4]; // = identity; rows: the axes of the contact in the obstacle's, the second its normal
+    float area;        // of the polygon on a plane
+    float depth;       // how far the body is inside the obstacle, along the contact's normal
+    int32_t obstacleKind;     // = VN_OBSTACLE_PLANE
+    int32_t modelChanges;     // how often the model changes along the points
+    __VN_Model **pointModels; // whose matter counts at each point
+    __VN_Model *supportModel; // what rests on its sphere; only compared, it may be gone
+    VN_Vector firstPoint;     // of the bounding sphere, axes of the body
+    vn_BoxMeeting lastCut;
+    int32_t testMode; // 0 a joint by itself, 1 with a part without matter, 2 with matter; 3 a dynamic model
 };
 
 extern float vn_dynaFanAngle; // degrees; of the blades that the icons of wind and fans show

@@ -10,6 +10,7 @@ struct VN_DisplacedKey;
 struct VN_SimSegInfo;
 struct VN_Vector;
 struct __VN_DynaChnVars;
+struct __VN_DynaConstrInfo;
 struct __VN_DynaJntInfo;
 struct __VN_DynaJntVars;
 struct __VN_DynaMatterInfo;
@@ -76,6 +77,14 @@ struct __VN_DynaJntInfo {
 struct __VN_DynaJntVars {
     __VN_Model *parentJnt; // link: the body that it hangs on; null: it is the chain's first
     int32_t running;       // its number in the frame that is being simulated, from 1; else 0
+
+    // Obstacles of its list that it can reach within the next steps, while it is simulated
+    __VN_DynaConstrInfo *nearObstacles;
+
+    // In the current step. The chain's axes are its root's, or those of a dynamic model's father
+    float absRot[3][3]; // from the body's axes to the chain's
+    float RIt[3][3];    // and back
+    VN_Vector chnpos;   // of a joint, in the chain's axes
 };
 
 // VN_dynachnvarAllocate; a chain root or a dynamic model. VN_REL_MODEL_DYNAMICS carries the 16

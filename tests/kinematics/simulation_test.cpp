@@ -159,6 +159,55 @@ TEST_F(Simulation, APileOfBoxesStandsStill)
         EXPECT_TRUE(near({0.1f * float(i % 2), 1 + 2 * float(i), 0}, boxes[i]->gtrs, 0.05f)) << i;
 }
 
+// Each brick lies on two others, and is held by both together.
+TEST_F(Simulation, AWallOfBricksStandsStill)
+{
+    __VN_Model *ground = floor();
+    std::vector<__VN_Model *> bricks;
+    for (int row = 0; row < 4; ++row)
+        for (int i = 0; i < 4 - row; ++i)
+            bricks.push_back(
+                body(cube("brick", {2, 2, 4}, {0, 1 + 2 * float(row), 4 * float(i) + 2 * float(row)})));
+    for (__VN_Model *brick : bricks) {
+        stopBy(brick, ground, VN_OBSTACLE_PLANE);
+        for (__VN_Model *other : bricks)
+            if (other != brick)
+                stopBy(brick, other, VN_OBSTACLE_BOX);
+    }
+
+    std::vector<VN_Vector> places;
+    for (const __VN_Model *brick : bricks)
+        places.push_back(brick->gtrs);
+    simulate(60);
+    at(60);
+    for (size_t i = 0; i < bricks.size(); ++i)
+        EXPECT_TRUE(near(places[i], bricks[i]->gtrs, 0.05f)) << i;
+}
+
+TEST_F(Simulation, AChainThatFallsLiesOnTheFloor)
+{
+    __VN_Model *root = chain({0, 12, 0}, 5, 4, 0.4f, 1);
+    root->chnVars->posLock = 0;
+    __VN_Model *ground = floor();
+    std::vector<const __VN_Model *> joints;
+    for (__VN_Model *joint = root->son; joint; joint = joint->nextJnt) {
+        joint->phyProps->contactKind = VN_CONTACTKIND_BOX;
+        stopBy(joint, ground, VN_OBSTACLE_PLANE);
+        joints.push_back(joint);
+    }
+
+    simulate(120);
+    std::vector<float> heights;
+    at(60);
+    for (const __VN_Model *joint : joints)
+        heights.push_back(joint->gtrs.y);
+    at(120);
+    for (size_t i = 0; i < joints.size(); ++i) {
+        EXPECT_NEAR(0.5f, joints[i]->gtrs.y, 0.1f) << i; // half of a bone's thickness
+        EXPECT_NEAR(heights[i], joints[i]->gtrs.y, 0.02f) << i;
+    }
+}
+
 // Also after a scene was saved, which is evaluated in another order then
 TEST_F(Simulation, EveryRunEndsInTheSamePlaces)
 {
@@ -282,7 +331,7 @@ TEST_F(Simulation, BodiesTouchWithWhatStandsForThem)
         {"box on plane", VN_CONTACTKIND_BOX, VN_OBSTACLE_PLANE, 11},
         {"box on box", VN_CONTACTKIND_BOX, VN_OBSTACLE_BOX, 11},
         {"box on geometry", VN_CONTACTKIND_BOX, VN_OBSTACLE_GEOMETRY, 0},
-        {"sphere on geometry", VN_CONTACTKIND_SPHERE, VN_OBSTACLE_GEOMETRY, 0},
+        {"sphere on geometry, which counts as its box", VN_CONTACTKIND_SPHERE, VN_OBSTACLE_GEOMETRY, 11},
         {"geometry on box", VN_CONTACTKIND_GEOMETRY, VN_OBSTACLE_BOX, 11},
         {"geometry on geometry", VN_CONTACTKIND_GEOMETRY, VN_OBSTACLE_GEOMETRY, 0},
     };

@@ -1,153 +1,96 @@
-// What acts on a body besides other bodies: gravity, forces, wind, fans and nails; and the shapes that stand for its models.
+// What acts on a body besides other bodies: gravity, forces, wind, fans and nails.
 
 #include <algorithm>
 
+#include "core/geometry/mesh.h"
 #include "core/kinematics/dynamic_constraint.h"
-#include "core/kinematics/dynamics/mesh_surface.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/model/scaling.h"
 
-// ---- Shapes
+// ---- What the wind meets
 
 static vn_Matrix3 turnBetween(const __VN_Model *model, const __VN_Model *axes)
 {
     return vn_matrixFrom<4>(axes->grot) * transposed(vn_matrixFrom<4>(model->grot));
 }
 
-static vn_Shape shapeAt(const __VN_Model *model, const __VN_Model *axes, VN_Vector middle)
+// The faces of its box, each cut `depth` times in half both ways, in the axes of the body
+static void addPatchesOfBox(const __VN_Model *model, const __VN_Model *body, int depth,
+                            std::vector<vn_Patch> &patches)
 {
-    vn_Shape shape;
-    shape.place = toDouble(vn_pointInto(axes, vn_pointOutOf(model, middle)));
-    shape.turn = turnBetween(model, axes);
-    return shape;
-}
-
-static vn_Shape ballAround(const __VN_Model *model, const __VN_Model *axes)
-{
-    vn_Shape shape = shapeAt(model, axes, {});
-    shape.kind = VN_SHAPE_BALL;
-    shape.radius = model->radius * vn_largest(model->gscl);
-    return shape;
-}
-
-static vn_Shape boxAround(const __VN_Model *model, const __VN_Model *axes)
-{
-    vn_Shape shape = shapeAt(model, axes, vn_scaleTimes((model->bmin + model->bmax) * 0.5f, model->gscl));
-    shape.kind = VN_SHAPE_BOX;
-    const VN_Vector half = vn_scaleTimes((model->bmax - model->bmin) * 0.5f, model->gscl);
-    shape.half = {fabs(half.x), fabs(half.y), fabs(half.z)};
-    shape.radius = length(shape.half);
-    return shape;
-}
-
-static vn_Shape surfaceOf(__VN_Model *model, const __VN_Model *axes)
-{
-    const std::shared_ptr<const vn_MeshSurface> surface = vn_meshSurface(model);
-    if (!surface)
-        return boxAround(model, axes);
-
-    vn_Shape shape = shapeAt(model, axes, {});
-    shape.kind = VN_SHAPE_MESH;
-    shape.mesh = surface;
-    for (const VN_Dvector &point : surface->points)
-        shape.radius = std::max(shape.radius, length(point));
-    return shape;
-}
-
-vn_Shape vn_shapeOf(__VN_Model *model, const __VN_Model *axes, int kind)
-{
-    return kind == VN_CONTACTKIND_SPHERE ? ballAround(model, axes)
-           : kind == VN_CONTACTKIND_BOX  ? boxAround(model, axes)
-                                         : surfaceOf(model, axes);
-}
-
-vn_Shape vn_obstacleShape(__VN_Model *model, const __VN_Model *axes, int obstacleKind)
-{
-    switch (obstacleKind) {
-    case VN_OBSTACLE_SPHERE:
-        return ballAround(model, axes);
-    case VN_OBSTACLE_BOX:
-        return boxAround(model, axes);
-    case VN_OBSTACLE_GEOMETRY:
-        return surfaceOf(model, axes);
-    default: {
-        const float top = std::max(model->bmin.y * model->gscl.y, model->bmax.y * model->gscl.y);
-        vn_Shape plane = shapeAt(model, axes, {0, top, 0});
-        plane.kind = VN_SHAPE_PLANE;
-        return plane;
-    }
-    }
-}
-
-// ---- What the wind meets
-
-// The faces of a box, each cut `depth` times in half both ways
-static std::vector<vn_Patch> patchesOfBox(const vn_Shape &box, int depth)
-{
-    std::vector<vn_Patch> patches;
+    const VN_Vector scaling = model->gscl * 0.5f;
+    const VN_Vector middle = vn_scaleTimes(model->bmin + model->bmax, scaling),
+                    side = vn_scaleTimes(model->bmax - model->bmin, scaling);
+    const VN_Dvector place = toDouble(vn_pointInto(body, vn_pointOutOf(model, middle)));
+    const vn_Matrix3 turn = turnBetween(model, body);
+    const double half[3] = {fabs(side.x), fabs(side.y), fabs(side.z)};
     const int cells = 1 << std::clamp(depth, 0, 5);
     for (int axis = 0; axis < 3; ++axis)
-        for (const double side : {-1.0, 1.0})
+        for (const double face : {-1.0, 1.0})
             for (int i = 0; i < cells; ++i)
                 for (int j = 0; j < cells; ++j) {
                     const int u = (axis + 1) % 3, v = (axis + 2) % 3;
-                    const double *half = &box.half.x;
                     double at[3], normal[3] = {};
-                    normal[axis] = side;
-                    at[axis] = side * half[axis];
+                    normal[axis] = face;
+                    at[axis] = face * half[axis];
                     at[u] = half[u] * ((2 * i + 1.0) / cells - 1);
                     at[v] = half[v] * ((2 * j + 1.0) / cells - 1);
-                    patches.push_back({box.place + box.turn * VN_Dvector{at[0], at[1], at[2]},
-                                       box.turn * VN_Dvector{normal[0], normal[1], normal[2]},
+                    patches.push_back({place + turn * VN_Dvector{at[0], at[1], at[2]},
+                                       turn * VN_Dvector{normal[0], normal[1], normal[2]},
                                        4 * half[u] * half[v] / (cells * cells)});
                 }
-    return patches;
 }
 
-static std::vector<vn_Patch> patchesOfSurface(const vn_Shape &shape)
+// 0: it has no surface
+static int addPatchesOfSurface(__VN_Model *model, const __VN_Model *body, std::vector<vn_Patch> &patches)
+{
+    VN_Mesh *mesh = VN_modelConvertToMesh(model);
+    if (!mesh)
+        return 0;
+
+    VN_meshTriangulate(mesh, 1);
+    const double side = model->gscl.x * model->gscl.y * model->gscl.z < 0 ? -1 : 1;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        if (polygon.nbNodes != 3)
+            continue;
+        VN_Dvector corner[3];
+        for (int k = 0; k < 3; ++k) {
+            const VN_Vector point = mesh->vertices[polygon.nodes[k].vertex].position;
+            corner[k] = toDouble(vn_pointInto(body, vn_pointOutOf(model, vn_scaleTimes(point, model->gscl))));
+        }
+        const VN_Dvector across = cross(corner[1] - corner[0], corner[2] - corner[0]);
+        if (const double size = length(across); size > 0)
+            patches.push_back(
+                {(corner[0] + corner[1] + corner[2]) * (1 / 3.0), across * (side / size), size / 2});
+    }
+    VN_meshDispose(&mesh);
+    return 1;
+}
+
+// A joint meets the wind with what is attached to it, or with its bone; a dynamic model with all its solids.
+static std::vector<vn_Patch> patchesOf(__VN_Model *body, const __VN_DynaChnVars &chain)
 {
     std::vector<vn_Patch> patches;
-    const vn_MeshSurface &surface = *shape.mesh;
-    for (const vn_MeshSurface::Triangle &triangle : surface.triangles) {
-        const VN_Dvector a = surface.points[triangle.corner[0]], b = surface.points[triangle.corner[1]],
-                         c = surface.points[triangle.corner[2]];
-        patches.push_back({shape.place + shape.turn * ((a + b + c) * (1 / 3.0)), shape.turn * triangle.normal,
-                           length(cross(b - a, c - a)) / 2});
-    }
-    return patches;
-}
-
-// ---- A body and what acts on it
-
-static vn_Part partOf(__VN_Model *model, const __VN_Model *body, const __VN_DynaMatterInfo *matter,
-                      const __VN_DynaChnVars &chain)
-{
-    vn_Part part;
-    part.model = model;
-    part.matter = matter;
-    part.box = boxAround(model, body);
-    part.shape = vn_shapeOf(
-        model, body, matter->contactKind == VN_CONTACTKIND_CHAIN ? chain.contactKind : matter->contactKind);
-    return part;
-}
-
-// A joint touches with what is attached to it, or with its bone; a dynamic model with all its solids.
-static std::vector<vn_Part> partsOf(__VN_Model *body, const __VN_DynaChnVars &chain)
-{
-    std::vector<vn_Part> parts;
+    const auto add = [&](__VN_Model *model) {
+        if (chain.windType != 2 || !addPatchesOfSurface(model, body, patches))
+            addPatchesOfBox(model, body, chain.fanDepth, patches);
+    };
     __VN_Model *start = body->type == VN_MODELTYPE_JOINT ? vn_bodyOfJoint(body) : body;
     if (start && start->phyProps)
         vn_eachBeside(start, [&](__VN_Model *model) {
             if (model != start && vn_modelIsChainRoot(model))
                 return false;
             if (model->phyProps && model->type != VN_MODELTYPE_NULL)
-                parts.push_back(partOf(model, body, model->phyProps, chain));
+                add(model);
             return true;
         });
-    if (parts.empty())
-        parts.push_back(partOf(body, body, body->phyProps, chain));
-    return parts;
+    if (patches.empty())
+        addPatchesOfBox(body, body, chain.fanDepth, patches);
+    return patches;
 }
+
+// ---- A body and what acts on it
 
 static VN_Dvector gravityOf(const __VN_Model *model, bool *own)
 {
@@ -171,16 +114,12 @@ vn_ActedBody vn_actedBody(vn_Chain &chain, int index)
     acted.chain = &chain;
     acted.index = index;
     __VN_Model *model = chain.bodies[index].model;
-    acted.parts = partsOf(model, *chain.vars);
-
     bool windy = false;
     const auto actBy = [&](const __VN_Model *owner) {
         for (__VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next) {
-            if (!entry->model || !entry->active)
+            if (!entry->model || !entry->active || entry->surfContact)
                 continue;
-            if (entry->surfContact)
-                acted.obstacles.push_back(entry);
-            else if (entry->type != VN_DYNCONS_GRAVITY && entry->type != VN_DYNCONS_DEF_GRAVITY)
+            if (entry->type != VN_DYNCONS_GRAVITY && entry->type != VN_DYNCONS_DEF_GRAVITY)
                 acted.forces.push_back(entry);
             windy |= entry->type == VN_DYNCONS_WIND || entry->type == VN_DYNCONS_FAN;
         }
@@ -197,11 +136,7 @@ vn_ActedBody vn_actedBody(vn_Chain &chain, int index)
         chain.vars->gravity = toFloat(acted.gravity);
     }
     if (windy && chain.vars->windActive)
-        for (vn_Part &part : acted.parts) {
-            const vn_Shape surface = chain.vars->windType == 2 ? surfaceOf(part.model, model) : vn_Shape{};
-            part.patches =
-                surface.mesh ? patchesOfSurface(surface) : patchesOfBox(part.box, chain.vars->fanDepth);
-        }
+        acted.patches = patchesOf(model, *chain.vars);
     return acted;
 }
 
@@ -248,15 +183,13 @@ static void addForce(vn_Body &body, VN_Dvector point, VN_Dvector force)
 static void blow(vn_ActedBody &acted, const Wind &wind)
 {
     vn_Body &body = acted.body();
-    for (const vn_Part &part : acted.parts)
-        for (const vn_Patch &patch : part.patches) {
-            const VN_Dvector normal = body.turn * patch.normal;
-            const double facing = dot(wind.direction(), normal);
-            if (facing >= 0)
-                continue;
-            const VN_Dvector point = body.place + body.turn * patch.centre;
-            addForce(body, point, normal * (facing * patch.area * wind.at(point)));
-        }
+    for (const vn_Patch &patch : acted.patches) {
+        const VN_Dvector normal = body.turn * patch.normal;
+        const double facing = dot(wind.direction(), normal);
+        if (facing < 0)
+            addForce(body, body.place + body.turn * patch.centre,
+                     normal * (facing * patch.area * wind.at(body.place + body.turn * patch.centre)));
+    }
 }
 
 void vn_gatherForces(vn_ActedBody &acted)

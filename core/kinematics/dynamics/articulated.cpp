@@ -118,16 +118,18 @@ static void answer(vn_Chain &chain, VN_Dvector base)
 
 void vn_chainAccelerate(vn_Chain &chain, double step)
 {
+    // Turning bodies pull by their speed in the middle of the step. With that of its start they would gain energy. But an
+    // impact is over at once.
+    const double ahead = chain.touches ? 0 : 0.5 * step;
     for (vn_Body &body : chain.bodies) {
-        // Turning bodies pull by their speed in the middle of the step. With that of its start they would gain energy.
-        const VN_Dvector w = body.w + body.dw * (0.5 * step);
+        const VN_Dvector w = body.w + body.dw * ahead;
         const VN_Dvector lever = body.turn * body.centre * body.mass;
         const VN_Dvector momentum = body.turn * (body.inertia * (transposed(body.turn) * w));
         body.push = body.force - cross(w, cross(w, lever));
         body.twist = body.torque - cross(w, momentum);
         if (body.parent >= 0) {
             const vn_Body &parent = chain.bodies[body.parent];
-            const VN_Dvector turning = parent.w + parent.dw * (0.5 * step);
+            const VN_Dvector turning = parent.w + parent.dw * ahead;
             body.swing = cross(turning, cross(turning, body.arm));
         }
     }
@@ -172,13 +174,13 @@ void vn_chainMove(vn_Chain &chain, double step)
 
 // ---- Impulses
 
-static void answerImpulse(vn_Chain &chain, int hit, VN_Dvector point, VN_Dvector impulse, VN_Dvector twist)
+static void answerImpulse(vn_Chain &chain, int hit, VN_Dvector point, VN_Dvector impulse)
 {
     for (vn_Body &body : chain.bodies)
         body.push = body.twist = body.swing = {0, 0, 0};
     vn_Body &body = chain.bodies[hit];
     body.push = impulse;
-    body.twist = twist + cross(point - body.place, impulse);
+    body.twist = cross(point - body.place, impulse);
     answer(chain, {0, 0, 0});
 }
 
@@ -192,23 +194,7 @@ static void takeAnswer(vn_Chain &chain)
 
 void vn_chainPush(vn_Chain &chain, int hit, VN_Dvector point, VN_Dvector impulse)
 {
-    // Most bodies are alone, and contacts push them thousands of times in each frame.
-    if (chain.bodies.size() == 1) {
-        vn_Body &body = chain.bodies[0];
-        const VN_Dvector turning = body.gives * cross(point - body.place, impulse);
-        const VN_Dvector dv = chain.gives * (impulse - timesTransposed(turning, body.coupling));
-        body.v += dv;
-        body.w += turning - body.gives * (body.coupling * dv);
-        return;
-    }
-
-    answerImpulse(chain, hit, point, impulse, {0, 0, 0});
-    takeAnswer(chain);
-}
-
-void vn_chainTwist(vn_Chain &chain, int hit, VN_Dvector twist)
-{
-    answerImpulse(chain, hit, chain.bodies[hit].place, {0, 0, 0}, twist);
+    answerImpulse(chain, hit, point, impulse);
     takeAnswer(chain);
 }
 
@@ -220,18 +206,9 @@ static vn_Matrix3 byColumns(VN_Dvector x, VN_Dvector y, VN_Dvector z)
 vn_Matrix3 vn_chainGives(vn_Chain &chain, int hit, VN_Dvector point)
 {
     const auto along = [&](VN_Dvector direction) {
-        answerImpulse(chain, hit, point, direction, {0, 0, 0});
+        answerImpulse(chain, hit, point, direction);
         const vn_Body &body = chain.bodies[hit];
         return body.dv + cross(body.dturn, point - body.place);
     };
     return byColumns(along({1, 0, 0}), along({0, 1, 0}), along({0, 0, 1}));
-}
-
-vn_Matrix3 vn_chainTurns(vn_Chain &chain, int hit)
-{
-    const auto about = [&](VN_Dvector axis) {
-        answerImpulse(chain, hit, chain.bodies[hit].place, {0, 0, 0}, axis);
-        return chain.bodies[hit].dturn;
-    };
-    return byColumns(about({1, 0, 0}), about({0, 1, 0}), about({0, 0, 1}));
 }

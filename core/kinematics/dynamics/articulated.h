@@ -11,20 +11,12 @@ struct __VN_Model;
 // any of them. A body alone is such a tree too. All vectors are those of the world; the time grows with the number of bodies
 // of the chain.
 
-// What bodies can touch: another body, or a model that its animation moves
-struct vn_Mover {
+struct vn_Body {
     VN_Dvector place = {0, 0, 0}; // of its origin
     vn_Matrix3 turn = {};         // from its axes to the world's
     VN_Dvector v = {0, 0, 0};     // velocity of its origin
     VN_Dvector w = {0, 0, 0};     // angular velocity, radians
-};
 
-inline VN_Dvector vn_speedAt(const vn_Mover &mover, VN_Dvector point)
-{
-    return mover.v + cross(mover.w, point - mover.place);
-}
-
-struct vn_Body : vn_Mover {
     __VN_Model *model = nullptr;
     int parent = -1; // in its chain, always before the body; -1: the first one
 
@@ -49,15 +41,21 @@ struct vn_Body : vn_Mover {
     VN_Dvector dv, dturn;   // the answer
 };
 
+inline VN_Dvector vn_speedAt(const vn_Body &body, VN_Dvector point)
+{
+    return body.v + cross(body.w, point - body.place);
+}
+
 struct vn_Chain {
     __VN_Model *model = nullptr;
     __VN_DynaChnVars *vars = nullptr;
     std::vector<vn_Body> bodies;
-    bool held = false;             // the first body's origin moves as it is told
-    VN_Dvector heldBy = {0, 0, 0}; // its acceleration then
-    bool locked[3] = {};           // axes of the first body that don't turn by themselves
-    bool touches = false;          // anything, in this step
-    vn_Matrix3 gives = {};         // how the first body's origin answers a force
+    bool held = false;                       // the first body's origin moves as it is told
+    VN_Dvector heldBy = {0, 0, 0};           // its acceleration then
+    bool locked[3] = {};                     // axes of the first body that don't turn by themselves
+    bool touches = false;                    // anything, in this step
+    bool wasTouched = false, wasHit = false; // an obstacle has answered it in this frame; an impact
+    vn_Matrix3 gives = {};                   // how the first body's origin answers a force
 };
 
 // Friction that takes that share of a joint's speed in a second, by its axes, whatever hangs on it. The first body's joint has
@@ -71,10 +69,8 @@ void vn_chainArticulate(vn_Chain &chain, double step);
 void vn_chainAccelerate(vn_Chain &chain, double step);
 void vn_chainMove(vn_Chain &chain, double step);
 
-// Impulses on one body: at a point of the world, and one that turns it
+// An impulse on one body, at a point of the world
 void vn_chainPush(vn_Chain &chain, int body, VN_Dvector point, VN_Dvector impulse);
-void vn_chainTwist(vn_Chain &chain, int body, VN_Dvector twist);
 
-// How much faster the point goes for an impulse there, by its direction; and the body turns for a twist
+// How much faster the point goes for an impulse there, by its direction
 vn_Matrix3 vn_chainGives(vn_Chain &chain, int body, VN_Dvector point);
-vn_Matrix3 vn_chainTurns(vn_Chain &chain, int body);

@@ -139,8 +139,9 @@ static bool isSound(const vn_Chain &chain)
 {
     double sum = 0;
     for (const vn_Body &body : chain.bodies)
-        sum += dot(body.place, body.place) + dot(body.v, body.v) + dot(body.w, body.w) + length(body.turn.x);
-    return std::isfinite(sum);
+        sum += dot(body.place, body.place) + dot(body.v, body.v) + dot(body.w, body.w) + length(body.turn.x) +
+               length(body.turn.y) + length(body.turn.z);
+    return std::isfinite(float(sum)); // models hold single precision
 }
 
 void vn_chainEnd(const vn_Chain &chain)

@@ -5,7 +5,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
-#include "core/kinematics/dynamics/mesh_surface.h"
+#include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/system/errors.h"
@@ -44,7 +44,7 @@ void vn_simulateSegmentLaunch(int fromStart)
         VN_refreshSystem(nullptr, nullptr, AFTER_FRAME);
     }
     vn_dynaRunningFlagsClear();
-    vn_meshSurfacesForget();
+    vn_dynaMeshesForget();
     VN_frameCurrent = std::max(VN_frameCurrent - 1, VN_frameStart);
     VN_glbAnim.simulating = 0;
     VN_refreshAll(1);
@@ -84,7 +84,7 @@ void vn_stabilizeLaunch()
         VN_refreshSystem(nullptr, nullptr, AFTER_FRAME);
     }
     switchRoles(time, false);
-    vn_meshSurfacesForget();
+    vn_dynaMeshesForget();
     VN_refreshAll(1);
 }
 

@@ -236,9 +236,11 @@ static void prepareObstacles(__VN_Model *owner)
     for (__VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next) {
         if (entry->model && entry->model->kineInfo && !entry->model->jntVars)
             putToRest(entry->model);
-        if (entry->surfContact)
+        if (entry->surfContact) {
             entry->surfContact->nbPoints = 0;
-        entry->contactState = VN_CONTACT_NONE;
+            entry->surfContact->supportModel = nullptr;
+        }
+        entry->contactState = entry->prevContactState = VN_CONTACT_NONE;
     }
 }
 

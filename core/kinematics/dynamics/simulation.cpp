@@ -1,14 +1,14 @@
 #include "core/kinematics/dynamics/simulation.h"
 
 #include <algorithm>
-#include <map>
 #include <numeric>
 #include <string.h>
 #include <unordered_set>
 
 #include "core/channel/tablet.h"
 #include "core/kinematics/dynamic_constraint.h"
-#include "core/kinematics/dynamics/mesh_surface.h"
+#include "core/kinematics/dynamics/contact.h"
+#include "core/model/scaling.h"
 #include "core/system/parallel.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
@@ -18,11 +18,11 @@ static constexpr int STRIDE = 8;
 
 namespace
 {
-// Bodies that can push each other within a stride: what goes on elsewhere doesn't reach them.
+// Bodies that can touch each other within a stride: what goes on elsewhere doesn't reach them.
 struct Island {
     std::vector<vn_ActedBody *> bodies;
     std::vector<vn_Chain *> chains;
-    vn_NearContacts contacts;
+    bool touches = false; // any of them may meet an obstacle
 };
 
 class Frame
@@ -36,26 +36,45 @@ class Frame
     void write();
 
   private:
-    void findContacts(double duration);
-    void addContacts(int owner, __VN_DynaConstrInfo &entry, int carrier, bool pushedToo);
-    const vn_Shape &obstacle(__VN_Model *model, const __VN_Model *axes, int kind);
-    vn_Mover movedModel(const __VN_Model *model) const;
+    // A body and an obstacle that it may reach in this frame
+    struct Meeting {
+        int owner, carrier; // the body that moves the obstacle, or -1
+        __VN_DynaConstrInfo *entry;
+    };
+
+    void findMeetings(double duration);
+    bool areNear(const Meeting &meeting, double way) const;
     int carrierOf(const __VN_Model *model) const;
     double farthest(double duration) const;
     std::vector<Island> findIslands(double duration);
-    void step(const Island &island, double step) const;
 
     std::vector<vn_Chain> chains;
     std::vector<vn_ActedBody> bodies;
     std::vector<double> reach; // of each body, about its origin
-    std::map<std::pair<const __VN_Model *, int>, vn_Shape> obstacles;
-    std::vector<vn_BodyContact> contacts;
-    std::vector<int> carriers;    // of each contact: the body that its second side is, or -1
-    std::vector<vn_Mover> others; // of each contact: its second side, where that is no body
-    double gravity = 1;           // the strongest pull; by it speeds are told that don't count
-    double fastestOther = 0;
+    std::vector<Meeting> meetings;
+    double gravity = 1; // the strongest pull
 };
 } // namespace
+
+// How far the surface of a model, or of its box, is from its origin
+static double reachOf(const __VN_Model *model)
+{
+    const VN_Vector a = vn_scaleTimes(model->bmin, model->gscl), b = vn_scaleTimes(model->bmax, model->gscl);
+    const VN_Vector corner = {fmaxf(fabsf(a.x), fabsf(b.x)), fmaxf(fabsf(a.y), fabsf(b.y)),
+                              fmaxf(fabsf(a.z), fabsf(b.z))};
+    return fmaxf(length(corner), model->radius * vn_largest(model->gscl));
+}
+
+static double reachOfBody(__VN_Model *body)
+{
+    double reach = reachOf(body);
+    __VN_Model *start = body->type == VN_MODELTYPE_JOINT ? vn_bodyOfJoint(body) : body;
+    vn_eachBeside(start, [&](__VN_Model *part) {
+        reach = std::max(reach, length(part->gtrs - body->gtrs) + reachOf(part));
+        return true;
+    });
+    return reach;
+}
 
 Frame::Frame(const std::vector<__VN_Model *> &models, double duration)
 {
@@ -64,16 +83,20 @@ Frame::Frame(const std::vector<__VN_Model *> &models, double duration)
     for (vn_Chain &chain : chains)
         for (size_t i = 0; i < chain.bodies.size(); ++i) {
             bodies.push_back(vn_actedBody(chain, int(i)));
-            chain.bodies[i].model->jntVars->running = int32_t(bodies.size());
+            __VN_Model *model = chain.bodies[i].model;
+            model->jntVars->running = int32_t(bodies.size());
+            reach.push_back(reachOfBody(model));
             gravity = std::max(gravity, length(bodies.back().gravity));
         }
-    findContacts(duration);
+    findMeetings(duration);
 }
 
 Frame::~Frame()
 {
     for (const vn_ActedBody &acted : bodies)
         acted.body().model->jntVars->running = 0;
+    for (const Meeting &meeting : meetings)
+        meeting.entry->partner = nullptr;
 }
 
 // The body that a model moves with, or -1
@@ -93,124 +116,49 @@ double Frame::farthest(double duration) const
         const vn_Body &body = bodies[i].body();
         fastest = std::max(fastest, length(body.v) + length(body.w) * reach[i]);
     }
-    fastest = std::max(fastest, fastestOther);
-    return 2 * fastest * duration + 2 * gravity * duration * duration;
+    return 0.1 + 2 * fastest * duration + 2 * gravity * duration * duration;
 }
 
-// A model that no simulation moves goes on as it went in the last frame.
-vn_Mover Frame::movedModel(const __VN_Model *model) const
+bool Frame::areNear(const Meeting &meeting, double way) const
 {
-    vn_Mover mover;
-    mover.place = toDouble(model->gtrs);
-    mover.turn = transposed(vn_matrixFrom<4>(model->grot));
-    if (model->kineInfo) {
-        mover.v = toDouble(model->kineInfo->v);
-        mover.w = toDouble(vn_directionOutOf(model, model->kineInfo->w));
-    }
-    return mover;
-}
+    const __VN_Model *obstacle = meeting.entry->model;
+    const VN_Dvector place = bodies[meeting.owner].body().place;
+    const double size = reach[meeting.owner] + way;
+    if (meeting.entry->surfContact->obstacleKind == VN_OBSTACLE_PLANE)
+        return vn_pointInto(obstacle, toFloat(place)).y - size <=
+               fmaxf(obstacle->bmin.y * obstacle->gscl.y, obstacle->bmax.y * obstacle->gscl.y);
 
-const vn_Shape &Frame::obstacle(__VN_Model *model, const __VN_Model *axes, int kind)
-{
-    const auto [place, isNew] = obstacles.try_emplace({model, kind});
-    if (isNew)
-        place->second = vn_obstacleShape(model, axes, kind);
-    return place->second;
-}
-
-void Frame::findContacts(double duration)
-{
-    for (const vn_ActedBody &acted : bodies) {
-        double size = 0;
-        for (const vn_Part &part : acted.parts)
-            size = std::max(size, length(part.shape.place) + part.shape.radius);
-        reach.push_back(size);
-        for (const __VN_DynaConstrInfo *entry : acted.obstacles)
-            if (const __VN_KineInfo *state = entry->model->kineInfo; state && carrierOf(entry->model) < 0)
-                fastestOther = std::max(fastestOther, double(length(state->v)));
-    }
-
-    struct Near {
-        int owner, carrier;
-        __VN_DynaConstrInfo *entry;
+    const VN_Dvector apart = toDouble(obstacle->gtrs) - place;
+    const auto isWithin = [&](double radius) {
+        return dot(apart, apart) < (size + radius) * (size + radius);
     };
+    return isWithin(1.74 * obstacle->radius * vn_largest(obstacle->gscl)) && isWithin(reachOf(obstacle));
+}
+
+void Frame::findMeetings(double duration)
+{
     const double way = farthest(duration);
-    std::vector<Near> near;
-    std::unordered_set<uint64_t> pairs;
-    const auto pair = [](int a, int b) { return uint64_t(uint32_t(a)) << 32 | uint32_t(b); };
     for (int owner = 0; owner < int(bodies.size()); ++owner) {
-        const vn_Chain &chain = *bodies[owner].chain;
-        if (!chain.vars->collisionActive)
-            continue;
-        for (__VN_DynaConstrInfo *entry : bodies[owner].obstacles) {
-            const int carrier = carrierOf(entry->model);
-            if (carrier == owner)
+        const vn_ActedBody &acted = bodies[owner];
+        for (__VN_DynaConstrInfo *entry = acted.body().model->consList; entry; entry = entry->next) {
+            if (entry->type != VN_DYNCONS_OBSTACLE || !entry->model)
                 continue;
-            const double size = entry->model->radius * vn_largest(entry->model->gscl) + reach[owner] + way;
-            const VN_Dvector apart = toDouble(entry->model->gtrs) - bodies[owner].body().place;
-            if (entry->surfContact->obstacleKind != VN_OBSTACLE_PLANE && dot(apart, apart) > size * size) {
+            const Meeting meeting = {owner, carrierOf(entry->model), entry};
+            entry->partner = nullptr;
+            if (acted.chain->vars->collisionActive && meeting.carrier != owner && areNear(meeting, way))
+                meetings.push_back(meeting);
+            else
                 entry->contactState = VN_CONTACT_NONE;
-                entry->surfContact->nbPoints = 0;
-                continue;
-            }
-            near.push_back({owner, carrier, entry});
-            pairs.insert(pair(owner, carrier));
         }
     }
 
-    // Two that are obstacles of each other push each other, once. Any other obstacle stands firm.
-    for (const auto &[owner, carrier, entry] : near) {
-        const bool mutual = carrier >= 0 && pairs.contains(pair(carrier, owner));
-        if (!mutual || owner < carrier)
-            addContacts(owner, *entry, carrier, mutual);
-    }
-    for (size_t i = 0; i < contacts.size(); ++i)
-        if (carriers[i] < 0)
-            contacts[i].b.mover = &others[i];
-}
-
-static double mean(float a, float b)
-{
-    return (double(a) + b) / 2;
-}
-
-void Frame::addContacts(int owner, __VN_DynaConstrInfo &entry, int carrier, bool pushedToo)
-{
-    vn_ActedBody &acted = bodies[owner];
-    vn_BodyContact contact;
-    contact.entry = &entry;
-    contact.a = {&acted.body(), acted.chain, acted.index, nullptr};
-    if (carrier >= 0) {
-        vn_ActedBody &other = bodies[carrier];
-        contact.b = {&other.body(), pushedToo ? other.chain : nullptr, other.index, nullptr};
-        contact.b.shape = &obstacle(entry.model, other.body().model, entry.surfContact->obstacleKind);
-    } else {
-        contact.b.shape = &obstacle(entry.model, entry.model, entry.surfContact->obstacleKind);
-    }
-
-    for (const vn_Part &part : acted.parts) {
-        const __VN_DynaMatterInfo &own = *part.matter;
-        const __VN_DynaMatterInfo &other = entry.model->phyProps ? *entry.model->phyProps : own;
-        contact.a.shape = &part.shape;
-        contact.elasticity = std::clamp(mean(own.elast, other.elast), 0.0, 1.0);
-        contact.stickFriction = std::max(mean(own.mu_s, other.mu_s), 0.0);
-        contact.slideFriction = std::max(mean(own.mu_k, other.mu_k), 0.0);
-        contact.rollFriction = part.shape.kind == VN_SHAPE_BALL ? 0.05 * contact.slideFriction : 0;
-        vn_contactRemember(contact);
-        contacts.push_back(contact);
-        carriers.push_back(carrier);
-        others.push_back(carrier < 0 ? movedModel(entry.model) : vn_Mover{});
-    }
-}
-
-static bool areNear(const vn_BodyContact &contact, double way)
-{
-    const vn_Placed a = vn_placed(*contact.a.shape, *contact.a.mover),
-                    b = vn_placed(*contact.b.shape, *contact.b.mover);
-    const double size = 1.01 * a.shape.radius + way;
-    VN_Dvector normal;
-    return b.shape.kind == VN_SHAPE_PLANE ? vn_distance(b, a.place, size, &normal) < size
-                                          : length(a.place - b.place) < size + b.shape.radius;
+    std::unordered_set<uint64_t> pairs;
+    const auto pair = [](int a, int b) { return uint64_t(uint32_t(a)) << 32 | uint32_t(b); };
+    for (const Meeting &meeting : meetings)
+        pairs.insert(pair(meeting.owner, meeting.carrier));
+    for (const Meeting &meeting : meetings)
+        if (meeting.carrier >= 0 && pairs.contains(pair(meeting.carrier, meeting.owner)))
+            meeting.entry->partner = bodies[meeting.carrier].body().model;
 }
 
 std::vector<Island> Frame::findIslands(double duration)
@@ -226,13 +174,22 @@ std::vector<Island> Frame::findIslands(double duration)
     };
 
     const double way = farthest(duration);
-    std::vector<bool> near(contacts.size());
-    for (size_t i = 0; i < contacts.size(); ++i) {
-        near[i] = areNear(contacts[i], way);
-        if (!near[i])
-            contacts[i].points.clear();
-        else if (carriers[i] >= 0)
-            of[find(bodies[carriers[i]].chain)] = find(contacts[i].a.chain);
+    std::vector<bool> isMet(chains.size());
+    for (const vn_ActedBody &acted : bodies)
+        acted.body().model->jntVars->nearObstacles = nullptr;
+    for (size_t i = meetings.size(); i-- > 0;) { // so that the lists keep their order
+        const Meeting &meeting = meetings[i];
+        if (!areNear(meeting, way)) {
+            meeting.entry->contactState = VN_CONTACT_NONE;
+            continue;
+        }
+        const vn_ActedBody &owner = bodies[meeting.owner];
+        __VN_DynaConstrInfo *&first = owner.body().model->jntVars->nearObstacles;
+        meeting.entry->nextNear = first;
+        first = meeting.entry;
+        isMet[owner.chain - chains.data()] = true;
+        if (meeting.carrier >= 0)
+            of[find(bodies[meeting.carrier].chain)] = find(owner.chain);
     }
 
     std::vector<Island> islands;
@@ -245,48 +202,36 @@ std::vector<Island> Frame::findIslands(double duration)
         }
         return islands[place];
     };
-    for (vn_Chain &chain : chains)
+    for (vn_Chain &chain : chains) {
         islandOf(&chain).chains.push_back(&chain);
+        islandOf(&chain).touches |= isMet[&chain - chains.data()];
+    }
     for (vn_ActedBody &acted : bodies)
         islandOf(acted.chain).bodies.push_back(&acted);
-    for (size_t i = 0; i < contacts.size(); ++i)
-        if (near[i])
-            islandOf(contacts[i].a.chain).contacts.push_back(&contacts[i]);
     return islands;
 }
 
 // ---- Steps
 
-void Frame::step(const Island &island, double step) const
+// All meet each other where the last step left them, then all move.
+static void stepIsland(const Island &island, double step)
 {
     for (vn_ActedBody *acted : island.bodies)
         vn_gatherForces(*acted);
     for (vn_Chain *chain : island.chains) {
         vn_chainArticulate(*chain, step);
-        vn_chainAccelerate(*chain, step);
-        chain->touches = false;
+        if (island.touches)
+            vn_meetObstacles(*chain, step);
     }
+    for (vn_Chain *chain : island.chains)
+        vn_chainAccelerate(*chain, step);
     for (vn_ActedBody *acted : island.bodies)
         vn_holdNails(*acted, step);
-
-    vn_contactsFind(island.contacts, step, gravity);
-    for (const vn_BodyContact *contact : island.contacts)
-        for (vn_Chain *chain : {contact->a.chain, contact->b.chain})
-            if (chain && !contact->points.empty())
-                chain->touches = true;
-    vn_contactsSolve(island.contacts, step, gravity);
-
-    for (vn_Chain *chain : island.chains)
+    for (vn_Chain *chain : island.chains) {
         vn_chainMove(*chain, step);
-    for (const vn_BodyContact *contact : island.contacts) {
-        vn_Mover &other = *contact->b.mover;
-        if (carriers[contact - contacts.data()] >= 0 ||
-            (dot(other.v, other.v) == 0 && dot(other.w, other.w) == 0))
-            continue;
-        other.place += other.v * step;
-        other.turn = vn_turnBy(other.w * step) * other.turn;
+        if (island.touches)
+            vn_chainEnd(*chain);
     }
-    vn_contactsBounce(island.contacts, step, gravity);
 }
 
 void Frame::stride(int steps, double duration)
@@ -294,23 +239,17 @@ void Frame::stride(int steps, double duration)
     const std::vector<Island> islands = findIslands(steps * duration);
     size_t work = 0;
     for (const Island &island : islands)
-        work += island.bodies.size() + 4 * island.contacts.size();
+        work += island.bodies.size() * (island.touches ? 5 : 1);
     const size_t piece = std::max<size_t>(1, 20 * islands.size() / work);
     VN_parallelFor(int64_t(islands.size()), int64_t(piece), [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             for (int n = 0; n < steps; ++n)
-                step(islands[i], duration);
+                stepIsland(islands[i], duration);
     });
 }
 
 void Frame::write()
 {
-    for (const vn_BodyContact &contact : contacts) {
-        contact.entry->contactState = VN_CONTACT_NONE;
-        contact.entry->surfContact->nbPoints = 0;
-    }
-    for (const vn_BodyContact &contact : contacts)
-        vn_contactRecord(contact);
     for (const vn_Chain &chain : chains)
         vn_chainEnd(chain);
 }
@@ -331,12 +270,14 @@ int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration
     if (chains.empty())
         return 1;
 
-    // Of two that push each other the first one meets the other as its obstacle, so their order counts. Of a scene that
-    // was saved only the names keep theirs.
+    // Of two that touch each other the first one moves first, so their order counts. Of a scene that was saved only the
+    // names keep theirs.
     std::stable_sort(chains.begin(), chains.end(),
                      [](const __VN_Model *a, const __VN_Model *b) { return strcmp(a->name, b->name) < 0; });
 
     const __VN_DynaChnVars &vars = *chains[0]->chnVars; // the steps follow from the frame rate alone
+    vn_dynaMeshesForget();
+    const VN_KeepThreads threads; // for the booleans, too
     Frame frame(chains, duration);
     for (int done = 0; done < vars.nbStep; done += STRIDE) {
         VN_showActivity();

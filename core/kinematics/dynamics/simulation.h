@@ -1,9 +1,7 @@
 #pragma once
 
-#include <memory>
-
+#include "core/kinematics/dynamics/articulated.h"
 #include "core/kinematics/dynamics/body.h"
-#include "core/kinematics/dynamics/contact.h"
 
 struct __VN_DynaConstrInfo;
 
@@ -15,20 +13,12 @@ struct vn_Patch {
     double area;
 };
 
-// One model of a body, with what stands for it when it touches something
-struct vn_Part {
-    __VN_Model *model = nullptr;
-    const __VN_DynaMatterInfo *matter = nullptr;
-    vn_Shape box, shape;
-    std::vector<vn_Patch> patches; // only where the wind blows
-};
-
 struct vn_ActedBody {
     vn_Chain *chain = nullptr;
     int index = 0;
     VN_Dvector gravity = {0, 0, 0};
-    std::vector<vn_Part> parts;
-    std::vector<__VN_DynaConstrInfo *> forces, obstacles; // for it alone, and for its chain
+    std::vector<vn_Patch> patches;             // only where the wind blows
+    std::vector<__VN_DynaConstrInfo *> forces; // for it alone, and for its chain
 
     vn_Body &body() const { return chain->bodies[index]; }
 };
@@ -37,16 +27,15 @@ struct vn_ActedBody {
 vn_Chain vn_chainBegin(__VN_Model *model, double duration);
 void vn_chainEnd(const vn_Chain &chain);
 
-// Its parts, with all that acts on it
+// With all that acts on it
 vn_ActedBody vn_actedBody(vn_Chain &chain, int index);
-
-// The shape that stands for a model, in the axes of another one that it moves with; kind: VN_ContactKind
-vn_Shape vn_shapeOf(__VN_Model *model, const __VN_Model *axes, int kind);
-vn_Shape vn_obstacleShape(__VN_Model *model, const __VN_Model *axes, int obstacleKind);
 
 // Forces of a step: gravity, forces, wind and fans. Nails hold by impulses, after them
 void vn_gatherForces(vn_ActedBody &acted);
 void vn_holdNails(vn_ActedBody &acted, double step);
+
+// Adds what obstacles answer to the forces of all bodies of the chain; those of a support change velocities, too
+void vn_meetObstacles(vn_Chain &chain, double step);
 
 int vn_simulationStopped(); // the right mouse button or Escape is down
 

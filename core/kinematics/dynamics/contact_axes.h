@@ -1,0 +1,160 @@
+#pragma once
+
+#include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics/body.h"
+#include "core/model/scaling.h"
+
+// The ways between the axes that meet in a contact: body, chain, world, obstacle, contact. All of them only turn.
+
+// visit(entry) for each that it may touch, in the order of its list
+template <class Visit>
+void vn_eachObstacle(const __VN_Model *body, Visit visit)
+{
+    const bool areKnown = body->jntVars->running;
+    for (__VN_DynaConstrInfo *entry = areKnown ? body->jntVars->nearObstacles : body->consList; entry;
+         entry = areKnown ? entry->nextNear : entry->next)
+        if (entry->type == VN_DYNCONS_OBSTACLE && entry->model)
+            visit(*entry);
+}
+
+inline VN_Vector vn_bodyToChain(const __VN_Model *body, VN_Vector v)
+{
+    return vn_turned<3>(body->jntVars->absRot, v);
+}
+inline VN_Vector vn_chainToBody(const __VN_Model *body, VN_Vector v)
+{
+    return vn_turned<3>(body->jntVars->RIt, v);
+}
+
+// The model whose axes a chain is simulated in; null: the world
+inline const __VN_Model *vn_axesOfChain(const __VN_Model *chain)
+{
+    return vn_isRootOfJoints(chain) ? chain : chain->father;
+}
+
+// The matter whose friction and elasticity count for a part of a body
+inline const __VN_DynaMatterInfo *vn_matterOf(const __VN_Model *part, const __VN_Model *body)
+{
+    return part && part->phyProps ? part->phyProps : body->phyProps;
+}
+
+inline float vn_massOf(const __VN_Model *body)
+{
+    return body->chnVars ? body->chnVars->mass : body->phyProps->mass;
+}
+
+inline VN_Vector vn_centreOfMass(const __VN_Model *body)
+{
+    return body->chnVars ? body->chnVars->cdm : body->phyProps->cdm;
+}
+
+inline int vn_contactKindOf(const __VN_DynaMatterInfo *matter, const __VN_Model *chain)
+{
+    return matter && matter->contactKind != VN_CONTACTKIND_CHAIN ? matter->contactKind
+                                                                 : chain->chnVars->contactKind;
+}
+
+class vn_ContactAxes
+{
+  public:
+    vn_ContactAxes(const __VN_Model *chain, const __VN_DynaConstrInfo *entry)
+        : chain(vn_axesOfChain(chain)), obstacle(entry->model), frame(entry->surfContact->frame)
+    {
+    }
+
+    VN_Vector worldToContact(VN_Vector v) const { return vn_turned<4>(frame, vn_directionInto(obstacle, v)); }
+    VN_Vector toObstacle(VN_Vector contact) const { return vn_turnedBack<4>(frame, contact); }
+
+    // Up from the chain to the contact, and down again
+    VN_Vector up(VN_Vector v) const { return worldToContact(vn_directionOutOf(chain, v)); }
+    VN_Vector down(VN_Vector v) const
+    {
+        return vn_directionInto(chain, vn_directionOutOf(obstacle, toObstacle(v)));
+    }
+
+  private:
+    const __VN_Model *chain, *obstacle;
+    const float (*frame)[4];
+};
+
+// ---- Shapes of bodies
+
+inline VN_Vector vn_leastOf(VN_Vector a, VN_Vector b)
+{
+    return {fminf(a.x, b.x), fminf(a.y, b.y), fminf(a.z, b.z)};
+}
+
+inline VN_Vector vn_greatestOf(VN_Vector a, VN_Vector b)
+{
+    return {fmaxf(a.x, b.x), fmaxf(a.y, b.y), fmaxf(a.z, b.z)};
+}
+
+// A box in the axes of its model, with its scaling; one that mirrors exchanges the corners
+struct vn_ScaledBox {
+    explicit vn_ScaledBox(const __VN_Model *model)
+        : a(vn_scaleTimes(model->bmin, model->gscl)), b(vn_scaleTimes(model->bmax, model->gscl)),
+          min(vn_leastOf(a, b)), max(vn_greatestOf(a, b))
+    {
+    }
+    VN_Vector a, b, min, max;
+};
+
+inline float vn_scaledRadius(const __VN_Model *model)
+{
+    return model->radius * vn_largest(model->gscl);
+}
+
+// A part that is no part of a joint's first one stands in that one's axes, by the world.
+inline VN_Vector vn_partToJoint(const __VN_Model *joint, const __VN_Model *part, VN_Vector point)
+{
+    const __VN_Model *first = vn_bodyOfJoint(joint);
+    if (part != first)
+        point = vn_pointInto(first, vn_pointOutOf(part, point));
+    return vn_turnedBack<4>(first->mrot, point) + first->trans;
+}
+
+inline VN_Vector vn_partToModel(const __VN_Model *model, const __VN_Model *part, VN_Vector point)
+{
+    return part == model ? point : vn_pointInto(model, vn_pointOutOf(part, point));
+}
+
+// From the axes of a shape of the body; null: of the body itself
+inline VN_Vector vn_shapeToBody(const __VN_Model *chain, const __VN_Model *shape, const __VN_Model *body,
+                                VN_Vector point)
+{
+    if (!shape)
+        return point;
+    return vn_isRootOfJoints(chain) ? vn_partToJoint(body, shape, point)
+                                    : vn_partToModel(chain, shape, point);
+}
+
+inline VN_Vector vn_bodyToWorld(const __VN_Model *chain, const __VN_Model *body, VN_Vector point)
+{
+    if (vn_isRootOfJoints(chain))
+        point = vn_bodyToChain(body, point) + body->jntVars->chnpos;
+    return vn_pointOutOf(chain, point);
+}
+
+// Four corners of a face one after the other, as a polygon needs them
+inline constexpr int vn_boxCorners[8][3] = {{0, 0, 0}, {0, 0, 1}, {0, 1, 1}, {0, 1, 0},
+                                            {1, 1, 0}, {1, 1, 1}, {1, 0, 1}, {1, 0, 0}};
+
+// In the axes of the body
+inline VN_Vector vn_boxCorner(const __VN_Model *chain, const __VN_Model *shape, const __VN_Model *body, int x,
+                              int y, int z)
+{
+    const vn_ScaledBox box(shape ? shape : body);
+    const VN_Vector corner = {(x ? box.b : box.a).x, (y ? box.b : box.a).y, (z ? box.b : box.a).z};
+    return vn_shapeToBody(chain, shape, body, corner);
+}
+
+// offset: from the centre of the sphere to the contact
+inline float vn_depthInBox(VN_Vector centre, VN_Vector offset, const vn_ScaledBox &box)
+{
+    const float radius = length(offset);
+    if (radius == 0)
+        return 0;
+    const VN_Vector face = {offset.x < 0 ? box.max.x : box.min.x, offset.y < 0 ? box.max.y : box.min.y,
+                            offset.z < 0 ? box.max.z : box.min.z};
+    return radius + dot(offset, centre - face) / radius;
+}

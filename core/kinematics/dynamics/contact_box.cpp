@@ -1,0 +1,96 @@
+// A body touches spheres and planes with its box.
+
+#include "core/kinematics/dynamics/contact.h"
+#include "core/kinematics/dynamics/contact_axes.h"
+
+int vn_dynaObstacleSphereContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *body, __VN_Model *obstacle,
+                                 int addPoint, VN_SurfOfContact *record)
+{
+    // The sphere's centre in the axes of the shape
+    VN_Vector centre = vn_pointInto(chain, vn_pointOutOf(obstacle, {}));
+    if (vn_isRootOfJoints(chain)) {
+        centre = vn_chainToBody(body, centre - body->jntVars->chnpos);
+        if (shape) {
+            const __VN_Model *first = vn_bodyOfJoint(body);
+            centre = vn_turned<4>(first->mrot, centre - first->trans);
+            if (shape != first)
+                centre = vn_pointInto(shape, vn_pointOutOf(first, centre));
+        }
+    } else if (shape && shape != chain) {
+        centre = vn_pointInto(shape, vn_pointOutOf(chain, centre));
+    }
+
+    const __VN_Model *boxed = shape ? shape : body;
+    const vn_ScaledBox box(boxed);
+    VN_Vector offset, angles;
+    if (!vn_dynaSphereBoxContact(centre, vn_scaledRadius(obstacle), box.min, box.max, &offset, &angles))
+        return 0;
+
+    const VN_Vector way = vn_directionInto(obstacle, vn_directionOutOf(boxed, offset));
+    const float size = length(way);
+    const VN_Vector out = double(size) > 0.0001 ? way * (1 / size) : way;
+    if (addPoint)
+        vn_dynaContactAddPoint(vn_pointInto(body, vn_pointOutOf(obstacle, way)),
+                               shape && shape->phyProps ? shape : body, record);
+    record->normal = record->obstacleAxis = record->obstaclePoint = way;
+    record->area = 0;
+    record->depth = vn_depthInBox(centre, offset, box);
+    angles = {0, atan2f(out.z, out.x), -atan2f(out.x, out.y)};
+    VN_matrixXyzRotation(&angles, record->frame);
+    return 1;
+}
+
+int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *body, __VN_Model *obstacle,
+                           int addPoint, VN_SurfOfContact *record)
+{
+    if (record->obstacleKind != VN_OBSTACLE_PLANE)
+        return 0;
+
+    const __VN_Model *axes = vn_axesOfChain(chain);
+    const float height = vn_ScaledBox(obstacle).max.y;
+    int count = 0;
+    VN_Vector sum = {};
+    record->depth = 0;
+    for (const auto &[x, y, z] : vn_boxCorners) {
+        const VN_Vector point = vn_boxCorner(chain, shape, body, x, y, z),
+                        place = vn_pointInto(obstacle, vn_bodyToWorld(chain, body, point));
+        if (!(double(place.y) <= height + 0.05))
+            continue;
+        VN_Vector speed;
+        vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);
+        // What slides along it moves up and down a little by rounding.
+        if (!(vn_directionInto(obstacle, vn_directionOutOf(axes, speed)).y <= 1e-5f * length(speed)))
+            continue;
+
+        ++count;
+        record->depth = fmaxf(record->depth, height - place.y);
+        if (addPoint) {
+            sum += VN_Vector{x ? 1.0f : -1.0f, y ? 1.0f : -1.0f, z ? 1.0f : -1.0f};
+            vn_dynaContactAddPoint(point, shape && shape->phyProps ? shape : body, record);
+        }
+    }
+    VN_matrixCopy(VN_identite, record->frame);
+    record->obstaclePoint = {};
+    if (count == 0 || !addPoint)
+        return count > 0;
+
+    const VN_Vector mean = sum * float(1.0 / count);
+    const float size = length(mean);
+    record->normal = -(double(size) > 0.0001 ? mean * (1 / size) : mean);
+    record->obstacleAxis =
+        vn_chainToBody(body, vn_directionInto(axes, vn_directionOutOf(obstacle, {0, 1, 0})));
+    record->area = vn_dynaContactPolygonArea(record);
+    return 1;
+}
+
+// Fans of two edges each: right for four points, and for three the one triangle counts twice.
+float vn_dynaContactPolygonArea(const VN_SurfOfContact *record)
+{
+    const int count = record->nbPoints;
+    double sum = 0;
+    for (int i = 0; count >= 3 && i < count; i += 2) {
+        const VN_Vector *p = record->points, &middle = p[(i + 1) % count];
+        sum += length(cross(p[(i + 2) % count] - middle, p[i] - middle));
+    }
+    return float(sum / 2);
+}

@@ -1,0 +1,155 @@
+// Which obstacles a body touches, by bounding shapes.
+
+#include "core/deform/envelope.h"
+#include "core/kinematics/dynamics/contact.h"
+#include "core/kinematics/dynamics/contact_axes.h"
+#include "core/model/scaling.h"
+#include "core/system/alloc.h"
+
+enum TestMode { BARE_BODY, PART_WITHOUT_MATTER, PART, DYNAMIC_MODEL };
+
+void vn_dynaContactAddPoint(VN_Vector point, __VN_Model *model, VN_SurfOfContact *record)
+{
+    const int count = record->nbPoints;
+    if (count >= record->maxPoints) {
+        const size_t room = size_t(record->maxPoints) + 8;
+        const auto grow = [=](auto *&array) {
+            void *grown = VN_realloc(array, room * sizeof(*array));
+            if (grown)
+                array = static_cast<std::remove_reference_t<decltype(array)>>(grown);
+            return grown != nullptr;
+        };
+        if (!grow(record->points) || !grow(record->edgeNormals) || !grow(record->pointModels))
+            return;
+        record->maxPoints = int32_t(room);
+    }
+
+    record->points[count] = point;
+    record->pointModels[count] = model;
+    if (count == 0)
+        record->modelChanges = 0;
+    else if (model != record->pointModels[count - 1])
+        ++record->modelChanges;
+    record->nbPoints = count + 1;
+}
+
+// ---- Bounding sphere
+
+int vn_dynaBoundingSphereTest(__VN_Model *chain, __VN_Model *shape, __VN_Model *body, __VN_Model *obstacle,
+                              int addPoint, VN_SurfOfContact *record)
+{
+    const VN_Vector middle = vn_shapeToBody(chain, shape, body, {});
+    const VN_Vector centre = vn_pointInto(obstacle, vn_bodyToWorld(chain, body, middle));
+    const float radius = vn_scaledRadius(shape ? shape : body);
+    const vn_ScaledBox box(obstacle);
+    VN_Vector offset, angles;
+    int touches = 0;
+    float depth = 0;
+    switch (record->obstacleKind) {
+    case VN_OBSTACLE_SPHERE:
+        touches = vn_dynaSphereSphereContact(centre, radius, vn_scaledRadius(obstacle), &offset, &angles);
+        depth = radius + vn_scaledRadius(obstacle) - length(centre);
+        break;
+    case VN_OBSTACLE_PLANE:
+        touches = vn_dynaSpherePlaneContact(centre, radius, box.max, &offset, &angles);
+        depth = box.max.y - centre.y + radius;
+        break;
+    case VN_OBSTACLE_BOX:
+    case VN_OBSTACLE_GEOMETRY:
+        touches = vn_dynaSphereBoxContact(centre, radius, box.min, box.max, &offset, &angles);
+        depth = vn_depthInBox(centre, offset, box);
+        break;
+    default:
+        break;
+    }
+    if (!touches)
+        return 0;
+
+    const __VN_Model *axes = vn_axesOfChain(chain);
+    VN_Vector point = vn_chainToBody(body, vn_directionInto(axes, vn_directionOutOf(obstacle, offset)));
+    if (vn_isRootOfJoints(chain))
+        point += middle;
+    vn_vectorClean(&point, VN_CLEAN_LEVER);
+    if (shape && !vn_isRootOfJoints(chain))
+        point = vn_partToModel(chain, shape, point);
+    if (addPoint)
+        vn_dynaContactAddPoint(point, shape && shape->phyProps ? shape : body, record);
+
+    record->firstPoint = point;
+    record->normal = record->obstacleAxis = offset;
+    record->obstaclePoint = vn_directionInto(obstacle, vn_directionOutOf(axes, vn_bodyToChain(body, point)));
+    record->area = 0;
+    record->depth = depth;
+    VN_matrixXyzRotation(&angles, record->frame);
+    return 1;
+}
+
+// ---- All of a body
+
+static int detectOne(__VN_Model *chain, __VN_Model *shape, __VN_Model *body, __VN_Model *obstacle,
+                     int testMode, int chainContactKind, VN_SurfOfContact *record)
+{
+    const __VN_DynaMatterInfo *matter = testMode >= PART ? shape->phyProps : body->phyProps;
+    if (!matter)
+        return 0;
+
+    const int kind = matter->contactKind == VN_CONTACTKIND_CHAIN ? chainContactKind : matter->contactKind;
+    const int touches =
+        vn_dynaBoundingSphereTest(chain, shape, body, obstacle, kind == VN_CONTACTKIND_SPHERE, record);
+    if (!touches || kind <= VN_CONTACTKIND_SPHERE)
+        return touches;
+
+    if (kind == VN_CONTACTKIND_BOX)
+        switch (record->obstacleKind) {
+        case VN_OBSTACLE_SPHERE:
+            return vn_dynaObstacleSphereContact(chain, shape, body, obstacle, 1, record);
+        case VN_OBSTACLE_PLANE:
+            return vn_dynaBoxPlaneContact(chain, shape, body, obstacle, 1, record);
+        default:
+            return vn_dynaMeshIntersectionContact(shape, body, obstacle, kind, 1, record);
+        }
+    const bool hasSurface = shape && (shape->type == VN_MODELTYPE_PATCH || shape->type == VN_MODELTYPE_MESH ||
+                                      shape->type == VN_MODELTYPE_NURBS_SURFACE);
+    return hasSurface ? vn_dynaMeshIntersectionContact(shape, body, obstacle, kind, 1, record) : touches;
+}
+
+int vn_dynaDetectModelCollision(__VN_Model *chain, __VN_Model *shape, __VN_Model *body, __VN_Model *obstacle,
+                                int testMode, int chainContactKind, int recurse, VN_SurfOfContact *record)
+{
+    int touches = 0;
+    do {
+        touches |= detectOne(chain, shape, body, obstacle, testMode, chainContactKind, record);
+        if (!recurse)
+            break;
+        if (shape->son)
+            touches |= vn_dynaDetectModelCollision(chain, shape->son, body, obstacle, testMode,
+                                                   chainContactKind, 1, record);
+        shape = shape->brother;
+    } while (shape);
+    return touches;
+}
+
+void vn_dynaDetectCollision(__VN_Model *chain, __VN_Model *body)
+{
+    __VN_Model *shape = nullptr;
+    int mode = BARE_BODY;
+    if (!vn_isRootOfJoints(chain)) {
+        shape = body;
+        mode = DYNAMIC_MODEL;
+    } else if (__VN_Model *part = vn_bodyOfJoint(body);
+               part && (part->phyProps || body->envRole == VN_ENV_PARENT)) {
+        shape = part;
+        mode = part->phyProps ? PART : PART_WITHOUT_MATTER;
+    }
+
+    vn_eachObstacle(body, [&](__VN_DynaConstrInfo &entry) {
+        VN_SurfOfContact *record = entry.surfContact;
+        record->nbPoints = 0;
+        record->testMode = mode;
+        record->area = 0;
+        const int touches = vn_dynaDetectModelCollision(
+            chain, shape, body, entry.model, mode, chain->chnVars->contactKind, shape != nullptr, record);
+        entry.prevContactState = entry.contactState;
+        entry.contactState = touches ? VN_CONTACT_COLLISION : VN_CONTACT_NONE;
+    });
+}

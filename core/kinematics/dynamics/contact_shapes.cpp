@@ -1,0 +1,139 @@
+// Whether a sphere touches another one, a plane or a box.
+
+#include <math.h>
+
+#include "core/kinematics/dynamics/contact.h"
+#include "core/system/vector_operators.h"
+
+static constexpr float HALF_TURN = float(M_PI), QUARTER_TURN = float(M_PI / 2);
+
+int vn_dynaSphereSphereContact(VN_Vector centre, float radius, float otherRadius, VN_Vector *offset,
+                               VN_Vector *angles)
+{
+    *offset = *angles = {};
+    const float distance = length(centre);
+    if (!(distance < radius + otherRadius))
+        return 0;
+
+    // Spheres in one place have no direction between them: one goes up.
+    const VN_Vector out = double(distance) > 0.0001 ? centre * (1 / distance) : VN_Vector{0, 1, 0};
+    *offset = out * -radius;
+    *angles = {0, atan2f(out.z, out.x), -atan2f(out.x, out.y)};
+    return 1;
+}
+
+int vn_dynaSpherePlaneContact(VN_Vector centre, float radius, VN_Vector top, VN_Vector *offset,
+                              VN_Vector *angles)
+{
+    *offset = {0, -radius, 0};
+    *angles = {};
+    return centre.y - radius <= top.y;
+}
+
+namespace
+{
+// How the sphere lies along one axis of the box
+struct Side {
+    float face = 0; // the nearer one
+    int sign = 0;   // where that face looks; 0: the sphere doesn't reach it
+    bool within;    // its centre is between the two
+};
+} // namespace
+
+static Side sideOf(float centre, float radius, float min, float max)
+{
+    Side side;
+    side.within = min <= centre && centre <= max;
+    if (centre > 0 && centre - radius <= max) {
+        side.face = max;
+        side.sign = 1;
+    } else if (centre <= 0 && min <= centre + radius) {
+        side.face = min;
+        side.sign = -1;
+    }
+    return side;
+}
+
+int vn_dynaSphereBoxContact(VN_Vector centre, float radius, VN_Vector min, VN_Vector max, VN_Vector *offset,
+                            VN_Vector *angles)
+{
+    *offset = *angles = {};
+    const Side x = sideOf(centre.x, radius, min.x, max.x), y = sideOf(centre.y, radius, min.y, max.y),
+               z = sideOf(centre.z, radius, min.z, max.z);
+
+    // On a face
+    if (x.sign && y.within && z.within) {
+        *offset = {float(-x.sign) * radius, 0, 0};
+        *angles = {0, 0, float(-x.sign) * QUARTER_TURN};
+        return 1;
+    }
+    if (y.sign && x.within && z.within) {
+        *offset = {0, float(-y.sign) * radius, 0};
+        *angles = {0, 0, y.sign > 0 ? 0 : HALF_TURN};
+        return 1;
+    }
+    if (z.sign && x.within && y.within) {
+        *offset = {0, 0, float(-z.sign) * radius};
+        *angles = {float(z.sign) * QUARTER_TURN, 0, 0};
+        return 1;
+    }
+
+    // On an edge or a corner
+    VN_Vector way = centre - VN_Vector{x.face, y.face, z.face}, turn;
+    if (x.sign && y.sign && z.within) {
+        way.z = 0;
+        turn = {0, 0, -atan2f(way.x, way.y)};
+    } else if (y.sign && z.sign && x.within) {
+        way.x = 0;
+        turn = {atan2f(way.z, way.y), 0, 0};
+    } else if (x.sign && z.sign && y.within) {
+        way.y = 0;
+        turn = {float(z.sign) * QUARTER_TURN, 0, -atan2f(way.z, way.x)};
+    } else if (x.sign && y.sign && z.sign) {
+        turn = {0, -atan2f(way.x, way.z), -atan2f(way.x, way.y)};
+    } else {
+        return 0;
+    }
+    const float distance = length(way);
+    if (distance > radius)
+        return 0;
+    *offset = (double(distance) > 0.0001 ? way * (1 / distance) : way) * -radius;
+    *angles = turn;
+    return 1;
+}
+
+// The scheme of Liang and Barsky
+int vn_dynaClipSegmentToBox(VN_Vector start, VN_Vector end, VN_Vector min, VN_Vector max, VN_Vector *entry,
+                            VN_Vector *exit, VN_Vector *normal)
+{
+    *entry = start;
+    *exit = end;
+    *normal = {};
+    const VN_Vector way = end - start;
+    float first = 0, last = 1;
+    for (int axis = 0; axis < 3; ++axis) {
+        const float along = (&way.x)[axis], from = (&start.x)[axis];
+        const struct {
+            float denominator, numerator; // of where it crosses the plane; above 0 it goes in
+        } planes[] = {{along, (&min.x)[axis] - from}, {-along, from - (&max.x)[axis]}};
+        for (const auto &[denominator, numerator] : planes) {
+            const float at = denominator != 0 ? numerator / denominator : 0;
+            if ((denominator > 0 && at > last) || (denominator < 0 && at < first) ||
+                (denominator == 0 && numerator > 0))
+                return 0;
+            if (denominator > 0)
+                first = fmaxf(first, at);
+            else if (denominator < 0)
+                last = fminf(last, at);
+        }
+    }
+
+    const int length = double(last) - first < 0.08 ? 1 : 2;
+    if (last < 1)
+        *exit = start + way * last;
+    if (first > 0)
+        *entry = start + way * first;
+    if (length == 1 && first > 0.5f)
+        *entry = *exit;
+    return length;
+}

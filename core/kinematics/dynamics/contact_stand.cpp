@@ -1,0 +1,165 @@
+// Whether a body stands on what it touches: its weight has to be over the ground that holds it.
+
+#include <algorithm>
+#include <vector>
+
+#include "core/kinematics/dynamics/contact.h"
+#include "core/kinematics/dynamics/contact_axes.h"
+
+// ---- On the corners of its box
+
+// Of a segment, by the scheme of Cyrus and Beck; the polygon of the points of contact is convex. 0: no part is inside
+static int vn_dynaClipToContactPolygon(VN_Vector start, VN_Vector way, VN_SurfOfContact *record,
+                                       int *startInside, int *endInside, VN_Vector *entryPoint,
+                                       VN_Vector *exitPoint)
+{
+    const int count = record->nbPoints;
+    const VN_Vector *points = record->points;
+    float first = 0, last = 1;
+    *startInside = *endInside = 0;
+    for (int i = 0; i < count; ++i) {
+        VN_Vector &inward = record->edgeNormals[i];
+        inward = cross(record->normal, points[(i + 1) % count] - points[i]);
+        if (dot(inward, points[(i + 2) % count] - points[i]) < 0)
+            inward = -inward;
+
+        const float denominator = dot(way, inward), numerator = dot(start - points[i], inward);
+        if (denominator > 0)
+            first = fmaxf(first, -numerator / denominator);
+        else if (denominator < 0)
+            last = fminf(last, -numerator / denominator);
+        else if (numerator < 0)
+            return 0;
+    }
+    if (last < first)
+        return 0;
+
+    *startInside = first <= 0;
+    *endInside = last >= 1;
+    *entryPoint = start + way * first;
+    *exitPoint = start + way * last;
+    return 1;
+}
+
+int vn_dynaEvaluateContactStability(__VN_Model *body, VN_SurfOfContact *record, VN_Vector force,
+                                    VN_Vector *exitPoint)
+{
+    const VN_Vector centre = vn_centreOfMass(body), push = vn_chainToBody(body, force);
+    const float height = dot(record->points[0] - centre, record->normal), along = dot(push, record->normal);
+    if (along == 0)
+        return 1; // nothing presses it, and nothing tilts it
+
+    const VN_Vector below = centre + record->normal * height, met = centre + push * (height / along);
+    int startInside, endInside;
+    VN_Vector entry;
+    return vn_dynaClipToContactPolygon(below, met - below, record, &startInside, &endInside, &entry,
+                                       exitPoint) &&
+           endInside;
+}
+
+// ---- On anything else
+
+namespace
+{
+// Where a body lies on one obstacle, in the world
+struct Ground {
+    VN_Vector normal;
+    std::vector<VN_Vector> points; // none: it doesn't lie flat
+};
+} // namespace
+
+// What of a polygon is on that side of a limit along an axis; side: 1 or -1
+static std::vector<VN_Vector> clipped(const std::vector<VN_Vector> &polygon, int axis, float limit,
+                                      float side)
+{
+    std::vector<VN_Vector> kept;
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const VN_Vector &from = polygon[i], &to = polygon[(i + 1) % polygon.size()];
+        const float a = side * ((&from.x)[axis] - limit), b = side * ((&to.x)[axis] - limit);
+        if (a >= 0)
+            kept.push_back(from);
+        if ((a > 0 && b < 0) || (a < 0 && b > 0))
+            kept.push_back(from + (to - from) * (a / (a - b)));
+    }
+    return kept;
+}
+
+// The contact of two boxes is one point. This is the polygon that a face of each shares, in the axes of the obstacle
+static std::vector<VN_Vector> sharedFace(const __VN_Model *chain, const __VN_Model *body,
+                                         const __VN_DynaConstrInfo &entry)
+{
+    const float *normal = entry.surfContact->frame[1];
+    int up = -1;
+    for (int axis = 0; axis < 3; ++axis)
+        if (fabsf(normal[axis]) > 0.9999f)
+            up = axis;
+    if (up < 0)
+        return {}; // on an edge or a corner
+
+    const vn_ScaledBox box(entry.model);
+    const float height = fmaxf(normal[up] * (&box.min.x)[up], normal[up] * (&box.max.x)[up]);
+    const __VN_Model *part = entry.surfContact->pointModels[0];
+    const __VN_Model *shape = part->type == VN_MODELTYPE_JOINT ? nullptr : part;
+    std::vector<VN_Vector> polygon;
+    for (const auto &[x, y, z] : vn_boxCorners) {
+        const VN_Vector corner = vn_boxCorner(chain, shape, body, x, y, z);
+        const VN_Vector place = vn_pointInto(entry.model, vn_bodyToWorld(chain, body, corner));
+        if (normal[up] * (&place.x)[up] <= height + 0.01f)
+            polygon.push_back(place);
+    }
+    if (polygon.size() != 4)
+        return {};
+    for (const int axis : {(up + 1) % 3, (up + 2) % 3}) {
+        polygon = clipped(polygon, axis, (&box.min.x)[axis], 1);
+        polygon = clipped(polygon, axis, (&box.max.x)[axis], -1);
+    }
+    return polygon;
+}
+
+static Ground groundOf(const __VN_Model *chain, const __VN_Model *body, const __VN_DynaConstrInfo &entry)
+{
+    const VN_SurfOfContact &record = *entry.surfContact;
+    if (record.nbPoints == 0)
+        return {};
+
+    const float *normal = record.frame[1];
+    Ground ground = {vn_directionOutOf(entry.model, {normal[0], normal[1], normal[2]}), {}};
+    if (record.obstacleKind == VN_OBSTACLE_BOX)
+        for (const VN_Vector &point : sharedFace(chain, body, entry))
+            ground.points.push_back(vn_pointOutOf(entry.model, point));
+    else
+        for (int i = 0; i < record.nbPoints; ++i)
+            ground.points.push_back(vn_bodyToWorld(chain, body, record.points[i]));
+    return ground;
+}
+
+int vn_dynaStandsAmong(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo *entry, VN_Vector force)
+{
+    const Ground ground = groundOf(chain, body, *entry);
+    const VN_Vector push = vn_directionOutOf(vn_axesOfChain(chain), force);
+    const float press = -dot(push, ground.normal);
+    if (ground.points.empty() || !(press > 0.01f * length(push)))
+        return 0;
+
+    // From where its weight meets the ground, in which directions is the body held? No side may be open.
+    const VN_Vector centre = vn_bodyToWorld(chain, body, vn_centreOfMass(body));
+    const VN_Vector met = centre + push * (dot(centre - ground.points[0], ground.normal) / press);
+    const VN_Vector along = ground.points[0] - ground.points[ground.points.size() / 2],
+                    across = cross(ground.normal, along);
+    std::vector<float> angles;
+    vn_eachObstacle(body, [&](const __VN_DynaConstrInfo &each) {
+        if (each.contactState == VN_CONTACT_NONE)
+            return;
+        const Ground beside = &each == entry ? ground : groundOf(chain, body, each);
+        if (dot(beside.normal, ground.normal) > 0.99f)
+            for (const VN_Vector &point : beside.points)
+                angles.push_back(atan2f(dot(point - met, across), dot(point - met, along)));
+    });
+    if (angles.empty())
+        return 0;
+    std::sort(angles.begin(), angles.end());
+    float gap = angles.front() + 2 * float(M_PI) - angles.back();
+    for (size_t i = 1; i < angles.size(); ++i)
+        gap = fmaxf(gap, angles[i] - angles[i - 1]);
+    return gap < float(M_PI) + 0.01f;
+}

@@ -1,0 +1,202 @@
+// Whether a body hits what it touches, or rests on it.
+
+#include <algorithm>
+
+#include "core/kinematics/dynamics/contact.h"
+#include "core/kinematics/dynamics/contact_axes.h"
+#include "core/kinematics/dynamics/matrix3.h"
+
+thread_local int vn_firstStepOfDynamicFrame, vn_dynaCollisionFlag;
+
+void vn_dynaLinearSpeedCompute(const __VN_Model *body, VN_Vector lever, VN_Vector *speed)
+{
+    *speed = body->kineInfo->v + cross(vn_bodyToChain(body, body->kineInfo->w), lever);
+}
+
+void vn_vectorClean(VN_Vector *v, int kind)
+{
+    struct Bounds {
+        float least, most;
+    };
+    static constexpr Bounds lever = {0.0001f, 1e20f}, quiet = {1e-6f, 1e10f}, afterImpact = {0.0001f, 1e22f},
+                            other = {0, 1e25f};
+    const Bounds &bounds = kind == VN_CLEAN_LEVER                                  ? lever
+                           : kind < VN_CLEAN_LEVER || kind > VN_CLEAN_ACCELERATION ? other
+                           : vn_dynaCollisionFlag                                  ? afterImpact
+                                                                                   : quiet;
+    for (float *component : {&v->x, &v->y, &v->z})
+        *component =
+            fabs(double(*component)) < bounds.least ? 0 : std::clamp(*component, -bounds.most, bounds.most);
+}
+
+// ---- Does it rest?
+
+// Models that follow each other among those of the points, by their kinds of contact
+struct Groups {
+    int count[3] = {};
+
+    Groups(const __VN_Model *chain, const __VN_Model *body, const VN_SurfOfContact &record)
+    {
+        for (int i = 0; i < record.nbPoints; ++i) {
+            const __VN_Model *model = record.pointModels[i];
+            if (i > 0 && model == record.pointModels[i - 1])
+                continue;
+            const int kind = vn_contactKindOf(vn_matterOf(model, body), chain);
+            if (kind >= VN_CONTACTKIND_SPHERE && kind <= VN_CONTACTKIND_GEOMETRY)
+                ++count[kind];
+        }
+    }
+    int all() const { return count[0] + count[1] + count[2]; }
+};
+
+static bool restsOnSphere(const __VN_Model *chain, const Groups &groups, __VN_Model *part,
+                          const __VN_DynaConstrInfo &entry)
+{
+    __VN_Model *&support = entry.surfContact->supportModel;
+    const bool other = entry.prevContactState == VN_CONTACT_ROLLING && part != support;
+    const bool stable = groups.count[0] == 1 && groups.all() == 1 && part == chain && !other;
+    if (stable || !support)
+        support = part;
+    return stable;
+}
+
+// What moves holds nothing. Bodies that rest on each other never stand quite still.
+static bool isMoving(const __VN_DynaConstrInfo &entry)
+{
+    const __VN_KineInfo *state = (entry.partner ? entry.partner : entry.model)->kineInfo;
+    if (!state)
+        return false;
+    const double still = entry.partner ? 1 : 0.0001;
+    for (const VN_Vector &v : {state->v, state->w})
+        if (fabs(double(v.x)) > still || fabs(double(v.y)) > still || fabs(double(v.z)) > still)
+            return true;
+    return false;
+}
+
+static bool standsOn(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo &entry, VN_Vector force)
+{
+    VN_SurfOfContact &record = *entry.surfContact;
+    const __VN_Model *part = record.pointModels[0];
+    if (record.obstacleKind != VN_OBSTACLE_PLANE ||
+        vn_contactKindOf(vn_matterOf(part, body), chain) != VN_CONTACTKIND_BOX)
+        return vn_dynaStandsAmong(chain, body, &entry, force);
+
+    VN_Vector exit;
+    return record.nbPoints >= 4 && vn_dynaEvaluateContactStability(body, &record, force, &exit);
+}
+
+// The support that the body finds on what it touched before, or VN_CONTACT_COLLISION
+static VN_ContactState supportOf(__VN_Model *chain, __VN_Model *body, const __VN_DynaConstrInfo &entry,
+                                 VN_Vector force)
+{
+    VN_SurfOfContact &record = *entry.surfContact;
+    const Groups groups(chain, body, record);
+    for (int i = 0; i < record.nbPoints; ++i) {
+        __VN_Model *part = record.pointModels[i];
+        switch (vn_contactKindOf(vn_matterOf(part, body), chain)) {
+        case VN_CONTACTKIND_SPHERE:
+            if (!restsOnSphere(chain, groups, part, entry) || isMoving(entry))
+                return VN_CONTACT_COLLISION;
+            return record.testMode == 3 && record.nbPoints == 1 ? VN_CONTACT_ROLLING : VN_CONTACT_RESTING;
+        case VN_CONTACTKIND_BOX:
+        case VN_CONTACTKIND_GEOMETRY:
+            return groups.all() <= 1 && standsOn(chain, body, entry, force) && !isMoving(entry)
+                       ? VN_CONTACT_RESTING
+                       : VN_CONTACT_COLLISION;
+        default:
+            break;
+        }
+    }
+    return VN_CONTACT_COLLISION;
+}
+
+static void comeNoNearer(const vn_ContactAxes &axes, __VN_Model *body)
+{
+    VN_Vector v = axes.up(body->kineInfo->v);
+    if (v.y >= 0)
+        return;
+    v.y = 0;
+    body->kineInfo->v = axes.down(v);
+}
+
+void vn_dynaFindCollisionState(__VN_Model *chain, __VN_Model *body, VN_Vector force)
+{
+    vn_eachObstacle(body, [&](__VN_DynaConstrInfo &entry) {
+        if (entry.contactState == VN_CONTACT_NONE)
+            return;
+        const int before = entry.prevContactState;
+        const VN_ContactState state =
+            before > VN_CONTACT_NONE ? supportOf(chain, body, entry, force) : VN_CONTACT_COLLISION;
+        if (state >= VN_CONTACT_ROLLING && before == VN_CONTACT_COLLISION)
+            vn_dynaEnterSupport(chain, body, &entry);
+        else if (state >= VN_CONTACT_ROLLING)
+            comeNoNearer(vn_ContactAxes(chain, &entry), body);
+        entry.contactState = state;
+    });
+}
+
+void vn_dynaEnterSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaConstrInfo *entry)
+{
+    const vn_ContactAxes axes(chain, entry);
+    __VN_KineInfo &state = *body->kineInfo;
+    comeNoNearer(axes, body);
+
+    // On a face it can only spin.
+    VN_Vector w = axes.up(vn_bodyToChain(body, state.w));
+    if (chain->chnVars->contactKind == VN_CONTACTKIND_BOX ||
+        chain->chnVars->contactKind == VN_CONTACTKIND_GEOMETRY)
+        w.x = w.z = 0;
+    state.w = vn_chainToBody(body, axes.down(w));
+}
+
+// ---- Answers
+
+// What a force and a torque about its origin change of its velocities in a step
+static vn_StepLoad loadOf(const __VN_Model *body, VN_Vector force, VN_Vector torque, float step)
+{
+    const __VN_DynaChnVars *whole = body->chnVars;
+    const __VN_DynaMatterInfo &matter = *body->phyProps;
+    const float mass = whole ? whole->mass : matter.mass;
+    if (!(mass > 0))
+        return {};
+    const VN_Vector centre = whole ? whole->cdm : matter.cdm;
+    const vn_Matrix3 inertia = vn_matrixFrom<3>(whole ? whole->inertieCdm : matter.inertieCdm);
+    const VN_Vector about = torque - cross(centre, vn_chainToBody(body, force));
+    return {force * (step / mass), toFloat(inverse(inertia) * toDouble(about) * step)};
+}
+
+// One obstacle after the other: what the first has done is no work for the next, or two together would throw the body back
+// twice.
+void vn_dynaCollisionStep(__VN_Model *chain, __VN_Model *body, float step, const VN_Vector *force,
+                          const VN_Vector *torque)
+{
+    VN_Vector answered = {}, turned = {};
+    const VN_Vector pull = loadOf(body, *force, {}, step).v;
+    vn_eachObstacle(body, [&](__VN_DynaConstrInfo &entry) {
+        entry.force = entry.point = entry.moment = {};
+        if (!entry.active)
+            return;
+        const VN_Vector left = *force + answered;
+        switch (entry.contactState) {
+        case VN_CONTACT_COLLISION: {
+            vn_StepLoad load = entry.prevContactState ? loadOf(body, left, *torque + turned, step)
+                                                      : loadOf(body, answered, turned, step);
+            load.pull = pull;
+            vn_resolveMultipleCollision(chain, body, body->jntVars, &entry, step, load);
+            vn_dynaCollisionFlag = 1;
+            break;
+        }
+        case VN_CONTACT_ROLLING:
+            vn_dynaEvaluateSphereSupport(chain, body, body->jntVars, &entry, &left, torque);
+            break;
+        case VN_CONTACT_RESTING:
+            vn_dynaEvaluateBboxSupport(chain, body, body->jntVars, &entry, left, *torque);
+            break;
+        default:
+            return;
+        }
+        vn_firstStepOfDynamicFrame = 0;
+        answered += entry.force;
+        turned += cross(entry.point, vn_chainToBody(body, entry.force)) + entry.moment;
+    });
+}

@@ -1,0 +1,121 @@
+// The bodies of a chain among their obstacles, in one step.
+
+#include "core/kinematics/dynamics/contact.h"
+#include "core/kinematics/dynamics/contact_axes.h"
+#include "core/kinematics/dynamics/simulation.h"
+
+// Where the body is and how it moves, as contacts ask for it
+static void tell(const vn_Body &body, const __VN_Model *chain)
+{
+    const __VN_Model *axes = vn_axesOfChain(chain);
+    const vn_Matrix3 intoChain = axes ? vn_matrixFrom<4>(axes->grot) : vn_diagonal(1);
+    __VN_DynaJntVars &vars = *body.model->jntVars;
+    const vn_Matrix3 turn = intoChain * body.turn;
+    vn_matrixTo<3>(turn, vars.absRot);
+    vn_matrixTo<3>(transposed(turn), vars.RIt);
+    vars.chnpos = vn_isRootOfJoints(chain) ? vn_pointInto(chain, toFloat(body.place)) : VN_Vector{};
+
+    __VN_KineInfo &state = *body.model->kineInfo;
+    state.v = toFloat(intoChain * body.v);
+    state.w = toFloat(transposed(body.turn) * body.w);
+}
+
+static bool differ(VN_Vector a, VN_Vector b)
+{
+    return a.x != b.x || a.y != b.y || a.z != b.z;
+}
+
+// Of two in the same place one stays: both would go the same way.
+static bool isTwin(const __VN_Model *body, const __VN_Model *partner)
+{
+    return partner && body->jntVars->running < partner->jntVars->running &&
+           length(body->gtrs - partner->gtrs) < 0.001f * body->radius;
+}
+
+static void push(vn_Body &body, VN_Dvector lever, VN_Dvector force)
+{
+    body.force += force;
+    body.torque += cross(lever, force);
+}
+
+// Forces alone never bring back what has come too deep. It is lifted out by and by: a body alone without getting any speed, one
+// that hangs on others by being pushed. load: on the body; what drives it away from an obstacle is enough
+static void liftOut(vn_Body &body, bool isAlone, VN_Dvector load, double step)
+{
+    const __VN_Model *model = body.model;
+    const double little = 0.002 * model->radius * vn_largest(model->gscl);
+    vn_eachObstacle(model, [&](const __VN_DynaConstrInfo &entry) {
+        if (entry.contactState == VN_CONTACT_NONE || !entry.active)
+            return;
+        const VN_SurfOfContact &record = *entry.surfContact;
+        const float *row = record.frame[1];
+        const VN_Dvector normal = toDouble(vn_directionOutOf(entry.model, {row[0], row[1], row[2]}));
+        const double way = 0.02 * (record.depth - little);
+        if (way <= 0 || dot(load, normal) > 0.01 * length(load) || isTwin(model, entry.partner))
+            return;
+        if (isAlone) {
+            body.place += normal * way;
+            return;
+        }
+        VN_Dvector point = {0, 0, 0};
+        for (int i = 0; i < record.nbPoints; ++i)
+            point += toDouble(record.points[i]) * (1.0 / record.nbPoints);
+        const VN_Dvector lever = body.turn * point;
+        const double speed = dot(normal, vn_speedAt(body, body.place + lever));
+        const double missing = way / step - speed;
+        if (missing > 0 && speed > -10 * length(load) * step / body.mass) // an impact is answered already
+            push(body, lever, normal * (body.mass * missing / step));
+    });
+}
+
+void vn_meetObstacles(vn_Chain &chain, double step)
+{
+    chain.touches = false;
+    if (!chain.vars->collisionActive)
+        return;
+
+    vn_firstStepOfDynamicFrame = !chain.wasTouched;
+    vn_dynaCollisionFlag = chain.wasHit;
+    for (const vn_Body &body : chain.bodies)
+        tell(body, chain.model);
+
+    const __VN_Model *axes = vn_axesOfChain(chain.model);
+    const auto toWorld = [=](VN_Vector v) { return toDouble(vn_directionOutOf(axes, v)); };
+    const bool isAlone = chain.bodies.size() == 1 && !chain.held;
+    for (size_t i = chain.bodies.size(); i-- > 0;) {
+        vn_Body &body = chain.bodies[i];
+        __VN_Model *model = body.model;
+        const VN_Dvector load = body.force;
+        const VN_Vector force = vn_directionInto(axes, toFloat(load)),
+                        torque = toFloat(transposed(body.turn) * body.torque);
+        const VN_Vector v = model->kineInfo->v, w = model->kineInfo->w;
+        vn_dynaDetectCollision(chain.model, model);
+        vn_dynaFindCollisionState(chain.model, model, force);
+        vn_dynaCollisionStep(chain.model, model, float(step), &force, &torque);
+
+        vn_eachObstacle(model, [&](const __VN_DynaConstrInfo &entry) {
+            if (entry.contactState == VN_CONTACT_NONE)
+                return;
+            chain.touches = true;
+            const VN_Vector moment = cross(entry.point, vn_chainToBody(model, entry.force)) + entry.moment;
+            body.force += toWorld(entry.force);
+            body.torque += body.turn * toDouble(moment);
+        });
+
+        liftOut(body, isAlone, load, step);
+
+        // What rests has lost the speed that its support doesn't allow. One that hangs on others is braked.
+        if (differ(v, model->kineInfo->v)) {
+            const VN_Dvector allowed = toWorld(model->kineInfo->v);
+            if (isAlone)
+                body.v = allowed;
+            else
+                push(body, body.turn * body.centre, (allowed - body.v) * (body.mass / step));
+        }
+        if (differ(w, model->kineInfo->w))
+            body.w = body.turn * toDouble(model->kineInfo->w);
+        model->kineInfo->v = toFloat(body.v); // others ask for it in the world
+    }
+    chain.wasTouched = !vn_firstStepOfDynamicFrame;
+    chain.wasHit = vn_dynaCollisionFlag;
+}

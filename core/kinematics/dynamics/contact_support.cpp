@@ -1,0 +1,95 @@
+// How bodies are held that rest: on their bounding sphere they roll, on a face of their box they stick or slide.
+
+#include "core/kinematics/dynamics/contact.h"
+#include "core/kinematics/dynamics/contact_axes.h"
+
+static float atMost(float value, float size)
+{
+    return value > size ? size : value < -size ? -size : value;
+}
+
+// Against turning on the spot, in the axes of the body. press: how hard it stands on the ground
+static VN_Vector spinFriction(const vn_ContactAxes &axes, const __VN_Model *body, VN_Vector torque,
+                              float press)
+{
+    const float turning = axes.up(vn_bodyToChain(body, torque)).y;
+    const __VN_DynaMatterInfo &matter = *body->phyProps;
+    float counter = 0;
+    if (press > 0)
+        counter = fabsf(turning) <= matter.mu_s * press ? -turning
+                  : turning > 0                         ? -matter.mu_k * press
+                                                        : matter.mu_k * press;
+    return vn_chainToBody(body, axes.down({0, atMost(counter, fabsf(turning)), 0}));
+}
+
+// Once a frame, where nothing drives it along the ground: it loses some of its speed. factor: that which is left
+static void dampOnce(const vn_ContactAxes &axes, __VN_Model *body, VN_Vector reaction, double factor)
+{
+    const VN_Vector drive = axes.toObstacle(reaction);
+    if (!vn_firstStepOfDynamicFrame || fabs(double(drive.x)) >= 1.0e-4 || fabs(double(drive.z)) >= 1.0e-4)
+        return;
+
+    const float left = float(fmax(factor, 0));
+    __VN_KineInfo &state = *body->kineInfo;
+    const VN_Vector v = axes.up(state.v);
+    state.v = axes.down({v.x * left, v.y, v.z * left});
+    state.w = vn_chainToBody(body, axes.down(axes.up(vn_bodyToChain(body, state.w)) * left));
+}
+
+void vn_dynaEvaluateSphereSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *vars,
+                                  __VN_DynaConstrInfo *entry, const VN_Vector *force, const VN_Vector *torque)
+{
+    const vn_ContactAxes axes(chain, entry);
+    const __VN_DynaMatterInfo &matter = *body->phyProps;
+    const VN_Vector load = axes.up(*force);
+    const VN_Vector reaction = {-matter.mu_k * load.x, -load.y, -matter.mu_k * load.z};
+    entry->force = axes.down(reaction);
+
+    // What friction leaves makes it roll.
+    VN_Vector rolling = {};
+    const float mass = vn_massOf(body), radius = body->radius * vn_largest(body->gscl);
+    if (mass > 0 && radius > 0) {
+        const float k = matter.mu_s / radius;
+        const float x = (load.x - matter.mu_k * load.x) / mass, z = (load.z - matter.mu_k * load.z) / mass;
+        const VN_Vector turning = vn_turned<3>(vars->RIt, axes.down({k * z, 0, -k * x}));
+        rolling = vn_turned<3>(vn_isRootOfJoints(chain) ? matter.inertie : body->chnVars->inertie, turning);
+    }
+    entry->moment = rolling + spinFriction(axes, body, *torque, -load.y);
+    entry->point = {};
+    dampOnce(axes, body, reaction, 1 - 0.1 * matter.mu_k);
+}
+
+// Along one axis of the ground
+static float slideFriction(const __VN_DynaMatterInfo &matter, float load, float press)
+{
+    if (double(fabsf(load)) <= double(matter.mu_s) * press)
+        return -load;
+    return -atMost(load, matter.mu_k * press);
+}
+
+// What sticks also stands still, if friction can stop it within a step: else it would creep down a slope for good.
+static void stopCreeping(const vn_ContactAxes &axes, __VN_Model *body, float most)
+{
+    const VN_Vector v = axes.up(body->kineInfo->v);
+    if (v.x * v.x + v.z * v.z <= most * most)
+        body->kineInfo->v = axes.down({0, v.y, 0});
+}
+
+void vn_dynaEvaluateBboxSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *,
+                                __VN_DynaConstrInfo *entry, VN_Vector force, VN_Vector torque)
+{
+    const vn_ContactAxes axes(chain, entry);
+    const __VN_DynaMatterInfo &matter = *body->phyProps;
+    const VN_Vector load = axes.up(force);
+    const float press = -load.y;
+    entry->point = vn_centreOfMass(body);
+    VN_Vector reaction = {};
+    if (press > 0) {
+        reaction = {slideFriction(matter, load.x, press), press, slideFriction(matter, load.z, press)};
+        entry->force = axes.down(reaction);
+        entry->moment = spinFriction(axes, body, torque, press);
+    }
+    dampOnce(axes, body, reaction, 1 - 0.8 * matter.mu_k);
+    if (press > 0 && reaction.x == -load.x && reaction.z == -load.z)
+        stopCreeping(axes, body, matter.mu_s * press * chain->chnVars->deltat / vn_massOf(body));
+}
