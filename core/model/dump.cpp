@@ -2,8 +2,16 @@
 
 #include <inttypes.h>
 
+#include <vector>
+
+#include "core/geometry/mesh.h"
+#include "core/geometry/model_command.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/nurbs.h"
+#include "core/graphic/graflist.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
 #include "core/model/model.h"
 
 static uintptr_t address(const void *pointer)
@@ -85,4 +93,38 @@ void VN_modelDumpTextures(FILE *file, __VN_Model *model, const char *title)
         fprintf(file, "      mdl.txt[%d] = 0x%" PRIxPTR "\n", j++, address(texture));
     fputs("\n", file);
     fflush(file);
+}
+
+// ---- The command that prints the selected model
+
+void nurbsDump(int what)
+{
+    enum { NURBS, MESH, CHECK };
+    const std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
+    if (nodes.size() != 1)
+        return;
+    const __VN_Model *model = vn_grafnodeModel(nodes[0]);
+    if (what == NURBS) {
+        const bool isSurface = model->type == VN_MODELTYPE_NURBS_SURFACE;
+        if (!isSurface && model->type != VN_MODELTYPE_NURBS_CURVE)
+            return;
+        const auto print = [=](const void *geometry) {
+            if (isSurface)
+                VN_nurbsSrfDump(stdout, static_cast<const VN_NurbsSrf *>(geometry));
+            else
+                VN_nurbsCrvDump(stdout, static_cast<const __VN_NurbsCrv *>(geometry));
+        };
+        printf("%s, as it is shown\n", model->name);
+        print(model->definition);
+        if (model->data[0] != model->definition) {
+            printf("%s, its first shape\n", model->name);
+            print(model->data[0]);
+        }
+    } else if (model->type == VN_MODELTYPE_MESH) {
+        auto *mesh = static_cast<VN_Mesh *>(model->definition);
+        if (what == MESH)
+            VN_meshDump(stdout, mesh, 0, "");
+        else
+            VN_validMesh(mesh, 1);
+    }
 }

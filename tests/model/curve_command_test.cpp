@@ -188,3 +188,37 @@ TEST_F(CurveCommand, ASkinIsLaidOverPickedCurves)
     ASSERT_EQ(nbModels(), 5);
     EXPECT_EQ(vn_grafnodeModel(list->lastSelected)->type, VN_MODELTYPE_PATCH);
 }
+
+TEST_F(CurveCommand, ACurveIsDraftedOn)
+{
+    enum { OK = 1, CANCEL, ARC = 4, TURN = 10, SWEEP = 18, APPLY = 23, UNDO, REDO };
+    using User = DialogUser;
+    addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}});
+    DialogUser user;
+    user.begin();
+    const auto end = [&] { return shapeOf(node)->keys[shapeOf(node)->nbKey - 1].position; };
+    user.dialogs = {{{APPLY}, {CANCEL}}};
+    vn_drafting();
+    EXPECT_EQ(shapeOf(node)->nbKey, 2);
+    user.dialogs = {{{APPLY}, {APPLY}, {UNDO}, {UNDO}, {REDO}, User::typed(TURN, "90"), {OK}}};
+    vn_drafting();
+    EXPECT_EQ(shapeOf(node)->nbKey, 3);
+    EXPECT_TRUE(isAt(end(), 1, 1)) << "the point follows the angle";
+    user.dialogs = {{{ARC}, {APPLY}, {OK}}};
+    vn_drafting();
+    EXPECT_EQ(shapeOf(node)->nbKey, 7);
+    EXPECT_TRUE(isAt(end(), 0, 2)) << "on upwards and to the left";
+    user.dialogs = {{User::typed(SWEEP, "-90"), {OK}}};
+    vn_drafting();
+    EXPECT_TRUE(isAt(end(), 2, 2)) << "the arc follows, too";
+
+    // A copy with keys on the curve goes on in place of a b-spline.
+    addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
+    VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    const int before = nbModels();
+    user.dialogs = {{{APPLY}, {CANCEL}}};
+    vn_drafting();
+    EXPECT_EQ(nbModels(), before);
+    EXPECT_EQ(list->lastSelected, node);
+    user.end();
+}

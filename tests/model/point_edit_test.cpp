@@ -48,6 +48,31 @@ TEST_F(PointEdit, NeighboursFollowInProportion)
     EXPECT_TRUE(isAt(spline->keys[3].position, 8.5f, .5f));
 }
 
+TEST_F(PointEdit, ProportionsAreSetInTheirDialog)
+{
+    enum { OK = 1, CANCEL, PEAK = 4, CONNECTED = 8, LIMIT, GRID = 16, HALF_U };
+    using User = DialogUser;
+    const VN_ProportionSettings former = vn_proportion;
+    DialogUser user;
+    user.begin();
+    user.dialogs = {{{CONNECTED}, {PEAK}, {CANCEL}},
+                    {{PEAK}, User::typed(LIMIT, "2"), {CONNECTED}, {GRID}, User::typed(HALF_U, "0"), {OK}}};
+    vn_dialogProportional();
+    EXPECT_EQ(VN_editProp, 0);
+    EXPECT_EQ(vn_proportion.connected, 0);
+    vn_dialogProportional();
+    EXPECT_EQ(VN_editProp, 1);
+    EXPECT_EQ(vn_proportion.connected, 1);
+    EXPECT_EQ(vn_proportion.nbU, 1);
+    EXPECT_FLOAT_EQ(vn_proportion.limit, 2);
+    EXPECT_FLOAT_EQ(vn_proportion.profile[0], 0.26f) << "the curve keeps its shape";
+    EXPECT_FLOAT_EQ(vn_proportion.profile[4], 2);
+    user.end();
+    vn_proportionalToggle();
+    EXPECT_EQ(VN_editProp, 0);
+    vn_proportion = former;
+}
+
 TEST_F(PointEdit, KeysAreAddedBeforeBetweenAndBehind)
 {
     const VN_Spline *spline = addSpline(VN_SPLINETYPE_LINEAR, {{-40.5f, .5f, 3}, {40.5f, .5f, 3}});

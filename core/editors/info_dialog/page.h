@@ -16,7 +16,7 @@ struct vn_InfoItems {
     int changes;
     int selectedAs; // "BRANCH" or "NODE"
     int triangles;
-    int trianglesLabel; // greyed where only branches are counted
+    int trianglesLabel = 0; // greyed where only branches are counted
     int matte = 0, matteLabel = 0, holdOut = 0; // 0: not on this page
     int clusters = 0, shapes = 0, renderSetup = 0;
 };

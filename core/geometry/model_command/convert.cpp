@@ -4,6 +4,7 @@
 
 #include "core/anim/path.h"
 #include "core/deform/fitting.h"
+#include "core/deform/metaball.h"
 #include "core/deform/point_remap.h"
 #include "core/deform/shape.h"
 #include "core/geometry/fitting.h"
@@ -354,4 +355,20 @@ void vn_convert()
     VN_refreshAll(1);
     VN_refreshCounter();
     vn_checkScene();
+}
+
+// ---- Metaballs ----
+
+void vn_convertMeta2Mesh()
+{
+    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    VN_Mesh *mesh = system ? VN_meta2Mesh(system) : nullptr;
+    if (!mesh)
+        return;
+    __VN_Model *model = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "fromMeta");
+    VN_modelCopyTransformation(system->owner, model);
+    vn_addNewModel(model);
+    vn_checkScene();
+    VN_refreshAll(1);
+    VN_refreshCounter();
 }
