@@ -1,17 +1,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/geometry/boolean/made_polygons.h"
+#include "core/geometry/boolean/made_surface.h"
 #include "core/system/groups.h"
 #include "core/system/vector_operators.h"
 
-class EdgeParter
+class BodyParter
 {
   public:
-    EdgeParter(vn_MadePolygons &which, vn_CutShape &whose)
-        : made(which), polygons(which.polygons), shape(whose)
-    {
-    }
+    BodyParter(vn_MadeSurface &which) : made(which), polygons(which.polygons) {}
 
     void part(std::vector<bool> where)
     {
@@ -43,7 +40,7 @@ class EdgeParter
                     if (pairs++ == 0)
                         return;
                     const int32_t middle =
-                        shape.addVertex((shape.places[size_t(a.low)] + shape.places[size_t(a.high)]) * 0.5);
+                        made.addVertex((made.places[size_t(a.low)] + made.places[size_t(a.high)]) * 0.5);
                     for (const Side *side : {&a, &b})
                         middles.push_back(
                             {side->polygon, int32_t(side->from - polygons[size_t(side->polygon)].nodes),
@@ -115,7 +112,7 @@ class EdgeParter
         }
 
         const VN_Dvector along =
-            shape.places[size_t(sides[first].high)] - shape.places[size_t(sides[first].low)];
+            made.places[size_t(sides[first].high)] - made.places[size_t(sides[first].low)];
         VN_Dvector start = {0, 0, 0};
         for (size_t i = first; i < last; ++i) {
             const VN_Dvector into = cross(normalOf(sides[i].polygon), sides[i].forward ? along : -along);
@@ -146,10 +143,10 @@ class EdgeParter
         VN_Dvector sum = {0, 0, 0};
         vn_eachLoop(polygons[size_t(polygon)], [&](int first, int last) {
             const VN_Node *nodes = polygons[size_t(polygon)].nodes;
-            const VN_Dvector start = shape.places[size_t(nodes[first].vertex)];
+            const VN_Dvector start = made.places[size_t(nodes[first].vertex)];
             for (int i = first + 1; i < last; ++i)
-                sum += cross(shape.places[size_t(nodes[i].vertex)] - start,
-                             shape.places[size_t(nodes[i + 1].vertex)] - start);
+                sum += cross(made.places[size_t(nodes[i].vertex)] - start,
+                             made.places[size_t(nodes[i + 1].vertex)] - start);
             return true;
         });
         return sum * (1 / std::max(length(sum), 1e-300));
@@ -165,7 +162,7 @@ class EdgeParter
             if (own < 0) {
                 own = corners[i]->vertex;
                 if (taken[size_t(own)])
-                    own = shape.addVertex(shape.places[size_t(own)]);
+                    own = made.addVertex(made.places[size_t(own)]);
                 else
                     taken[size_t(own)] = true;
             }
@@ -173,7 +170,7 @@ class EdgeParter
         }
         for (VN_Node *corner : corners)
             corner->edge = 0;
-        isShared.resize(shape.places.size(), true);
+        isShared.resize(made.places.size(), true);
     }
 
     void insert(std::vector<Insertion> insertions)
@@ -214,16 +211,15 @@ class EdgeParter
         }
     }
 
-    vn_MadePolygons &made;
+    vn_MadeSurface &made;
     std::vector<VN_Polygon> &polygons;
-    vn_CutShape &shape;
     std::vector<bool> isShared;
     std::vector<Side> sides;
     vn_Groups groups{0}; // of corners
     std::vector<VN_Node *> corners;
 };
 
-void vn_partBodies(vn_MadePolygons &made, vn_CutShape &shape, std::vector<bool> where)
+void vn_partBodies(vn_MadeSurface &made, std::vector<bool> where)
 {
-    EdgeParter(made, shape).part(std::move(where));
+    BodyParter(made).part(std::move(where));
 }

@@ -7,8 +7,8 @@
 #include <stdlib.h>
 #include <vector>
 
-#include "core/geometry/boolean/outline.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/mesh/side_loops.h"
 #include "core/system/alloc.h"
 #include "core/system/groups.h"
 #include "core/system/parallel.h"
@@ -385,30 +385,30 @@ class PolygonJoiner
     void writeGroup(const Group &group, const std::vector<VN_Dvector> &places, VN_Polygon &made,
                     std::vector<VN_Polygon> &apart)
     {
-        std::vector<vn_CutSide> sides; // each with its corner in the place of an edge
+        std::vector<vn_MeshSide> sides;
         for (const int32_t number : group.polygons) {
             const VN_Polygon &polygon = mesh->polygons[number];
             vn_eachLoop(polygon, [&](int first, int last) {
                 for (int i = first; i <= last; ++i)
                     sides.push_back({polygon.nodes[i].vertex, polygon.nodes[i < last ? i + 1 : first].vertex,
-                                     0, number, i});
+                                     number, i});
                 return true;
             });
         }
         vn_cancelSides(sides);
-        const std::vector<vn_CutLoop> loops =
+        const std::vector<vn_SideLoop> loops =
             vn_findLoops(sides, places, group.area * (1 / std::max(length(group.area), 1e-300)));
         for (size_t i = 0; i < loops.size(); ++i) {
             if (loops[i].outer >= 0)
                 continue;
             std::vector<VN_Node> nodes;
-            const auto put = [&](const vn_CutLoop &loop) {
+            const auto put = [&](const vn_SideLoop &loop) {
                 for (const int32_t side : loop.sides)
                     nodes.push_back(
-                        mesh->polygons[sides[size_t(side)].polygon].nodes[sides[size_t(side)].edge]);
+                        mesh->polygons[sides[size_t(side)].polygon].nodes[sides[size_t(side)].corner]);
             };
             put(loops[i]);
-            for (const vn_CutLoop &hole : loops)
+            for (const vn_SideLoop &hole : loops)
                 if (hole.outer == int32_t(i)) {
                     nodes.push_back({-1, 0, {0, 0, 0}, 0, 0, 0x00B2B2B2});
                     put(hole);

@@ -1,11 +1,48 @@
+#include "core/geometry/mesh/side_loops.h"
+
 #include <algorithm>
 #include <cmath>
 
-#include "core/geometry/boolean/outline.h"
 #include "core/system/vector_operators.h"
 
+void vn_cancelSides(std::vector<vn_MeshSide> &sides)
+{
+    std::vector<int32_t> order;
+    for (size_t i = 0; i < sides.size(); ++i)
+        if (sides[i].from != sides[i].to)
+            order.push_back(int32_t(i));
+    const auto keyOf = [&](int32_t i) {
+        const vn_MeshSide &side = sides[size_t(i)];
+        return std::make_pair(std::min(side.from, side.to), std::max(side.from, side.to));
+    };
+    std::sort(order.begin(), order.end(), [&](int32_t a, int32_t b) {
+        return std::make_pair(keyOf(a), a) < std::make_pair(keyOf(b), b);
+    });
+
+    // What is left of the sides between two vertices all runs one way.
+    std::vector<int32_t> kept;
+    for (size_t first = 0, last; first < order.size(); first = last) {
+        int balance = 0;
+        for (last = first; last < order.size() && keyOf(order[last]) == keyOf(order[first]); ++last)
+            balance += sides[size_t(order[last])].from < sides[size_t(order[last])].to ? 1 : -1;
+        for (size_t i = first; i < last && balance != 0; ++i)
+            if (const int way = sides[size_t(order[i])].from < sides[size_t(order[i])].to ? 1 : -1;
+                way * balance > 0) {
+                kept.push_back(order[i]);
+                balance -= way;
+            }
+    }
+    if (kept.size() == sides.size())
+        return;
+
+    std::sort(kept.begin(), kept.end());
+    for (size_t i = 0; i < kept.size(); ++i)
+        sides[i] = sides[size_t(kept[i])];
+    sides.resize(kept.size());
+}
+
 // Polygons that touch in a vertex come out apart, and a hole that touches the contour is part of it.
-static std::vector<std::vector<int32_t>> traceLoops(const std::vector<vn_CutSide> &sides,
+static std::vector<std::vector<int32_t>> traceLoops(const std::vector<vn_MeshSide> &sides,
                                                     const std::vector<VN_Dvector> &places, VN_Dvector normal)
 {
     std::vector<int32_t> byStart(sides.size());
@@ -17,7 +54,7 @@ static std::vector<std::vector<int32_t>> traceLoops(const std::vector<vn_CutSide
     std::vector<bool> used(sides.size());
 
     // Where several begin, the one with nothing but polygon between it and the side that arrives
-    const auto follow = [&](const vn_CutSide &side) {
+    const auto follow = [&](const vn_MeshSide &side) {
         auto at = std::partition_point(byStart.begin(), byStart.end(),
                                        [&](int32_t i) { return sides[size_t(i)].from < side.to; });
         const VN_Dvector here = places[size_t(side.to)], back = places[size_t(side.from)] - here;
@@ -84,10 +121,10 @@ static bool holds(const FlatLoop &outer, const FlatLoop &hole)
 }
 
 // A hole without contour stays a polygon, though it turns the wrong way: without it the surface wouldn't be closed.
-std::vector<vn_CutLoop> vn_findLoops(const std::vector<vn_CutSide> &sides,
-                                     const std::vector<VN_Dvector> &places, VN_Dvector normal)
+std::vector<vn_SideLoop> vn_findLoops(const std::vector<vn_MeshSide> &sides,
+                                      const std::vector<VN_Dvector> &places, VN_Dvector normal)
 {
-    std::vector<vn_CutLoop> loops;
+    std::vector<vn_SideLoop> loops;
     for (std::vector<int32_t> &loop : traceLoops(sides, places, normal))
         loops.push_back({std::move(loop), -1});
     if (loops.size() < 2)
@@ -98,7 +135,7 @@ std::vector<vn_CutLoop> vn_findLoops(const std::vector<vn_CutSide> &sides,
     right *= 1 / std::max(length(right), 1e-300);
     const VN_Dvector up = cross(normal, right);
     std::vector<FlatLoop> flat;
-    for (const vn_CutLoop &loop : loops) {
+    for (const vn_SideLoop &loop : loops) {
         FlatLoop laid = {{}, 0};
         for (const int32_t side : loop.sides) {
             const VN_Dvector place = places[size_t(sides[size_t(side)].from)] - places[size_t(sides[0].from)];

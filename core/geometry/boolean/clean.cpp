@@ -1,0 +1,476 @@
+// What cuts have left behind goes: pieces of one polygon become one again, vertices on straight edges, short edges and
+// slivers vanish.
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "core/geometry/boolean/boxes.h"
+#include "core/geometry/boolean/tree.h"
+#include "core/system/vector_operators.h"
+
+static bool hasNode(edge_list *ring, const edge_list *node)
+{
+    bool found = false;
+    vn_eachNode(ring, [&](const edge_list *at) { found |= at == node; });
+    return found;
+}
+
+static VN_BoolContour *contourOf(csg_face *face, const edge_list *node)
+{
+    VN_BoolContour *contour = face->contours;
+    while (contour && contour->next && !hasNode(contour->edges, node))
+        contour = contour->next;
+    return contour;
+}
+
+static void removeContour(csg_face *face, VN_BoolContour *gone)
+{
+    for (VN_BoolContour **at = &face->contours; *at; at = &(*at)->next)
+        if (*at == gone) {
+            *at = gone->next;
+            return;
+        }
+}
+
+// ---- Faces
+
+static bool areOne(const csg_face *a, const csg_face *b)
+{
+    const auto isSame = [&](int k) { return std::fabs(a->plane[k] - b->plane[k]) < 5e-7; };
+    if (a->operand == b->operand && a->id == b->id)
+        return true;
+    return vn_bool.facesCleanup && a->material == b->material &&
+           (a->operand == b->operand || vn_bool.joinsOperands) && isSame(0) && isSame(1) && isSame(2) &&
+           std::fabs(a->plane[3] - b->plane[3]) < 5e-5;
+}
+
+// Takes a node and its counterpart out. A ring that had both falls in two, two rings become one
+static void removeEdge(edge_list *node, edge_list *other)
+{
+    edge_list *const before = node->prev, *const after = node->next;
+    before->next = other->next;
+    other->next->prev = before;
+    other->prev->next = after;
+    after->prev = other->prev;
+    for (int side : {0, 1}) {
+        node->edge->face[side] = nullptr;
+        node->edge->node[side] = nullptr;
+    }
+}
+
+static void absorb(csg_face *face, csg_face *other, csg_face *&list)
+{
+    VN_BoolContour *last = face->contours;
+    while (last->next)
+        last = last->next;
+    last->next = other->contours;
+    for (const VN_BoolContour *contour = other->contours; contour; contour = contour->next)
+        vn_eachNode(contour->edges, [&](edge_list *node) { vn_setEdgeFace(node, face); });
+    other->contours = nullptr;
+    vn_takeFace(list, other);
+}
+
+static void joinAround(csg_face *face, csg_face *&list, csg_face *&next)
+{
+    for (VN_BoolContour *contour = face->contours; contour; contour = contour->next) {
+        const uint32_t stamp = ++vn_bool.stamp;
+        for (edge_list *node = contour->edges; node && node->stamp != stamp;) {
+            node->stamp = stamp;
+            VN_BoolEdge *edge = node->edge;
+            edge_list *other = edge->node[1 - node->side];
+            edge_list *after = node->next;
+            if (!other || !(edge->onCut || vn_bool.facesCleanup)) {
+                node = after;
+                continue;
+            }
+            csg_face *beside = edge->face[1 - node->side];
+            if (beside != face) {
+                if (!areOne(face, beside)) {
+                    node = after;
+                    continue;
+                }
+                if (next == beside)
+                    next = next->next;
+                absorb(face, beside, list);
+            }
+            // The walk goes on where the ring has something new.
+            VN_BoolContour *const far = hasNode(contour->edges, other) ? contour : contourOf(face, other);
+            edge_list *const before = node->prev;
+            const bool isSlit = after == other || before == other;
+            edge_list *const resumed = before == other ? other->prev : before;
+            const bool isGone = after == other && before == other;
+            removeEdge(node, other);
+            if (far != contour) {
+                removeContour(face, far);
+            } else if (!isSlit) {
+                VN_BoolContour *made = vn_createContour(after);
+                made->next = contour->next;
+                contour->next = made;
+            }
+            contour->edges = isGone ? nullptr : resumed;
+            resumed->stamp = 0;
+            after = resumed;
+            node = contour->edges ? after : nullptr;
+        }
+    }
+}
+
+void vn_cleanUpFaces(csg_face **faces)
+{
+    for (csg_face *face = *faces, *next; face; face = next) {
+        next = face->next;
+        joinAround(face, *faces, next);
+        for (VN_BoolContour **at = &face->contours; *at;)
+            if (!(*at)->edges)
+                *at = (*at)->next;
+            else
+                at = &(*at)->next;
+        if (!face->contours) {
+            vn_takeFace(*faces, face);
+            continue;
+        }
+        VN_BoolContour *outer = face->contours;
+        for (VN_BoolContour *contour = outer->next; contour; contour = contour->next)
+            if (vn_areaOf(face, contour->edges) > vn_areaOf(face, outer->edges))
+                outer = contour;
+        std::swap(outer->edges, face->contours->edges);
+        vn_contourBox(face->contours->edges, face->bbMin, face->bbMax);
+    }
+}
+
+// ---- Edges
+
+static VN_BoolVertex *resolved(VN_BoolVertex *vertex)
+{
+    while (vertex->becomes)
+        vertex = vertex->becomes;
+    return vertex;
+}
+
+static void resolve(VN_BoolEdge *edge)
+{
+    for (VN_BoolVertex *&vertex : edge->vertex)
+        vertex = resolved(vertex);
+}
+
+// The node runs the other side of this edge from now on.
+static void takeOver(VN_BoolEdge *edge, edge_list *node)
+{
+    const VN_BoolCorner start = vn_cornerAtStart(node), end = vn_cornerAtEnd(node);
+    csg_face *face = node->edge->face[node->side];
+    const VN_BoolVertex *from = vn_startOf(node);
+    node->edge->face[node->side] = nullptr;
+    node->edge->node[node->side] = nullptr;
+    node->side = from == edge->vertex[0] ? 0 : 1;
+    node->edge = edge;
+    vn_setEdgeFace(node, face);
+    vn_cornerAtStart(node) = start;
+    vn_cornerAtEnd(node) = end;
+}
+
+static bool isOpen(const edge_list *node)
+{
+    return !node->edge->node[1 - node->side];
+}
+
+static std::vector<edge_list *> openNodes(csg_face *faces)
+{
+    std::vector<edge_list *> nodes;
+    for (csg_face *face = faces; face; face = face->next)
+        for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
+            vn_eachNode(contour->edges, [&](edge_list *node) {
+                if (isOpen(node) && vn_startOf(node) != vn_endOf(node))
+                    nodes.push_back(node);
+            });
+    return nodes;
+}
+
+// Edges in the same place that have a face on one side only become one.
+static void joinOpenSides(csg_face *faces)
+{
+    std::vector<edge_list *> nodes = openNodes(faces);
+    using Ends = std::pair<int32_t, int32_t>;
+    const auto endsOf = [](const edge_list *node) {
+        return Ends(vn_startOf(node)->number, vn_endOf(node)->number);
+    };
+    std::stable_sort(nodes.begin(), nodes.end(),
+                     [&](const edge_list *a, const edge_list *b) { return endsOf(a) < endsOf(b); });
+    for (edge_list *node : nodes) {
+        if (!isOpen(node))
+            continue;
+        const Ends wanted(vn_endOf(node)->number, vn_startOf(node)->number);
+        for (auto at = std::partition_point(nodes.begin(), nodes.end(),
+                                            [&](const edge_list *other) { return endsOf(other) < wanted; });
+             at != nodes.end() && endsOf(*at) == wanted; ++at)
+            if (isOpen(*at) && (*at)->edge != node->edge) {
+                takeOver(node->edge, *at);
+                break;
+            }
+    }
+}
+
+// An edge of one face may lie along several of others.
+static void cutOpenSides(csg_face *faces)
+{
+    const std::vector<edge_list *> nodes = openNodes(faces);
+    std::vector<vn_BoolBox> places;
+    for (const edge_list *node : nodes) {
+        const double(&at)[3] = vn_startOf(node)->at;
+        places.push_back({{at[0], at[1], at[2]}, {at[0], at[1], at[2]}});
+    }
+    const vn_BoolBoxes boxes(places);
+    struct Stop {
+        double at;
+        VN_BoolVertex *vertex;
+    };
+    std::vector<Stop> stops;
+    for (edge_list *node : nodes) {
+        VN_BoolEdge *edge = node->edge;
+        const double(&a)[3] = edge->vertex[0]->at, (&b)[3] = edge->vertex[1]->at;
+        const VN_Dvector from = {a[0], a[1], a[2]}, along = VN_Dvector{b[0], b[1], b[2]} - from;
+        vn_BoolBox around = {from, from};
+        around.add({from + along, from + along});
+        around.widen(vn_cutDistance);
+        stops.clear();
+        boxes.eachMeeting(around, [&](int32_t number) {
+            VN_BoolVertex *vertex = vn_startOf(nodes[size_t(number)]);
+            if (vertex == edge->vertex[0] || vertex == edge->vertex[1])
+                return;
+            const VN_Dvector to = places[size_t(number)].low - from;
+            const double at = dot(to, along) / dot(along, along);
+            if (at > 0 && at < 1 && length(to - along * at) < vn_cutDistance)
+                stops.push_back({at, vertex});
+        });
+        std::sort(stops.begin(), stops.end(), [](const Stop &x, const Stop &y) { return x.at < y.at; });
+        for (size_t i = 0; i < stops.size(); ++i)
+            if (i == 0 || stops[i].vertex != stops[i - 1].vertex)
+                edge = vn_splitEdge(edge, stops[i].vertex);
+    }
+}
+
+void vn_closeSeams(csg_face *faces)
+{
+    joinOpenSides(faces);
+    cutOpenSides(faces);
+    joinOpenSides(faces);
+}
+
+static int countNodes(edge_list *ring)
+{
+    int count = 0;
+    vn_eachNode(ring, [&](const edge_list *) { ++count; });
+    return count;
+}
+
+static void takeOut(edge_list *node)
+{
+    csg_face *face = node->edge->face[node->side];
+    if (face)
+        for (VN_BoolContour *contour = face->contours; contour; contour = contour->next)
+            if (contour->edges == node)
+                contour->edges = node->next == node ? nullptr : node->next;
+    node->prev->next = node->next;
+    node->next->prev = node->prev;
+    node->edge->face[node->side] = nullptr;
+    node->edge->node[node->side] = nullptr;
+}
+
+static bool isShort(const VN_BoolEdge *edge)
+{
+    constexpr double least = 0.001;
+    for (int k = 0; k < 3; ++k)
+        if (std::fabs(edge->vertex[0]->at[k] - edge->vertex[1]->at[k]) > least)
+            return false;
+    return true;
+}
+
+static bool isStraight(const VN_BoolVertex *a, const VN_BoolVertex *middle, const VN_BoolVertex *b)
+{
+    double across = 0, along = 0, size = 0;
+    for (int k = 0; k < 3; ++k) {
+        const int i = (k + 1) % 3, j = (k + 2) % 3;
+        const double part = (middle->at[i] - a->at[i]) * (b->at[j] - a->at[j]) -
+                            (middle->at[j] - a->at[j]) * (b->at[i] - a->at[i]);
+        across += part * part;
+        size += (b->at[k] - a->at[k]) * (b->at[k] - a->at[k]);
+        along += (middle->at[k] - a->at[k]) * (b->at[k] - middle->at[k]);
+    }
+    return along > 0 && across < 5e-5 * 5e-5 * size;
+}
+
+// The vertex between a node and the next, where only these two faces meet
+static bool removeVertex(edge_list *node)
+{
+    edge_list *next = node->next;
+    resolve(node->edge);
+    resolve(next->edge);
+    const VN_BoolVertex *middle = vn_endOf(node);
+    if (!(middle->onCut || vn_bool.edgesCleanup) ||
+        node->edge->face[1 - node->side] != next->edge->face[1 - next->side] ||
+        !isStraight(vn_startOf(node), middle, vn_endOf(next)))
+        return false;
+    edge_list *beside = node->edge->node[1 - node->side], *before = next->edge->node[1 - next->side];
+    if (beside && (before->next != beside || countNodes(beside) <= 3))
+        return false;
+    const VN_BoolCorner end = vn_cornerAtEnd(next);
+    VN_BoolVertex *last = vn_endOf(next);
+    if (beside) {
+        const VN_BoolCorner start = vn_cornerAtStart(before);
+        takeOut(before);
+        vn_cornerAtStart(beside) = start;
+    }
+    takeOut(next);
+    vn_cornerAtEnd(node) = end;
+    node->edge->vertex[1 - node->side] = last;
+    return true;
+}
+
+static void collapse(VN_BoolEdge *edge, int end)
+{
+    resolve(edge);
+    VN_BoolVertex *const kept = edge->vertex[end], *const gone = edge->vertex[1 - end];
+    VN_BoolEdge *at = edge;
+    do {
+        for (edge_list *node : {at->node[0], at->node[1]})
+            if (node)
+                takeOut(node);
+        at = at->sibling;
+    } while (at != edge);
+    if (kept != gone)
+        gone->becomes = kept, kept->isShared = true;
+}
+
+static bool cleanContour(edge_list *ring)
+{
+    edge_list *node = ring;
+    int count = countNodes(ring);
+    do {
+        resolve(node->edge);
+        if (count > 2 && isShort(node->edge)) {
+            collapse(node->edge, 0);
+            return true;
+        }
+        if (count > 3 && removeVertex(node))
+            return true;
+        node = node->next;
+    } while (node != ring);
+    return false;
+}
+
+static void resolveAll(csg_face *faces)
+{
+    for (const csg_face *face = faces; face; face = face->next)
+        vn_eachNode(face, [](const edge_list *node) { resolve(node->edge); });
+}
+
+// Open edges, one after the other around a hole
+using Gap = std::vector<edge_list *>;
+
+// Those that no operand had before, and that are small
+static std::vector<Gap> findGaps(csg_face *faces)
+{
+    constexpr size_t mostEdges = 12;
+    constexpr double largest = 0.5;
+    std::vector<edge_list *> nodes = openNodes(faces);
+    std::stable_sort(nodes.begin(), nodes.end(), [](const edge_list *a, const edge_list *b) {
+        return vn_startOf(a)->number < vn_startOf(b)->number;
+    });
+    const uint32_t seen = ++vn_bool.stamp;
+    std::vector<Gap> gaps;
+    for (edge_list *first : nodes) {
+        Gap gap;
+        for (edge_list *node = first; node && node->stamp != seen && gap.size() <= mostEdges;) {
+            node->stamp = seen;
+            gap.push_back(node);
+            const int32_t end = vn_endOf(node)->number;
+            auto next = std::partition_point(nodes.begin(), nodes.end(), [&](const edge_list *other) {
+                return vn_startOf(other)->number < end;
+            });
+            while (next != nodes.end() && vn_startOf(*next)->number == end && (*next)->stamp == seen &&
+                   *next != first)
+                ++next;
+            node = next != nodes.end() && vn_startOf(*next)->number == end ? *next : nullptr;
+        }
+        const VN_Dvector place = vn_placeOf(vn_startOf(first));
+        if (gap.size() > 2 && gap.size() <= mostEdges && vn_endOf(gap.back()) == vn_startOf(first) &&
+            std::all_of(gap.begin(), gap.end(), [&](const edge_list *node) {
+                return !node->edge->isBorder && length(vn_placeOf(vn_startOf(node)) - place) < largest;
+            }))
+            gaps.push_back(std::move(gap));
+    }
+    return gaps;
+}
+
+// What is thinner than the distances tell apart may be missing where one surface cuts the other, and then a corner of the
+// other sticks out there. It is drawn back.
+static void closeGap(Gap &gap)
+{
+    const auto operandOf = [](const edge_list *node) { return node->edge->face[node->side]->operand; };
+    const auto lengthOf = [](const edge_list *node) {
+        return length(vn_placeOf(vn_endOf(node)) - vn_placeOf(vn_startOf(node)));
+    };
+    while (gap.size() > 2) {
+        size_t best = 0;
+        bool isCorner = false;
+        for (size_t i = 0; i < gap.size(); ++i) {
+            const edge_list *before = gap[i > 0 ? i - 1 : gap.size() - 1];
+            const bool isOne = operandOf(before) == operandOf(gap[i]);
+            if (isOne > isCorner || (isOne == isCorner && lengthOf(gap[i]) < lengthOf(gap[best]))) {
+                best = i;
+                isCorner = isOne;
+            }
+        }
+        collapse(gap[best]->edge, 1 - gap[best]->side);
+        gap.erase(gap.begin() + ptrdiff_t(best));
+        for (const edge_list *node : gap)
+            resolve(node->edge);
+    }
+}
+
+static void closeGaps(csg_face *faces)
+{
+    std::vector<Gap> gaps = findGaps(faces);
+    if (gaps.empty())
+        return;
+    for (Gap &gap : gaps)
+        closeGap(gap);
+    resolveAll(faces);
+    joinOpenSides(faces);
+}
+
+void vn_cleanUpEdges(csg_face **faces)
+{
+    closeGaps(*faces);
+    for (bool isChanged = true; isChanged;) {
+        isChanged = false;
+        for (csg_face *face = *faces, *next; face; face = next) {
+            next = face->next;
+            for (VN_BoolContour **at = &face->contours; *at;) {
+                while ((*at)->edges && cleanContour((*at)->edges))
+                    isChanged = true;
+                edge_list *ring = (*at)->edges;
+                const int count = ring ? countNodes(ring) : 0;
+                if (count > 2) {
+                    at = &(*at)->next;
+                    continue;
+                }
+                if (count == 2)
+                    vn_closeSliver(ring, ring->next);
+                else if (count == 1)
+                    takeOut(ring);
+                isChanged = true;
+                if (at != &face->contours) {
+                    *at = (*at)->next;
+                    continue;
+                }
+                face->contours = face->contours->next;
+                vn_discardFace(face);
+                vn_takeFace(*faces, face);
+                break;
+            }
+        }
+    }
+    resolveAll(*faces);
+}

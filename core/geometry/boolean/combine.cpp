@@ -1,0 +1,321 @@
+// Two solids are combined where both of them are. Space is halved until a cell holds faces of one of them only, or so few
+// that trees cost little. Faces that are alone share the fate of their neighbours.
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "core/geometry/boolean/boxes.h"
+#include "core/geometry/boolean/tree.h"
+
+// Which of the operand's surface is crossed on the way to infinity tells whether a place lies in it.
+class SolidTest
+{
+  public:
+    explicit SolidTest(std::vector<const csg_face *> all) : faces(std::move(all)), boxes(boxesOf(faces))
+    {
+        double volume = 0;
+        for (const csg_face *face : faces) {
+            volume -= face->plane[3] * vn_areaOf(face);
+            vn_eachNode(face, [&](const edge_list *node) { isOpen |= node->edge->isBorder; });
+        }
+        isInverted = volume < 0;
+    }
+
+    bool holds(const double (&at)[3]) const
+    {
+        if (isOpen)
+            return isBehindNearest(at);
+        int crossings = isInverted ? 1 : 0;
+        boxes.eachMeeting({{at[0], at[1], at[2]}, {INFINITY, at[1], at[2]}}, [&](int32_t number) {
+            const csg_face *face = faces[size_t(number)];
+            if (face->plane[0] == 0 || vn_distance(face->plane, at) * face->plane[0] > 0)
+                return;
+            bool isHit = false;
+            for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
+                vn_eachNode(contour->edges, [&](const edge_list *node) {
+                    // by the edge's own direction, so that both its faces agree
+                    const double(&a)[3] = node->edge->vertex[0]->at, (&b)[3] = node->edge->vertex[1]->at;
+                    if ((a[1] > at[1]) != (b[1] > at[1]) &&
+                        at[2] < a[2] + (at[1] - a[1]) / (b[1] - a[1]) * (b[2] - a[2]))
+                        isHit = !isHit;
+                });
+            if (isHit)
+                crossings += face->plane[0] > 0 ? 1 : -1;
+        });
+        return crossings > 0;
+    }
+
+  private:
+    // An open surface has its inside behind it.
+    bool isBehindNearest(const double (&at)[3]) const
+    {
+        double least = INFINITY, distance = 0;
+        for (const csg_face *face : faces) {
+            double away = 0;
+            for (int k = 0; k < 3; ++k) {
+                const double beside = std::max({face->bbMin[k] - at[k], at[k] - face->bbMax[k], 0.0});
+                away += beside * beside;
+            }
+            const double own = vn_distance(face->plane, at);
+            if (away < least || (away == least && std::fabs(own) > std::fabs(distance))) {
+                least = away;
+                distance = own;
+            }
+        }
+        return distance < 0;
+    }
+
+    static std::vector<vn_BoolBox> boxesOf(const std::vector<const csg_face *> &faces)
+    {
+        std::vector<vn_BoolBox> boxes;
+        for (const csg_face *face : faces)
+            boxes.push_back(vn_boxOf(face));
+        return boxes;
+    }
+    std::vector<const csg_face *> faces;
+    vn_BoolBoxes boxes;
+    bool isInverted, isOpen = false;
+};
+
+class SolidCombiner
+{
+  public:
+    csg_face *combine(csg_face *first, csg_face *second)
+    {
+        cells.push_back({first, second});
+        for (int i : {0, 1})
+            for (csg_face *face = cells[0].faces[i]; face; face = face->next) {
+                face->operand = int8_t(i);
+                face->status = VN_UNCLASSIFIED;
+            }
+        while (!cells.empty()) {
+            const Cell cell = cells.back();
+            cells.pop_back();
+            if (!cell.faces[0] || !cell.faces[1] || !divide(cell))
+                settle(cell);
+        }
+        spread();
+        for (csg_face *list : alone)
+            for (csg_face *face = list, *next; face; face = next) {
+                next = face->next;
+                if (face->status == VN_UNCLASSIFIED) {
+                    face->status = lies(face);
+                    open.push_back(face);
+                    spread();
+                }
+            }
+        for (csg_face *&list : alone)
+            while (csg_face *face = list) {
+                vn_takeFace(list, face);
+                if (face->status == VN_KEPT)
+                    kept.push_back(face);
+                else
+                    vn_dropFace(face);
+            }
+        for (csg_face *face = vn_bool.dropped; face; face = face->next)
+            vn_discardFace(face);
+        vn_bool.dropped = nullptr;
+
+        // As they came
+        std::stable_sort(kept.begin(), kept.end(),
+                         [](const csg_face *a, const csg_face *b) { return a->id < b->id; });
+        csg_face *faces = nullptr;
+        while (!kept.empty()) {
+            vn_pushFace(faces, kept.back());
+            kept.pop_back();
+        }
+        vn_closeSeams(faces);
+        return faces;
+    }
+
+  private:
+    struct Cell {
+        csg_face *faces[2];
+    };
+
+    // What is still to be done on both sides of a plane across an axis: nothing where one of the solids is missing
+    struct Plane {
+        int axis;
+        double at;
+        int counts[2][2] = {}; // of each solid's faces behind and in front
+        int touching = 0;      // it should pass by vertices at some distance
+
+        void add(int operand, const csg_face *face)
+        {
+            const double low = face->bbMin[axis], high = face->bbMax[axis];
+            counts[operand][0] += low <= at + 1e-4;
+            counts[operand][1] += high >= at - 1e-4;
+            touching += std::fabs(low - at) < 2e-3 || std::fabs(high - at) < 2e-3;
+        }
+        double work() const // grows with the square of what meets
+        {
+            double sum = 0;
+            for (int half : {0, 1})
+                if (counts[0][half] && counts[1][half])
+                    sum += std::pow(counts[0][half] + counts[1][half], 2);
+            return sum * (1 + touching);
+        }
+    };
+
+    // Through the middle of where they are both, or along its border
+    bool findPlane(const Cell &cell, const vn_BoolBox &common, int count, double (&plane)[4])
+    {
+        planes.clear();
+        const double low[3] = {common.low.x, common.low.y, common.low.z},
+                     high[3] = {common.high.x, common.high.y, common.high.z};
+        for (int axis = 0; axis < 3; ++axis) {
+            const double size = high[axis] - low[axis];
+            for (const double part : {0.5131, 0.4713, 0.5377})
+                planes.push_back({axis, low[axis] + part * size});
+            planes.push_back({axis, low[axis] - 5e-3});
+            planes.push_back({axis, high[axis] + 5e-3});
+        }
+        for (int i : {0, 1})
+            for (const csg_face *face = cell.faces[i]; face; face = face->next)
+                for (Plane &one : planes)
+                    one.add(i, face);
+        const Plane &best = *std::min_element(
+            planes.begin(), planes.end(), [](const Plane &a, const Plane &b) { return a.work() < b.work(); });
+        if (best.work() > 0.8 * count * count)
+            return false;
+        std::fill(plane, plane + 3, 0.0);
+        plane[best.axis] = 1;
+        plane[3] = -best.at;
+        return true;
+    }
+
+    // False: it stays in one
+    bool divide(const Cell &cell)
+    {
+        constexpr int few = 40;
+        vn_BoolBox boxes[2];
+        int count = 0;
+        for (int i : {0, 1}) {
+            boxes[i] = vn_boxOf(cell.faces[i]);
+            for (const csg_face *face = cell.faces[i]; face; face = face->next, ++count)
+                boxes[i].add(vn_boxOf(face));
+        }
+        boxes[0].widen(1e-3);
+        if (!boxes[0].meets(boxes[1])) {
+            settle({cell.faces[0], nullptr});
+            settle({nullptr, cell.faces[1]});
+            return true;
+        }
+        if (count < few)
+            return false;
+        const auto &[a, b] = boxes;
+        const vn_BoolBox common = {
+            {std::max(a.low.x, b.low.x), std::max(a.low.y, b.low.y), std::max(a.low.z, b.low.z)},
+            {std::min(a.high.x, b.high.x), std::min(a.high.y, b.high.y), std::min(a.high.z, b.high.z)}};
+        auto *node = vn_newRecord<bsp_tree>();
+        if (!findPlane(cell, common, count, node->plane))
+            return false;
+
+        Cell halves[2] = {};
+        for (int i : {0, 1})
+            for (csg_face *face = cell.faces[i], *next; face; face = next) {
+                next = face->next;
+                const int side = vn_whichSide(face, node);
+                if (side != VN_SPANNING) {
+                    vn_pushFace(halves[side == VN_IN_FRONT].faces[i], face);
+                    continue;
+                }
+                vn_eachPiece(node, face, [&](csg_face *piece, bool isInFront) {
+                    vn_pushFace(halves[isInFront].faces[i], piece);
+                });
+            }
+        cells.push_back(halves[0]);
+        cells.push_back(halves[1]);
+        return true;
+    }
+
+    void settle(const Cell &cell)
+    {
+        for (int i : {0, 1})
+            if (!cell.faces[1 - i]) {
+                for (csg_face *face = cell.faces[i], *next; face; face = next) {
+                    next = face->next;
+                    vn_pushFace(alone[i], face);
+                }
+                return;
+            }
+
+        VN_FaceGroup groups[2] = {{{}, {}, cell.faces[0]}, {{}, {}, cell.faces[1]}};
+        bsp_tree *trees[2];
+        for (int i : {0, 1})
+            trees[i] = vn_buildBsp(nullptr, &groups[i], VN_UNCLASSIFIED);
+        csg_face *first, *last;
+        vn_getResultingFaces(trees[1], &groups[1].faces, &last);
+        vn_computeFaceGroupSize(&groups[1]);
+        vn_bool.classifying = true;
+        bsp_tree *merged = vn_mergeFaces(trees[0], &groups[1]);
+        vn_bool.classifying = false;
+        vn_getResultingFaces(vn_resolveFaces(merged, trees[1]), &first, &last);
+        for (csg_face *face = first; face; face = face->next) {
+            face->status = VN_KEPT;
+            kept.push_back(face);
+            open.push_back(face);
+        }
+    }
+
+    // Whoever has an edge in common with a face in a cell of both solids lies on the same side of the other one.
+    void spread()
+    {
+        for (; seen != vn_bool.dropped; seen = vn_bool.dropped)
+            for (csg_face *face = vn_bool.dropped; face != seen; face = face->next)
+                open.push_back(face);
+        while (!open.empty()) {
+            const csg_face *face = open.back();
+            open.pop_back();
+            for (const VN_BoolContour *contour = face->contours; contour; contour = contour->next)
+                vn_eachNode(contour->edges, [&](const edge_list *node) {
+                    const VN_BoolEdge *edge = node->edge;
+                    do {
+                        for (csg_face *other : edge->face)
+                            if (other && other->status == VN_UNCLASSIFIED &&
+                                other->operand == face->operand) {
+                                other->status = face->status;
+                                open.push_back(other);
+                            }
+                        edge = edge->sibling;
+                    } while (edge != node->edge);
+                });
+        }
+    }
+
+    int8_t lies(const csg_face *face)
+    {
+        std::unique_ptr<SolidTest> &test = tests[1 - face->operand];
+        if (!test) {
+            std::vector<const csg_face *> all;
+            const auto add = [&](const csg_face *list) {
+                for (; list; list = list->next)
+                    if (list->operand != face->operand && list->contours)
+                        all.push_back(list);
+            };
+            add(vn_bool.dropped);
+            add(alone[1 - face->operand]);
+            for (const csg_face *other : kept)
+                if (other->operand != face->operand)
+                    all.push_back(other);
+            test = std::make_unique<SolidTest>(std::move(all));
+        }
+        double at[3];
+        vn_pointInside(face, at);
+        return test->holds(at) != vn_bool.keepsOutside ? VN_KEPT : VN_DISCARDED;
+    }
+
+    std::vector<Cell> cells;
+    std::vector<Plane> planes;
+    csg_face *alone[2] = {};
+    std::vector<csg_face *> kept, open;
+    csg_face *seen = nullptr; // of those that were dropped
+    std::unique_ptr<SolidTest> tests[2];
+};
+
+csg_face *vn_combineSolids(csg_face *first, csg_face *second)
+{
+    return SolidCombiner().combine(first, second);
+}

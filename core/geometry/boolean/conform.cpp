@@ -1,0 +1,74 @@
+// Where a face is cut along other faces, both sides of the cut have the same vertices in the end.
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "core/geometry/boolean/tree.h"
+#include "core/system/vector_operators.h"
+
+namespace
+{
+struct Stop {
+    double at;
+    VN_BoolVertex *vertex;
+    bool operator<(const Stop &other) const { return at < other.at; }
+};
+} // namespace
+
+// Where along the edge the vertex lies, from 0 to 1; NaN: not on its line
+static double placeOn(const VN_BoolEdge *edge, const VN_BoolVertex *vertex)
+{
+    const VN_Dvector from = vn_placeOf(edge->vertex[0]), along = vn_placeOf(edge->vertex[1]) - from,
+                     to = vn_placeOf(vertex) - from;
+    const double at = dot(to, along) / dot(along, along);
+    return length(to - along * at) < vn_cutDistance ? at : NAN;
+}
+
+static void addStop(std::vector<Stop> &stops, const VN_BoolEdge *edge, VN_BoolVertex *vertex)
+{
+    const double at = placeOn(edge, vertex);
+    const auto isThere = [&](const Stop &stop) { return stop.vertex == vertex; };
+    if (at > 0 && at < 1 && vertex != edge->vertex[0] && vertex != edge->vertex[1] &&
+        std::none_of(stops.begin(), stops.end(), isThere))
+        stops.push_back({at, vertex});
+}
+
+static std::vector<VN_BoolEdge *> splitAt(VN_BoolEdge *edge, std::vector<Stop> &stops)
+{
+    std::sort(stops.begin(), stops.end());
+    std::vector<VN_BoolEdge *> pieces = {edge};
+    for (const Stop &stop : stops)
+        pieces.push_back(vn_splitEdge(pieces.back(), stop.vertex));
+    return pieces;
+}
+
+void vn_conformCut(const bsp_tree *node, VN_BoolEdge *cut)
+{
+    std::vector<Stop> stops;
+    std::vector<VN_BoolEdge *> along; // edges of the faces that lie on the cut's line beside it
+    for (const csg_face *face = node->coplanar; face; face = face->next)
+        if (vn_isNear(face, cut->vertex[0]->at, cut->vertex[1]->at))
+            vn_eachNode(face, [&](const edge_list *at) {
+                const double start = placeOn(cut, vn_startOf(at)), end = placeOn(cut, vn_endOf(at));
+                addStop(stops, cut, vn_startOf(at));
+                if (std::max(start, end) > 0 && std::min(start, end) < 1 && !std::isnan(start + end) &&
+                    std::find(along.begin(), along.end(), at->edge) == along.end())
+                    along.push_back(at->edge);
+            });
+    if (stops.empty() && along.empty())
+        return;
+
+    const std::vector<VN_BoolEdge *> pieces = splitAt(cut, stops);
+    for (VN_BoolEdge *edge : along) {
+        stops.clear();
+        for (const VN_BoolEdge *piece : pieces)
+            addStop(stops, edge, piece->vertex[0]);
+        addStop(stops, edge, pieces.back()->vertex[1]);
+        for (VN_BoolEdge *part : splitAt(edge, stops))
+            for (VN_BoolEdge *piece : pieces)
+                if (std::minmax(piece->vertex[0], piece->vertex[1]) ==
+                    std::minmax(part->vertex[0], part->vertex[1]))
+                    vn_joinSiblings(piece, part);
+    }
+}
