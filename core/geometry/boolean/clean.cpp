@@ -368,11 +368,10 @@ static void resolveAll(csg_face *faces)
 // Open edges, one after the other around a hole
 using Gap = std::vector<edge_list *>;
 
-// Those that no operand had before, and that are small
+// Those that no operand had before
 static std::vector<Gap> findGaps(csg_face *faces)
 {
     constexpr size_t mostEdges = 12;
-    constexpr double largest = 0.5;
     std::vector<edge_list *> nodes = openNodes(faces);
     std::stable_sort(nodes.begin(), nodes.end(), [](const edge_list *a, const edge_list *b) {
         return vn_startOf(a)->number < vn_startOf(b)->number;
@@ -393,11 +392,8 @@ static std::vector<Gap> findGaps(csg_face *faces)
                 ++next;
             node = next != nodes.end() && vn_startOf(*next)->number == end ? *next : nullptr;
         }
-        const VN_Dvector place = vn_placeOf(vn_startOf(first));
         if (gap.size() > 2 && gap.size() <= mostEdges && vn_endOf(gap.back()) == vn_startOf(first) &&
-            std::all_of(gap.begin(), gap.end(), [&](const edge_list *node) {
-                return !node->edge->isBorder && length(vn_placeOf(vn_startOf(node)) - place) < largest;
-            }))
+            std::none_of(gap.begin(), gap.end(), [](const edge_list *node) { return node->edge->isBorder; }))
             gaps.push_back(std::move(gap));
     }
     return gaps;
@@ -412,16 +408,19 @@ static void closeGap(Gap &gap)
         return length(vn_placeOf(vn_endOf(node)) - vn_placeOf(vn_startOf(node)));
     };
     while (gap.size() > 2) {
-        size_t best = 0;
-        bool isCorner = false;
+        constexpr double farthest = 0.5;
+        size_t best = gap.size();
+        double least = farthest;
         for (size_t i = 0; i < gap.size(); ++i) {
             const edge_list *before = gap[i > 0 ? i - 1 : gap.size() - 1];
-            const bool isOne = operandOf(before) == operandOf(gap[i]);
-            if (isOne > isCorner || (isOne == isCorner && lengthOf(gap[i]) < lengthOf(gap[best]))) {
+            const bool isCorner = operandOf(before) == operandOf(gap[i]);
+            if (const double way = lengthOf(gap[i]) * (isCorner ? 1 : 4); way < least) {
                 best = i;
-                isCorner = isOne;
+                least = way;
             }
         }
+        if (best == gap.size())
+            return;
         collapse(gap[best]->edge, 1 - gap[best]->side);
         gap.erase(gap.begin() + ptrdiff_t(best));
         for (const edge_list *node : gap)

@@ -145,9 +145,14 @@ class SolidCombiner
         void add(int operand, const csg_face *face)
         {
             const double low = face->bbMin[axis], high = face->bbMax[axis];
-            counts[operand][0] += low <= at + 1e-4;
-            counts[operand][1] += high >= at - 1e-4;
-            touching += std::fabs(low - at) < 2e-3 || std::fabs(high - at) < 2e-3;
+            constexpr double onPlane = 5e-5, near = 2e-3;
+            const auto isNear = [](double distance) {
+                return std::fabs(distance) > onPlane && std::fabs(distance) < near;
+            };
+            const bool isFlat = low >= at - onPlane && high <= at + onPlane;
+            counts[operand][0] += low < at - onPlane || isFlat;
+            counts[operand][1] += high > at + onPlane || isFlat;
+            touching += isNear(low - at) || isNear(high - at);
         }
         double work() const // grows with the square of what meets
         {
@@ -155,7 +160,7 @@ class SolidCombiner
             for (int half : {0, 1})
                 if (counts[0][half] && counts[1][half])
                     sum += std::pow(counts[0][half] + counts[1][half], 2);
-            return sum * (1 + touching);
+            return sum * (1 + 0.1 * std::min(touching, 5));
         }
     };
 
@@ -163,14 +168,21 @@ class SolidCombiner
     bool findPlane(const Cell &cell, const vn_BoolBox &common, int count, double (&plane)[4])
     {
         planes.clear();
+        double middles[3] = {};
+        for (const csg_face *list : cell.faces)
+            for (const csg_face *face = list; face; face = face->next)
+                for (int k = 0; k < 3; ++k)
+                    middles[k] += (face->bbMin[k] + face->bbMax[k]) / (2 * count);
         const double low[3] = {common.low.x, common.low.y, common.low.z},
                      high[3] = {common.high.x, common.high.y, common.high.z};
         for (int axis = 0; axis < 3; ++axis) {
             const double size = high[axis] - low[axis];
-            for (const double part : {0.5131, 0.4713, 0.5377})
-                planes.push_back({axis, low[axis] + part * size});
-            planes.push_back({axis, low[axis] - 5e-3});
-            planes.push_back({axis, high[axis] + 5e-3});
+            for (const double part : {0.5131, 0.4713})
+                if (size > 0.1)
+                    planes.push_back({axis, low[axis] + part * size});
+            planes.push_back({axis, middles[axis]}); // halves what comes together in one vertex
+            planes.push_back({axis, low[axis] - 0.01});
+            planes.push_back({axis, high[axis] + 0.01});
         }
         for (int i : {0, 1})
             for (const csg_face *face = cell.faces[i]; face; face = face->next)
