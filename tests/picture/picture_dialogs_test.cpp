@@ -7,6 +7,7 @@
 #include "core/picture/flipbook.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_dialogs.h"
+#include "core/system/process.h"
 #include "tests/database/scene_user.h"
 #include "tests/picture/grey_picture.h"
 
@@ -68,6 +69,49 @@ TEST_F(PictureDialogs, LayPicturesOverEachOther)
                     {{1}}};
     vn_dialogComposite();
     EXPECT_EQ("bbbb|bbzb|bbzb", rows("made"));
+}
+
+TEST_F(PictureDialogs, ConvertPicturesToOtherFormatsAndBack)
+{
+    put("shot", "abc|def");
+    VN_pauseFactor = 0;
+    const int ok = 1, cancel = 2, name = 4, width = 5, height = 6, suffix = 8;
+    using Actions = std::deque<DialogUser::Action>;
+    const Actions chosen = {user.typed(name, "shot"), {ok}};
+    const struct {
+        const char *what;
+        void (*write)();
+        void (*read)();
+        Actions writing, reading; // in the dialogs with the options
+        std::string file;
+    } cases[] = {
+        {"Targa", vn_dialogPictureExportTarga, vn_dialogPictureImportTarga, {{ok}}, {{ok}}, "shot.tga"},
+        {"SGI", vn_dialogPictureExportSgi, vn_dialogPictureImportSgi, {}, {{ok}}, "shot.sgi"},
+        {"raw",
+         vn_dialogPictureExportRaw,
+         vn_dialogPictureImportRaw,
+         {},
+         {user.typed(width, "3"), user.typed(height, "2"), {ok}},
+         "shot.r"},
+        {"Vertigo", vn_dialogPictureExportVertigo, nullptr, {{ok}}, {}, "Vshot.pic"},
+        {"TIFF", vn_dialogPictureExportTiff, nullptr, {user.typed(suffix, ".new"), {ok}}, {}, "shot.new.tif"},
+        {"cancelled", vn_dialogPictureExportTarga, nullptr, {{cancel}}, {}, ""}};
+    for (const auto &test : cases) {
+        user.dialogs = {chosen};
+        if (!test.writing.empty())
+            user.dialogs.push_back(test.writing);
+        test.write();
+        EXPECT_EQ(!test.file.empty(), std::filesystem::exists(path(test.file)) && !test.file.empty())
+            << test.what;
+        if (!test.read)
+            continue;
+        std::filesystem::remove(path("shot.pic"));
+        user.dialogs = {chosen, test.reading};
+        test.read();
+        EXPECT_EQ("abc|def", rows("shot")) << test.what;
+        std::filesystem::remove(path(test.file));
+    }
+    VN_pauseFactor = 1;
 }
 
 // A bright square of 24 pixels in a picture of 48: 6 of its 12 units

@@ -1,0 +1,396 @@
+// Picture files of other programs are converted, and the system's own for them: any number at a time, each with the options
+// of its format.
+
+#include <stdio.h>
+
+#include <functional>
+#include <span>
+#include <string>
+
+#include "core/picture/foreign_picture.h"
+#include "core/picture/picture.h"
+#include "core/picture/picture_dialogs.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+#include "core/ui/textlist.h"
+#include "core/ui/typed_text.h"
+#include "core/view/settings/dialog.h"
+
+namespace
+{
+// A file under way
+struct Job {
+    std::string from, to, comment;
+    int toggles[3] = {}; // of the format's dialog, in its order
+    VN_Picture picture = {};
+};
+
+struct Toggle {
+    int item, start;
+};
+
+struct Format {
+    const char *word, *suffix;
+    int dialog; // with the options; 0 none
+    int comment = 0;
+    std::span<const Toggle> toggles = {};
+    bool hasSize = false;          // the user knows how large such pictures are
+    const char *failure = nullptr; // with the name; null: the converter has told
+    bool (*convert)(Job *job) = nullptr;
+};
+} // namespace
+
+static void report(const char *text, const std::string &name, int severity)
+{
+    std::string told = text;
+    if (const size_t place = told.find("%s"); place != std::string::npos)
+        told.replace(place, 2, name);
+    VN_statusDisplayMessage(told.c_str(), severity);
+}
+
+// ---- The options of a file ----
+
+enum Item { WIDTH = 5, HEIGHT };
+
+// Planes that lie one after the other can be packed, interleaved ones can't.
+static void keepTiffPossible(__VN_Dialog *dialog, int item)
+{
+    enum { INTERLEAVED = 4, SEPARATE, PACKED };
+    if (item == INTERLEAVED || item == SEPARATE) {
+        VN_setStateItem(dialog, INTERLEAVED, item == INTERLEAVED);
+        VN_setStateItem(dialog, SEPARATE, item == SEPARATE);
+    }
+    if (vn_itemIsOn(dialog, INTERLEAVED))
+        VN_setStateItem(dialog, PACKED, 0);
+}
+
+constexpr int exportsTiff = 1850;
+
+// False: this file is passed over
+static bool askOptions(const Format &format, Job *job)
+{
+    if (!format.dialog)
+        return true;
+    return vn_runDialog(
+        format.dialog,
+        [&](__VN_Dialog *dialog) {
+            for (const Toggle &toggle : format.toggles)
+                VN_setStateItem(dialog, toggle.item, toggle.start);
+            if (format.dialog == exportsTiff)
+                keepTiffPossible(dialog, 5);
+        },
+        [&](__VN_Dialog *dialog, int item) {
+            for (const Toggle &toggle : format.toggles)
+                if (toggle.item == item)
+                    vn_flipItem(dialog, item);
+            if (format.dialog == exportsTiff)
+                keepTiffPossible(dialog, item);
+        },
+        [&](__VN_Dialog *dialog) {
+            for (size_t i = 0; i < format.toggles.size(); ++i)
+                job->toggles[i] = vn_itemIsOn(dialog, format.toggles[i].item);
+            if (format.comment)
+                job->comment = vn_typedText(dialog, format.comment);
+            if (format.hasSize) {
+                job->picture.width = int16_t(VN_getTexedLong(dialog, WIDTH));
+                job->picture.height = int16_t(VN_getTexedLong(dialog, HEIGHT));
+            }
+        });
+}
+
+static bool hasSize(const Job &job)
+{
+    if (job.picture.width > 0 && job.picture.height > 0)
+        return true;
+    vn_printMessage(VN_SEVERITY_ERROR, "Width = %d\tHeight = %d", job.picture.width, job.picture.height);
+    VN_pause(2);
+    return false;
+}
+
+// ---- Many files ----
+
+static void convertAll(const Format &format, const std::string &title, const char *suffix,
+                       const std::function<bool(Job *job)> &convert)
+{
+    enum { NORMAL_CURSOR, BUSY_CURSOR = 5 };
+    VN_statusDisplayMessage(title.c_str(), VN_SEVERITY_STATUS);
+    VN_Textlist *files = VN_dialogFileNameGet(suffix, nullptr, 1);
+    if (!files)
+        return;
+    int done = 0;
+    for (int i = 0; i < files->count; ++i) {
+        Job job;
+        job.from = job.to = files->entries[i].text;
+        report((title + " of %s").c_str(), VN_shortName(job.from.c_str()), VN_SEVERITY_STATUS);
+        if (!askOptions(format, &job) || (format.hasSize && !hasSize(job)))
+            continue;
+        VN_cursorChange(BUSY_CURSOR);
+        done += convert(&job);
+        VN_pause(2); // to read what the status line says
+        VN_cursorChange(NORMAL_CURSOR);
+    }
+    VN_textListDispose(&files);
+    if (done)
+        vn_printMessage(VN_SEVERITY_STATUS, "Done %d conversion(s).", done);
+    else
+        VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
+}
+
+static void import(const Format &format)
+{
+    convertAll(format, std::string(format.word) + " -to-> Vantor", format.suffix, [&](Job *job) {
+        if (!format.convert(job)) {
+            if (format.failure)
+                report(format.failure, job->from, VN_SEVERITY_ERROR);
+            return false;
+        }
+        const int written = VN_pictureWrite(job->to.c_str(), &job->picture, job->comment.c_str());
+        VN_pictureDispose(&job->picture);
+        return written != 0;
+    });
+}
+
+static void exportTo(const Format &format)
+{
+    convertAll(format, std::string("Vantor -to-> ") + format.word, ".pic", [&](Job *job) {
+        if (!VN_pictureRead(job->from.c_str(), &job->picture))
+            return false;
+        const bool written = format.convert(job);
+        if (!written && format.failure)
+            report(format.failure, job->to, VN_SEVERITY_ERROR);
+        VN_pictureDispose(&job->picture);
+        return written;
+    });
+}
+
+// ---- Names ----
+
+static std::string withPrefix(const std::string &path, char prefix)
+{
+    const size_t name = path.rfind('/') + 1; // npos + 1 = 0
+    return path.substr(0, name) + prefix + path.substr(name);
+}
+
+static void tellName(const char *program, const std::string &path)
+{
+    VN_pause(3);
+    vn_printMessage(VN_SEVERITY_MESSAGE, "%s filename is %s", program, VN_shortName(path.c_str()));
+}
+
+static std::string withoutSuffix(const std::string &path)
+{
+    const size_t dot = path.rfind('.'), name = path.rfind('/') + 1;
+    return dot == std::string::npos || dot < name ? path : path.substr(0, dot);
+}
+
+// ---- Formats to read ----
+
+template <int (*Read)(const char *name, VN_Picture *picture)>
+static bool read(Job *job)
+{
+    return Read(job->from.c_str(), &job->picture) == 1;
+}
+
+static bool readTarga(Job *job)
+{
+    return VN_pictureReadTarga(job->from.c_str(), &job->picture, 0, 0, 1) == 1;
+}
+
+constexpr int macBinarySize = 128;
+
+static bool readTiff(Job *job)
+{
+    job->to = withoutSuffix(job->from);
+    return VN_pictureReadTiff(job->from.c_str(), &job->picture, job->toggles[0] ? macBinarySize : 0) != -1;
+}
+
+static bool readVertigo(Job *job)
+{
+    if (job->toggles[0]) {
+        job->to = withPrefix(job->from, 'S');
+        tellName("Vantor", job->to);
+    }
+    return VN_pictureReadVertigo(job->from.c_str(), &job->picture, job->toggles[1]) == 1;
+}
+
+static bool readWavefront(Job *job)
+{
+    const int layout = job->from.ends_with(".rla")   ? VN_WAVEFRONT_RLA
+                       : job->from.ends_with(".rlb") ? VN_WAVEFRONT_RLB
+                                                     : 0;
+    if (!layout) {
+        report("%s is not a valid Wavefront file", job->from, VN_SEVERITY_ERROR);
+        return false;
+    }
+    job->to = withoutSuffix(job->from);
+    if (VN_pictureReadWavefront(job->to.c_str(), &job->picture, !job->toggles[0], layout) == 1)
+        return true;
+    report("Cannot open the input file %s!", job->from, VN_SEVERITY_ERROR);
+    return false;
+}
+
+void vn_dialogPictureImportAlias()
+{
+    import({"Alias", ".als", 5050, 4, {}, false, "Cannot read Alias file %s\n", read<VN_pictureReadAlias>});
+}
+void vn_dialogPictureImportArtisan()
+{
+    import({"Artisan", ".art", 5000, 4, {}, false, nullptr, read<VN_pictureReadArtisan>});
+}
+void vn_dialogPictureImportAurora()
+{
+    import(
+        {"Aurora", ".sim", 5000, 4, {}, false, "Cannot open Aurora file: %s\n", read<VN_pictureReadAurora>});
+}
+void vn_dialogPictureImportEverest()
+{
+    import({"Everest",
+            ".ima",
+            5000,
+            4,
+            {},
+            false,
+            "Cannot read Everest picture %s\n",
+            read<VN_pictureReadEverest>});
+}
+void vn_dialogPictureImportRaw()
+{
+    import({"Raw", ".r", 5300, 4, {}, true, "Cannot read raw picture file: %s\n", read<VN_pictureReadRaw>});
+}
+void vn_dialogPictureImportRgb(int alpha)
+{
+    // The reader looks whether there is an alpha, and puts its own there.
+    static uint8_t wanted;
+    const auto withAlpha = [](Job *job) {
+        job->picture.alpha = &wanted;
+        return read<VN_pictureReadRgb>(job);
+    };
+    import({"RGB",
+            alpha ? ".rgba" : ".rgb",
+            5250,
+            4,
+            {},
+            true,
+            alpha ? "Cannot find %s.rgba\n" : "Cannot find %s.rgb\n",
+            alpha ? +withAlpha : read<VN_pictureReadRgb>});
+}
+void vn_dialogPictureImportSgi()
+{
+    import({"SGI", ".sgi", 5000, 4, {}, false, "Cannot open SGI file: %s\n", read<VN_pictureReadSgi>});
+}
+void vn_dialogPictureImportTarga()
+{
+    import({"Targa", ".tga", 5000, 4, {}, false, "Cannot read tga picture: %s\n", readTarga});
+}
+void vn_dialogPictureImportTiff()
+{
+    static constexpr Toggle toggles[] = {{3, 0}};
+    import({"Tiff", nullptr, 1800, 5, toggles, false, "Cannot read TIFF picture: %s\n", readTiff});
+}
+void vn_dialogPictureImportVertigo()
+{
+    static constexpr Toggle toggles[] = {{3, 1}, {4, 0}};
+    import({"Vertigo", ".pic", 5200, 6, toggles, false, "Cannot read Vertigo file: %s\n", readVertigo});
+}
+void vn_dialogPictureImportWavefront()
+{
+    static constexpr Toggle toggles[] = {{5, 1}};
+    import({"Wavefront", "", 5400, 4, toggles, false, nullptr, readWavefront});
+}
+void vn_dialogPictureImportYuv()
+{
+    import({"YUV", ".yuv", 5000, 4, {}, false, "Cannot open YUV file %s\n", read<VN_pictureReadYuv>});
+}
+
+// ---- Formats to write ----
+
+template <int (*Write)(const char *name, VN_Picture *picture)>
+static bool write(Job *job)
+{
+    return Write(job->to.c_str(), &job->picture) == 1;
+}
+
+static void exportTo(const char *word, const char *failure, bool (*convert)(Job *job), int dialog = 0,
+                     std::span<const Toggle> toggles = {})
+{
+    exportTo({word, ".pic", dialog, 0, toggles, false, failure, convert});
+}
+
+void vn_dialogPictureExportAlias()
+{
+    exportTo("Alias", nullptr, write<VN_pictureWriteAlias>);
+}
+void vn_dialogPictureExportArtisan()
+{
+    exportTo("Artisan", nullptr, write<VN_pictureWriteArtisan>);
+}
+void vn_dialogPictureExportAurora()
+{
+    exportTo("Aurora", "Cannot open Aurora file: %s\n", write<VN_pictureWriteAurora>);
+}
+void vn_dialogPictureExportEverest()
+{
+    exportTo("Everest", "Cannot write Everest file: %s\n", write<VN_pictureWriteEverest>);
+}
+void vn_dialogPictureExportRaw()
+{
+    exportTo("Raw", "Cannot write to raw picture file: %s\n", write<VN_pictureWriteRaw>);
+}
+void vn_dialogPictureExportRgb(int alpha)
+{
+    exportTo(
+        "RGB", "Cannot write RGB file: %s\n",
+        alpha ? [](Job *job) { return VN_pictureWriteRgb(job->to.c_str(), &job->picture, 1) == 1; }
+              : [](Job *job) { return VN_pictureWriteRgb(job->to.c_str(), &job->picture, 0) == 1; });
+}
+void vn_dialogPictureExportSgi()
+{
+    exportTo("SGI", "Cannot open SGI picture file: %s\n", write<VN_pictureWriteSgi>);
+}
+void vn_dialogPictureExportTarga()
+{
+    static constexpr Toggle toggles[] = {{3, 0}};
+    exportTo(
+        "Targa", "Cannot write tga file: %s\n",
+        [](Job *job) { return VN_pictureWriteTarga(job->to.c_str(), &job->picture, job->toggles[0]) == 1; },
+        5100, toggles);
+}
+void vn_dialogPictureExportTiff()
+{
+    enum { MAC_BINARY, INTERLEAVED, PACKED };
+    static constexpr Toggle toggles[] = {{3, 0}, {4, 0}, {6, 0}};
+    exportTo({"Tiff", ".pic", exportsTiff, 8, toggles, false, "Cannot write TIFF file: %s\n", [](Job *job) {
+                  job->to += job->comment; // the text is the end of its name
+                  return VN_pictureWriteTiff(job->to.c_str(), &job->picture,
+                                             job->toggles[MAC_BINARY] ? macBinarySize : 0,
+                                             job->toggles[INTERLEAVED] ? 1 : 2, !job->toggles[PACKED]) == 1;
+              }});
+}
+void vn_dialogPictureExportVertigo()
+{
+    static constexpr Toggle toggles[] = {{3, 1}};
+    exportTo(
+        "Vertigo", "Cannot write vertigo file: %s\n",
+        [](Job *job) {
+            if (job->toggles[0]) {
+                job->to = withPrefix(job->from, 'V');
+                tellName("Vertigo", job->to);
+            }
+            return write<VN_pictureWriteVertigo>(job);
+        },
+        5150, toggles);
+}
+void vn_dialogPictureExportWavefront()
+{
+    exportTo("Wavefront", "Cannot open rla file: %s", [](Job *job) {
+        return VN_pictureWriteWavefront(job->to.c_str(), &job->picture, 0, VN_WAVEFRONT_RLA) == 1;
+    });
+}
+void vn_dialogPictureExportYuv()
+{
+    exportTo("YUV", "Cannot open yuv picture file: %s\n",
+             [](Job *job) { return VN_pictureWriteYuv(job->to.c_str(), &job->picture, 0) == 1; });
+}
