@@ -28,3 +28,18 @@ void VN_nurbsCrvCut(__VN_Model *model, int sample);
 void VN_nurbsSrfExtract(__VN_Model *model, int extract,
                         int sample); // 0 cuts the surface, 1 takes curves off it
 void VN_nurbsSubdivision(__VN_Model *model);
+
+// ---- Two become one, which is new
+
+void vn_dialogNurbsCrvMerge(__VN_Model *model); // with a curve that the user picks
+
+enum vn_NurbsBorder { VN_BORDER_U_START, VN_BORDER_U_END, VN_BORDER_V_START, VN_BORDER_V_END };
+void vn_dialogBlendNurbsSrf(__VN_Model *first, vn_NurbsBorder ofFirst, __VN_Model *second,
+                            vn_NurbsBorder ofSecond);
+
+// ---- For who opens and closes them together with other edits
+
+void vn_toggleClosedNurbs(__VN_Model *model, void *geometry, int inV); // without more ado
+
+// After a step in the midst of others: what hangs on the points takes their new numbers from VN_gblIndex, which begins anew.
+void vn_clustersFollow(__VN_Model *model);

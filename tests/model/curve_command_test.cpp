@@ -4,6 +4,7 @@
 #include "core/geometry/model_command.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/primitive.h"
 #include "core/graphic/graflist.h"
 #include "core/model/transform.h"
 #include "tests/dialog_user.h"
@@ -221,4 +222,76 @@ TEST_F(CurveCommand, ACurveIsDraftedOn)
     EXPECT_EQ(nbModels(), before);
     EXPECT_EQ(list->lastSelected, node);
     user.end();
+}
+
+TEST_F(CurveCommand, ACurveIsTurnedAndOpenedOnTrial)
+{
+    enum { OK = 1, CANCEL, SHIFT, REVERSE = 11, CLOSED = 14 };
+    using User = DialogUser;
+    const VN_Spline *ring = addRing(10);
+    DialogUser user;
+    user.begin();
+    user.dialogs = {{{REVERSE}, {CLOSED}, {CANCEL}}};
+    vn_dialogCurveControls();
+    EXPECT_TRUE(isAt(ring->keys[0].position, -10, -10));
+    EXPECT_TRUE(ring->closed);
+    // The other way round, from the second key on: what was the third is first
+    user.dialogs = {{{REVERSE}, User::typed(SHIFT, "1"), {CLOSED}, {OK}}};
+    vn_dialogCurveControls();
+    ring = shapeOf(node);
+    EXPECT_FALSE(ring->closed);
+    EXPECT_TRUE(isAt(ring->keys[0].position, 10, 10));
+    EXPECT_TRUE(isAt(ring->keys[1].position, 10, -10));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_TRUE(isAt(shapeOf(node)->keys[0].position, -10, -10));
+    user.end();
+}
+
+TEST_F(CurveCommand, NurbsCurvesAreMergedAsTheUserChooses)
+{
+    enum { BLEND = 5, OK = 18, CANCEL };
+    const auto addCurve = [&](float x) {
+        __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+        curve->dir.order = 4;
+        for (int i = 0; i < 5; ++i)
+            VN_nurbsCrvAddPoint(curve, i, 0, x + float(10 * i), float(i % 2), 0, 1);
+        add(VN_MODELTYPE_NURBS_CURVE, curve);
+        return node;
+    };
+    __VN_GrafNode *other = addCurve(60);
+    addCurve(0);
+    DialogUser user;
+    user.begin();
+    view.viewport = {0, short(VN_xmaxscreen), 0, short(VN_ymaxscreen)};
+    for (const bool accepts : {false, true}) {
+        clickOn({other});
+        user.dialogs = {{{BLEND}, {accepts ? OK : CANCEL}}};
+        VN_Event *event = nullptr;
+        vn_dialogSplineMerge(&event);
+        EXPECT_EQ(nbModels(), accepts ? 3 : 2);
+    }
+    const VN_NurbsDir &dir = shapeOf<__VN_NurbsCrv>(list->lastSelected)->dir;
+    EXPECT_GE(dir.noPoints, 9);
+    EXPECT_EQ(dir.order, 4);
+    user.end();
+}
+
+TEST_F(CurveCommand, SurfacesAreMergedWhereTheirBordersWerePicked)
+{
+    const auto addSheet = [&](float x) {
+        VN_Patch *sheet = VN_patchGrid(2, 2, 20, 20, VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR);
+        for (int i = 0; i < sheet->uNbPoints * sheet->vNbPoints; ++i) {
+            VN_Hvector &point = sheet->points[i];
+            point = {point.x + x, point.z, 0, 1};
+        }
+        VN_patchUpdateSurface(sheet);
+        add(VN_MODELTYPE_PATCH, sheet);
+        return node;
+    };
+    __VN_GrafNode *left = addSheet(-19.5f), *right = addSheet(20.5f); // both borders lie under the pointer
+    clickOn({left, left, right});
+    vn_patchMerge(nullptr);
+    ASSERT_EQ(nbModels(), 3);
+    const auto *merged = shapeOf<VN_Patch>(list->lastSelected);
+    EXPECT_EQ(merged->uNbPoints * merged->vNbPoints, 3 * 6);
 }

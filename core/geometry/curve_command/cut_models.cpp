@@ -165,7 +165,7 @@ void vn_modelCut(VN_Event *event)
 // ---- Opening and closing ----
 
 // Open curves that only come near their keys have one more beyond each end; closed ones don't.
-static void toggleSpline(VN_Spline *spline)
+void vn_toggleClosedSpline(VN_Spline *spline)
 {
     spline->closed = !spline->closed;
     const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
@@ -229,7 +229,8 @@ void vn_mdlClose()
 
     const vn_HistoryStep one;
     if (model->type == VN_MODELTYPE_SPLINE) {
-        vn_changeDefinitions(node, [](void *geometry) { toggleSpline(static_cast<VN_Spline *>(geometry)); });
+        vn_changeDefinitions(
+            node, [](void *geometry) { vn_toggleClosedSpline(static_cast<VN_Spline *>(geometry)); });
     } else if (model->type == VN_MODELTYPE_PATCH) {
         if (const int direction = askForDirection(static_cast<const VN_Patch *>(model->definition)))
             vn_changeDefinitions(node, [=](void *geometry) {

@@ -7,6 +7,7 @@
 #include "core/deform/point_remap.h"
 #include "core/geometry/model_command.h"
 #include "core/geometry/model_command/frame.h"
+#include "core/geometry/nurbs_command.h"
 #include "core/geometry/spline.h"
 #include "core/graphic/graflist.h"
 #include "core/graphic/pick.h"
@@ -130,6 +131,8 @@ void vn_dialogSplineMerge(VN_Event **event)
     if (list->multiSelect)
         return refuse("To merge curves,", "you must be in single selection mode.");
     __VN_Model *selected = list->lastSelected ? vn_grafnodeModel(list->lastSelected) : nullptr;
+    if (selected && selected->type == VN_MODELTYPE_NURBS_CURVE)
+        return vn_dialogNurbsCrvMerge(selected);
     if (!selected || selected->type != VN_MODELTYPE_SPLINE)
         return refuse("You must select a curve first,", "to perform a merge.");
     Half first(selected);

@@ -8,6 +8,7 @@
 #include "core/system/vector.h"
 
 struct VN_Mesh;
+struct VN_Spline;
 struct __VN_Dialog;
 struct __VN_GrafNode;
 struct __VN_Material;
@@ -79,6 +80,8 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data);
 // Changes each definition of a model in the same way, as a step of the undo history. The tables of the new numbers are
 // written for the first, and what hangs on them follows
 void vn_changeDefinitions(__VN_GrafNode *node, const std::function<void(void *geometry)> &change);
+
+void vn_toggleClosedSpline(VN_Spline *spline); // opens or closes, with its phantom keys
 
 // How hard its edges are, in degrees, and of the flags whether it is faceted and keeps its corner normals
 void vn_meshSetLook(VN_Mesh *mesh, float creaseAngle, uint16_t flags);

@@ -155,6 +155,16 @@ static void shift(VN_ModelType type, void *source, void *geometry, int countU, i
     pointsHaveMoved(type, geometry);
 }
 
+void vn_shiftPoints(VN_ModelType type, void *geometry, int countU, int countV, int *table)
+{
+    const std::vector<int> order = shiftedOrder(type, geometry, countU, countV);
+    for (size_t i = 0; table && i < order.size(); ++i)
+        table[order[i]] = int(i);
+    void *source = vn_geometryKind(type)->copy(geometry);
+    shift(type, source, geometry, countU, countV);
+    vn_geometryKind(type)->dispose(source);
+}
+
 void VN_modelShift(__VN_Model *model, int fresh, int countU, int countV)
 {
     const vn_GeometryKind *kind = model ? vn_geometryKind(model->type) : nullptr;

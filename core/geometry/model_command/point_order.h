@@ -2,10 +2,14 @@
 
 #include <stdint.h>
 
+enum VN_ModelType : int32_t;
 struct __VN_Model;
 
 // Where a curve or surface starts, and in which order its points come. VN_modelShift (model_command.h) turns the points of
 // the current shape; the other shapes follow by the table of the new numbers.
+
+// Any geometry; into `table`, when there is one, go the new numbers
+void vn_shiftPoints(VN_ModelType type, void *geometry, int countU, int countV, int *table);
 
 // A copy of the current shape that VN_modelShift begins from when `fresh` is 0: so shifts for a preview don't add up. Who
 // fills it frees it

@@ -8,10 +8,11 @@
 #include "core/deform/point_remap.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/nurbs_command.h"
+#include "core/geometry/nurbs_command/former_shapes.h"
 #include "core/geometry/nurbs_command/parameter_slider.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
-#include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/settings.h"
@@ -67,8 +68,8 @@ static void close(__VN_NurbsCrv *curve, Closing how)
     curve->curveDraw = 1 << how.mode;
 }
 
-// Clusters follow step by step: each operation tells only of its own.
-static void follow(__VN_Model *model)
+// Each operation tells only of its own numbers.
+void vn_clustersFollow(__VN_Model *model)
 {
     if (!VN_gblIndex)
         return;
@@ -79,7 +80,7 @@ static void follow(__VN_Model *model)
 static void swapDirections(__VN_Model *model, VN_NurbsSrf *srf)
 {
     VN_nurbsSrfSwapUV(srf);
-    follow(model);
+    vn_clustersFollow(model);
 }
 
 static void closeDirection(__VN_Model *model, VN_NurbsSrf *srf, const Closing &how, Direction direction)
@@ -97,7 +98,7 @@ static void closeDirection(__VN_Model *model, VN_NurbsSrf *srf, const Closing &h
     } else {
         VN_nurbsSrfClose(srf, how.mode);
     }
-    follow(model);
+    vn_clustersFollow(model);
     if (swaps)
         swapDirections(model, srf);
 }
@@ -122,6 +123,11 @@ static void close(__VN_Model *model, void *geometry, const Closing &how)
         close(model, static_cast<VN_NurbsSrf *>(geometry), how);
 }
 
+void vn_toggleClosedNurbs(__VN_Model *model, void *geometry, int inV)
+{
+    close(model, geometry, {.mode = NORMAL, .direction = inV ? V : U});
+}
+
 // ---- The dialog ----
 
 namespace
@@ -129,21 +135,20 @@ namespace
 struct CloseDialog {
     __VN_Model *model;
     const bool isCurve = model->type == VN_MODELTYPE_NURBS_CURVE;
-    void *former; // a copy of the geometry
+    vn_ShapePreview preview{model};
     Closing how;
     __VN_Dialog *dialog = nullptr;
 
     const VN_NurbsDir &directionOf(Direction direction) const
     {
-        const auto *srf = static_cast<const VN_NurbsSrf *>(former);
-        return isCurve          ? static_cast<const __VN_NurbsCrv *>(former)->dir
+        const auto *srf = static_cast<const VN_NurbsSrf *>(preview.geometry());
+        return isCurve          ? static_cast<const __VN_NurbsCrv *>(preview.geometry())->dir
                : direction == U ? srf->uDir
                                 : srf->vDir;
     }
     void begin();
     void grey();
     void show();
-    void restore();
     bool choose(int item);
 };
 } // namespace
@@ -166,29 +171,12 @@ static int modeOf(int option)
     return option & 4 ? LINEAR : option & 2 ? SMOOTH : NORMAL;
 }
 
-// The record stays where it is: others know its address.
-void CloseDialog::restore()
-{
-    if (isCurve) {
-        __VN_NurbsCrv *copy = VN_nurbsCrvCopy(static_cast<__VN_NurbsCrv *>(former));
-        std::swap(*copy, *static_cast<__VN_NurbsCrv *>(model->definition));
-        VN_nurbsCrvDispose(&copy);
-    } else {
-        VN_NurbsSrf *copy = VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(former));
-        std::swap(*copy, *static_cast<VN_NurbsSrf *>(model->definition));
-        VN_nurbsSrfDispose(&copy);
-    }
-    VN_modelTouchDefinition(model);
-}
-
 void CloseDialog::show()
 {
     how.last = VN_getTexedFloat(dialog, LAST);
     how.middle = VN_getTexedFloat(dialog, MIDDLE);
     how.first = VN_getTexedFloat(dialog, FIRST);
-    restore();
-    close(model, model->definition, how);
-    VN_modelTouchDefinition(model);
+    preview.show([this](void *geometry) { close(model, geometry, how); });
     vn_refreshUnderDialog();
 }
 
@@ -218,10 +206,10 @@ void CloseDialog::begin()
         VN_setTexed(dialog, text, "0.100000");
     }
     if (isCurve) {
-        how.mode = modeOf(static_cast<__VN_NurbsCrv *>(former)->curveDraw);
+        how.mode = modeOf(static_cast<const __VN_NurbsCrv *>(preview.geometry())->curveDraw);
     } else {
         // Capped ends can't be joined.
-        const auto *srf = static_cast<VN_NurbsSrf *>(former);
+        const auto *srf = static_cast<const VN_NurbsSrf *>(preview.geometry());
         const bool capsU = srf->uStartCap || srf->uEndCap, capsV = srf->vStartCap || srf->vEndCap;
         how.mode = modeOf(srf->uOption);
         how.direction = capsU ? V : U;
@@ -263,9 +251,7 @@ static int askHowToClose(__VN_Model *model, int number)
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog)
         return 0;
-    const vn_GeometryKind *kind = vn_geometryKind(model->type);
-    CloseDialog asked = {
-        .model = model, .former = kind->copy(model->definition), .how = {}, .dialog = dialog};
+    CloseDialog asked = {.model = model, .how = {}, .dialog = dialog};
     const int edges = std::exchange(VN_shwEdg, 1);
     running = &asked;
     asked.begin();
@@ -283,8 +269,7 @@ static int askHowToClose(__VN_Model *model, int number)
     VN_dialogClose(dialog);
     running = nullptr;
     VN_shwEdg = edges;
-    asked.restore();
-    kind->dispose(asked.former);
+    asked.preview.restore();
     if (item == OK)
         closeAll(model, asked.how);
     return item == OK;

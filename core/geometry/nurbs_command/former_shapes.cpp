@@ -3,6 +3,9 @@
 #include <utility>
 
 #include "core/deform/cluster.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 
@@ -37,4 +40,46 @@ void vn_FormerShapes::dropClusters(kluster *list)
     kluster *kept = std::exchange(model->klusters, list);
     VN_klusterDisposeAll(model);
     model->klusters = kept;
+}
+
+// ---- One shape
+
+vn_ShapePreview::vn_ShapePreview(__VN_Model *whose)
+    : model(whose), former(vn_geometryKind(model->type)->copy(model->definition))
+{
+}
+
+vn_ShapePreview::~vn_ShapePreview()
+{
+    vn_geometryKind(model->type)->dispose(former);
+}
+
+template <class Record>
+static void exchange(void *a, void *b)
+{
+    std::swap(*static_cast<Record *>(a), *static_cast<Record *>(b));
+}
+
+// The record stays where it is, and keeps its name: others know it by them.
+void vn_ShapePreview::show(const std::function<void(void *geometry)> &change)
+{
+    void *tried = vn_geometryKind(model->type)->copy(former);
+    change(tried);
+    if (model->type == VN_MODELTYPE_SPLINE) {
+        exchange<VN_Spline>(model->definition, tried);
+        std::swap(static_cast<VN_Spline *>(model->definition)->name, static_cast<VN_Spline *>(tried)->name);
+    } else if (model->type == VN_MODELTYPE_PATCH) {
+        exchange<VN_Patch>(model->definition, tried);
+    } else if (model->type == VN_MODELTYPE_NURBS_CURVE) {
+        exchange<__VN_NurbsCrv>(model->definition, tried);
+    } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
+        exchange<VN_NurbsSrf>(model->definition, tried);
+    }
+    vn_geometryKind(model->type)->dispose(tried);
+    VN_modelTouchDefinition(model);
+}
+
+void vn_ShapePreview::restore()
+{
+    show([](void *) {});
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 struct __VN_Model;
@@ -21,4 +22,22 @@ class vn_FormerShapes
     __VN_Model *model;
     std::vector<void *> shapes;
     kluster *clusters;
+};
+
+// The geometry that a model shows while a dialog tries what would become of it. Clusters, paths and the other shapes hear
+// nothing of that. Whoever accepts restores it and then changes the model
+class vn_ShapePreview
+{
+  public:
+    explicit vn_ShapePreview(__VN_Model *whose);
+    vn_ShapePreview(const vn_ShapePreview &) = delete;
+    ~vn_ShapePreview();
+
+    void show(const std::function<void(void *geometry)> &change); // of the geometry as it was
+    void restore();
+    const void *geometry() const { return former; } // as it was
+
+  private:
+    __VN_Model *model;
+    void *former;
 };
