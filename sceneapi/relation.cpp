@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/anim/savekey.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -391,19 +392,6 @@ static int withTable(const Pairs &call, const void *values, const char *name, Wo
     });
 }
 
-void qln_relationSwitch(const __VN_Elem *source, VN_ARelation *relation, bool active)
-{
-    relation->active = active;
-    const __VN_Elem *dest = VN_elemdictGetElem(vn_currentDict(), relation->chapter, relation->elem);
-    if (!dest || relation->group < 0 || relation->group >= dest->backward.nbGroups)
-        return;
-
-    const VN_RelList &list = dest->backward.groups[relation->group];
-    for (int i = 0; i < list.nbRels; ++i)
-        if (list.rels[i]->id == relation->id && list.rels[i]->elem == source->index)
-            list.rels[i]->active = active;
-}
-
 int QLN_relationGetActive(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                           const QLN_Elem *passive, int relation, int *flags)
 {
@@ -423,7 +411,7 @@ int QLN_relationSetActive(const QLN_Scene *scene, int nbActive, const QLN_Elem *
                          for (size_t i = 0; i < count; ++i) {
                              const QLN_Elem &from = passive[i / size_t(nbActive)];
                              if (table[i])
-                                 qln_relationSwitch(
+                                 vn_relationSetActive(
                                      VN_elemdictGetElem(vn_currentDict(), from.chapid, from.elemid), table[i],
                                      flags[i] != 0);
                          }

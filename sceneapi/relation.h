@@ -53,9 +53,6 @@ int QLN_relationFcurveGetActivation(const QLN_Scene *scene, int nbActive, const 
 
 // --- Inside the scene API
 
-// On or off, at both ends. `source` holds the relation
-void qln_relationSwitch(const __VN_Elem *source, VN_ARelation *relation, bool active);
-
 // Whether a relation of that type may join elements of their chapters
 int qln_relationVerifyElements(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                                const QLN_Elem *passive, int relation);

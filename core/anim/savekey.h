@@ -90,6 +90,9 @@ int VN_sceneKeyEdit(int transfo, int frame, int update);
 void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int chapter, float start,
                                   float end, int active);
 
+// The same for good, in both copies of the relation
+void vn_relationSetActive(const __VN_Elem *owner, VN_ARelation *relation, int active);
+
 // ---- Characters: the kinds of animation that take part
 
 struct VN_DopeMode {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/editors/dopesheet.h"
+
 struct __VN_GrafNode;
 struct __VN_Model;
 struct light;
@@ -25,6 +27,8 @@ class vn_RenderScene
     int nbShown = 0;
 
   private:
+    const vn_DopeZoneAside wholeSceneMoves;
+
     __VN_Model *addWrapper();
     void addInstance(__VN_Model *instance);
     void addHierarchy(__VN_Model *root);

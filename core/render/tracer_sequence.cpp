@@ -9,6 +9,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
+#include "core/editors/dopesheet.h"
 #include "core/matter/udf.h"
 #include "core/model/instance.h"
 #include "core/mrTrans/tracer_run.h"
@@ -142,6 +143,7 @@ static void trace(int batch, std::vector<vn_FinishedPicture> *pictures)
     if (!batch && !VN_checkHighlightedWindow())
         return;
     VN_initializePreviewStruct(&VN_prevStruct);
+    const vn_DopeZoneAside wholeSceneMoves;
     RenderDictionary dictionary;
     if (!batch && !VN_checkAllModels(&dictionary.render, 1)) // a host wants its frame even when nothing is there
         return tell("No models visible", VN_SEVERITY_WARNING, 2);

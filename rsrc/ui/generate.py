@@ -99,6 +99,7 @@ def views(menus):
         lines.append('') # the reader leaves the rest of a line behind each view
     for name, number, perspective, position, interest, height in CAMERAS:
         scene, rulers = number < 2004 or number == 2009, int(number in (2004, 2008))
+        names = number == 2008 # in place of the ruler
         # The perspective view has the shape of the pictures that are rendered at first, 500 x 424.
         fov, aspect, near = (0.7853982, 1.179, 0.1) if perspective else (height, 1, -32768)
         lines += [
@@ -107,7 +108,7 @@ def views(menus):
             f'show grid {int(scene)} axis {int(scene)} rulers {rulers} field 0 snap 0 snap 0 snap 0',
             'steps 1 1 1 spacing 1 1 1 magnet 0 type 0',
             f'horizontal ruler 1 shown {rulers} size 30 ticks 5',
-            f'vertical ruler 2 shown {rulers} size 60 ticks 10',
+            f'vertical ruler {3 if names else 2} shown {rulers} size {170 if names else 60} ticks 10',
         ]
     return '\n'.join(lines) + '\n'
 

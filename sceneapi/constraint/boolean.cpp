@@ -1,5 +1,6 @@
 // Booleans follow their operands, or don't for a while
 
+#include "core/anim/savekey.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -69,7 +70,7 @@ int QLN_modelRelationSetBoolActive(const QLN_Scene *scene, const QLN_Elem *first
                       [&](__VN_Elem *elem) {
                           const auto write = [elem](int active) {
                               return [elem, active](VN_ARelation *relation) {
-                                  qln_relationSwitch(elem, relation, active != 0);
+                                  vn_relationSetActive(elem, relation, active != 0);
                                   return 0;
                               };
                           };

@@ -215,3 +215,16 @@ void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int 
     }
     VN_dopeFlagsSet(1, 0, 1, 1);
 }
+
+void vn_relationSetActive(const __VN_Elem *owner, VN_ARelation *relation, int active)
+{
+    relation->active = active != 0;
+    const __VN_Elem *dest = VN_elemdictGetElem(vn_currentDict(), relation->chapter, relation->elem);
+    if (!dest || relation->group < 0 || relation->group >= dest->backward.nbGroups)
+        return;
+
+    const VN_RelList &list = dest->backward.groups[relation->group];
+    for (int i = 0; i < list.nbRels; ++i)
+        if (list.rels[i]->id == relation->id && list.rels[i]->elem == owner->index)
+            list.rels[i]->active = relation->active;
+}

@@ -12,7 +12,6 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/deform/wave.h"
-#include "core/editors/dopesheet.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -129,6 +128,5 @@ int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, cha
     vn_edAnimElemChangeName(elem, chapter, formerName.c_str(), vn_textIsEmpty(prefix) ? nullptr : prefix,
                             *name);
     VN_edVantElemChangeName(elem, chapter, *name);
-    VN_dopeItemChangeName(elem, chapter);
     return 1;
 }

@@ -324,6 +324,7 @@ static void evaluate(VN_ElemDict *dict)
     VN_relTopoSortInit(dict, 1);
     VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
     VN_sceneConstraintInit(&dict->updList);
+    VN_dopeSheetFree(); // all that came moves
     VN_dopeFlagsSet(1, 1, 1, 1);
 
     VN_glbAnim.customLock = 0;

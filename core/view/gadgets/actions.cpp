@@ -256,16 +256,18 @@ void vn_clickDopeSheet(VN_ViewClick *click)
 {
     static constexpr struct {
         VN_ViewPart part;
-        int operation;
-    } operations[] = {{VN_PART_LINK, 2},  {VN_PART_UNLINK, 3}, {VN_PART_COPY, 4},   {VN_PART_CUT, 5},
-                      {VN_PART_PASTE, 6}, {VN_PART_CLEAR, 7},  {VN_PART_ACTIV, 14}, {VN_PART_DEACT, 15}};
+        VN_DopeOper operation;
+    } operations[] = {{VN_PART_LINK, VN_DOPE_LINK},      {VN_PART_UNLINK, VN_DOPE_UNLINK},
+                      {VN_PART_COPY, VN_DOPE_COPY},      {VN_PART_CUT, VN_DOPE_CUT},
+                      {VN_PART_PASTE, VN_DOPE_PASTE},    {VN_PART_CLEAR, VN_DOPE_CLEAR},
+                      {VN_PART_ACTIV, VN_DOPE_ACTIVATE}, {VN_PART_DEACT, VN_DOPE_DEACTIVATE}};
 
     flash(click);
     if (click->part == VN_PART_DOPE_SETUP)
         VN_dopeSetupDialogue();
     for (const auto &each : operations)
         if (each.part == click->part)
-            VN_dopeItemOper(click->view, each.operation, 0, 1);
+            VN_dopeItemOper(each.operation);
     vn_clickChanged(click->event, VN_EVENT_REDRAW_LAYOUT, click->view);
 }
 

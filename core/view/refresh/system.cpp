@@ -122,15 +122,13 @@ class QuickLook
 
 static void refreshDopeSheet(__VN_Grafport *view, int flags)
 {
-    enum : uint32_t { REBUILD = 1, PRUNE = 2, RELATIONS = 4, FCURVES = 8 };
+    enum { REBUILD = 1, SELECTION = 2, RELATIONS = 4 };
     VN_ElemDict *dict = vn_currentDict();
     const bool edited = dict && dict->modified;
-    const uint32_t requests = VN_dopeSh.requests;
+    const int requests = VN_dopeSh.requests;
     if ((requests & REBUILD) || edited) {
-        const bool prune = requests & PRUNE, relations = (requests & RELATIONS) || edited;
-        VN_dopeItemTableUpdate(prune, relations, (requests & FCURVES) || edited);
-        VN_dopeSh.zoneShown = vn_dopeZoneAdjust();
-        VN_dopeSheetFrame(view, prune && relations);
+        VN_dopeItemTableUpdate();
+        VN_dopeSheetFrame(view, (requests & SELECTION) && ((requests & RELATIONS) || edited));
         VN_dopeSh.requests = 0;
         if (dict)
             dict->modified = 0;
