@@ -33,6 +33,7 @@
 
 std::deque<VN_GrafList> VN_grafLists;
 int32_t VN_nbGrafLists = 0;
+VN_GrafList *VN_scngl;
 int32_t VN_uniqueNameFlag = 1;
 int32_t vn_schematicNoRefreshFlag = 0;
 int32_t VN_schemSlideItem = 1;

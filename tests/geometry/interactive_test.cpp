@@ -370,6 +370,39 @@ TEST_F(Interactive, ABooleanIsMadeWithTheModelThatIsShown)
     EXPECT_EQ(nbModels(), 3u);
 }
 
+// Made of the selected model and one that is shown; later its settings change, and what is made with them
+TEST_F(Interactive, ABooleanFollowsItsSettings)
+{
+    enum { UNION = 2, INTERSECTION, ANIMATED = 10, CANCEL = 13, OK, FIRST = 17, SECOND = 19 };
+    __VN_Model *first = add("first", VN_MODELTYPE_MESH, VN_meshCube({6, 1, 1}, {4, -1, -1}));
+    __VN_Model *second = add("second", VN_MODELTYPE_MESH, VN_meshCube({5, 5, 5}, {-5, -5, -5}));
+    VN_selectGrafnode(list, nodeOf(first), VN_SELECT_NODE);
+    person.dialogs = {{{CANCEL}}};
+    EXPECT_EQ(VN_dialogAnimBoolean(), 0);
+    showUnderPointer(second);
+    user.click({{LEFT}});
+    person.dialogs = {{{INTERSECTION}, {OK}}};
+    EXPECT_EQ(VN_dialogAnimBoolean(), 1);
+    ownNew();
+    const auto volume = [&] {
+        at(1);
+        float size = 0, surface;
+        VN_meshComputesVolumeSurface(static_cast<VN_Mesh *>(models.back()->definition), &size, &surface);
+        return size;
+    };
+    EXPECT_NEAR(volume(), 4, 1e-4f);
+
+    VN_graflistUnselectAll(list);
+    VN_selectGrafnode(list, nodeOf(models.back()), VN_SELECT_NODE);
+    person.dialogs = {{{UNION}, {CANCEL}}, {{UNION}, {OK}}};
+    EXPECT_EQ(VN_dialogInfoAnimBoolean(), 0);
+    EXPECT_NEAR(volume(), 4, 1e-4f);
+    EXPECT_EQ(VN_dialogInfoAnimBoolean(), 1);
+    EXPECT_EQ(person.seen.back()[FIRST], first->name);
+    EXPECT_EQ(person.seen.back()[SECOND], second->name);
+    EXPECT_NEAR(volume(), 1004, 1e-2f);
+}
+
 TEST_F(Interactive, SidesMeetOnTheAxesThatAreOn)
 {
     __VN_Model *moved = add("moved", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));

@@ -15,6 +15,10 @@
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
+int32_t VN_mdlDragPoint, VN_mdlPnt = -1;
+__VN_GrafNode *VN_mdlGrafnode;
+int32_t VN_patchDelPoint, VN_patchDirection, VN_patchRow = -1, VN_patchRow2 = -1, VN_patchRow3 = -1;
+
 namespace
 {
 enum Mark : char { POINT = 1, HANDLE, BIG_POINT };
