@@ -50,6 +50,8 @@ static void drawModelNode(__VN_Grafport *view, __VN_GrafNode *node, const __VN_G
     if (!VN_pickingMode) { // a line to another model isn't the model
         vn_drawRelations(state, model);
         setNodeColour(state);
+    } else {
+        vn_drawIcon(model);
     }
     vn_drawInPlace(model, [](__VN_Model *shown) { vn_modelDrawLines(shown, 1); });
     if (!withOverlay)

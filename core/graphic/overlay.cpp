@@ -196,6 +196,13 @@ static void drawLinkToFather(const __VN_Model *model)
     gl::endline();
 }
 
+void vn_drawIcon(__VN_Model *model)
+{
+    if (VN_shwCtl && model->type == VN_MODELTYPE_NULL && model->role >= VN_ALGO_GRAVITY &&
+        model->role <= VN_ALGO_ANG_CONTROL && model->role != VN_ALGO_INSTANCE)
+        VN_dynaConstraintDraw(model);
+}
+
 void vn_drawRelations(const __VN_GrafNode &node, __VN_Model *model)
 {
     if (VN_shwLnk)
@@ -204,9 +211,7 @@ void vn_drawRelations(const __VN_GrafNode &node, __VN_Model *model)
         vn_drawDirectionGlyph(model);
     if (VN_shwSke && VN_shwCZone)
         vn_drawChainGlyph(model);
-    if (VN_shwCtl && model->type == VN_MODELTYPE_NULL && model->role >= VN_ALGO_GRAVITY &&
-        model->role <= VN_ALGO_ANG_CONTROL && model->role != VN_ALGO_INSTANCE)
-        VN_dynaConstraintDraw(model);
+    vn_drawIcon(model);
     if (model->phyProps || model->chnVars)
         VN_dynaCdmDraw(model);
     if (VN_shwCtl && model->type == VN_MODELTYPE_JOINT && model->envInfo) {

@@ -17,3 +17,4 @@ void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model, int markWidth 
 // What ties the model to others, or tells how it behaves: the line to its father, constraints, its centre of mass. Leaves
 // any colour
 void vn_drawRelations(const __VN_GrafNode &node, __VN_Model *model);
+void vn_drawIcon(__VN_Model *model); // of a force or a control, which has no other shape; drawn with the relations

@@ -3,6 +3,7 @@
 #include "core/graphic/draw_state.h"
 #include "core/graphic/graflist.h"
 #include "core/graphic/pick.h"
+#include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/ui/event.h"
@@ -83,6 +84,29 @@ TEST_F(NodePick, FindsWhatIsShownNearThePointer)
     EXPECT_EQ(pickAt(50, 101), nullptr);
     camera.viewType = VN_VIEW_DOPESHEET;
     EXPECT_EQ(pickAt(50, 101), nullptr);
+}
+
+// An arrow points as far as gravity is strong.
+TEST_F(NodePick, IconsOfForcesArePickedByWhatTheyShow)
+{
+    __VN_GrafNode *icon = at(100, 100);
+    __VN_Model *model = models.back();
+    const VN_Vector none = {0, 0, 0}, place = {100, 100, 0};
+    const struct {
+        VN_AlgoType role;
+        VN_Vector scaling;
+        float x, y;
+    } cases[] = {
+        {VN_ALGO_GRAVITY, {1, -4000, 1}, 0, -30}, {VN_ALGO_FORCE, {1, 4000, 1}, 0, 30},
+        {VN_ALGO_FAN, {40, 4, 1}, 30, 0},         {VN_ALGO_ANG_CONTROL, {1, 40, 1}, 0, 30},
+        {VN_ALGO_NAIL, {0, 40, 1}, 25, -25},
+    };
+    for (const auto &[role, scaling, x, y] : cases) {
+        model->role = role;
+        VN_modelSetState(model, &scaling, &none, &place);
+        EXPECT_EQ(pickAt(100 + x, 100 + y), icon) << role;
+        EXPECT_EQ(pickAt(100 - x - 8, 100 - y / 2), nullptr) << role;
+    }
 }
 
 TEST_F(NodePick, TellsNodesApartInLongLists)
