@@ -75,6 +75,7 @@ int VN_particleSetupDefault();              // 1: untouched
 void VN_particleSetupReset();               // UseCount only
 void VN_particleSetupGet(const char *path); // a missing file changes nothing
 int VN_particleSetupSave(const char *path); // 1 written
+int vn_particleSetupSaveAs(const char *path, const VN_ParticleStatus *setup);
 
 // What a file doesn't name stays as it is; words that it shouldn't hold are told and passed over
 void vn_particleSetupRead(FILE *file, VN_ParticleStatus *setup);
@@ -83,6 +84,12 @@ void vn_particleSetupWrite(FILE *file, const VN_ParticleStatus *setup);
 // ---- The animation
 
 void VN_particleAnimation(); // the command: asks for the settings and models, makes all repetitions
+
+int vn_dialogParticle(VN_ParticleStatus *setup); // 1 accepted; -1 cancelled, and nothing has changed
+
+// All repetitions, which show and repeat themselves as the setup says; the model that holds them. The user may stop it
+// between two. Null: nothing was made
+__VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup);
 
 // The user picks source, destination and particle. 1, or -1: given up, or no mesh, which the user is told
 int vn_particleGetMeshes(VN_ParticleStatus *setup);

@@ -502,3 +502,44 @@ TEST_F(Particles, NothingIsMadeWhereNoneCanStart)
     EXPECT_EQ(before, int(list->byData.size()));
     testing::internal::GetCapturedStderr();
 }
+
+// Each flock flies 20 frames after the one before, is hidden for 5 frames after it, and starts again.
+TEST_F(Particles, RepetitionsShowWhileTheyFly)
+{
+    setup.Repetition = 3;
+    setup.Offset = 20;
+    setup.Hide = 5;
+    setup.Extrapolation = 0;
+    setup.SourceVert = setup.DestVert = 1;
+    for (const int asModels : {0, 1}) {
+        setup.CreateMotionPaths = asModels;
+        __VN_Model *root = vn_particleMakeAll(&setup);
+        ASSERT_TRUE(root);
+        models.push_back(root);
+        EXPECT_EQ(4, setup.Number);
+        EXPECT_EQ(7, VN_frameCurrent);
+
+        const __VN_Model *last = root->son->brother->brother;
+        EXPECT_EQ(nullptr, last->brother);
+        __VN_Model *particle = asModels ? last->son : const_cast<__VN_Model *>(last);
+        const fcurve *visible =
+            VN_edFindFcv(VN_edGetElemFromModel(particle, nullptr), VN_RELGR_PARAM, VN_ATTR_NODE_VISIBLE);
+        ASSERT_TRUE(visible);
+        std::string keys;
+        for (int i = 0; i < visible->nbKeys; ++i)
+            keys +=
+                std::to_string(VN_fkeyFrame(&visible->keys[i])) + (visible->keys[i].value > 0 ? "+ " : "- ");
+        EXPECT_EQ("40+ 50+ 51- 55- ", keys);
+        EXPECT_EQ(VN_EXTRAP_CYCLE, visible->postExtrap);
+
+        // What moves it repeats itself in the same time.
+        const fcurve *motion =
+            asModels ? VN_edFindRangeFcv(VN_edGetElemFromModel(particle, nullptr), VN_RELGR_TRANSFO, 0, 14999)
+                     : VN_edFindFcv(VN_edGetElemFromShape(particle, nullptr), VN_RELGR_PARAM,
+                                    VN_ATTR_SHAPE_INTERPOLATION);
+        ASSERT_TRUE(motion);
+        EXPECT_EQ(VN_EXTRAP_CYCLE, motion->postExtrap);
+        EXPECT_EQ(40, VN_fkeyFrame(&motion->keys[0]));
+        EXPECT_EQ(55, VN_fkeyFrame(&motion->keys[motion->nbKeys - 1]));
+    }
+}

@@ -102,14 +102,19 @@ void vn_particleSetupWrite(FILE *file, const VN_ParticleStatus *setup)
     fputs("End\n", file);
 }
 
-int VN_particleSetupSave(const char *path)
+int vn_particleSetupSaveAs(const char *path, const VN_ParticleStatus *setup)
 {
     NewFile target(path);
     if (!target.file())
         return 0;
 
-    vn_particleSetupWrite(target.file(), &vn_particleStatus);
+    vn_particleSetupWrite(target.file(), setup);
     return target.keep();
+}
+
+int VN_particleSetupSave(const char *path)
+{
+    return vn_particleSetupSaveAs(path, &vn_particleStatus);
 }
 
 // --- reading
