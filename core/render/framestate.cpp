@@ -33,7 +33,7 @@ void vn_makeRenderArena()
 
 void vn_emptyRenderArena()
 {
-    constexpr int64_t mostKept = 256 << 20; // until the next render
+    constexpr int64_t mostKept = 32 << 20; // until the next render
     if (VN_renChunk)
         VN_chunkRewind(VN_renChunk, mostKept);
 }
