@@ -1,0 +1,86 @@
+// The user gives several bodies their properties, in one dialog or one after the other.
+
+#include "tests/dialog_user.h"
+#include "tests/kinematics/dynamics_scene.h"
+
+class PropertyDialogs : public DynamicsScene
+{
+  protected:
+    enum { CHAINS = 6100, MATTER = 6110, EDIT = 0, DEFAULT, GIVE_UP };
+    using User = DialogUser;
+
+    void SetUp() override
+    {
+        DynamicsScene::SetUp();
+        user.begin();
+        for (int i = 0; i < 3; ++i) {
+            boxes.push_back(cube("box", {2, 2, 2}, {float(5 * i), 0, 0}));
+            VN_findGlData(list, boxes[i], VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+        }
+    }
+    void TearDown() override
+    {
+        user.end();
+        DynamicsScene::TearDown();
+    }
+
+    int run(int number, std::deque<std::deque<User::Action>> dialogs, std::deque<int> answers = {})
+    {
+        user.dialogs = std::move(dialogs);
+        user.answers = std::move(answers);
+        const int goesOn = vn_dynadialogCheckValidity(number);
+        if (goesOn)
+            vn_doDialogDynamics(number);
+        return goesOn;
+    }
+
+    std::vector<float> densities() const
+    {
+        std::vector<float> all;
+        for (const __VN_Model *box : boxes)
+            all.push_back(box->phyProps->density);
+        return all;
+    }
+
+    DialogUser user;
+    std::vector<__VN_Model *> boxes;
+};
+
+TEST_F(PropertyDialogs, MatterGoesToAllOrToOneAfterTheOther)
+{
+    // Whatever is selected becomes a body.
+    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "0.5"), {31}, {21}}}));
+    EXPECT_EQ((std::vector{0.5f, 0.5f, 0.5f}), densities());
+    for (const __VN_Model *box : boxes) {
+        EXPECT_FLOAT_EQ(4, box->chnVars->mass);
+        EXPECT_EQ(VN_CONTACTKIND_SPHERE, box->phyProps->contactKind);
+    }
+
+    // The list has the last one in front.
+    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "0"), {22}}, {{23}}, {User::typed(4, "2"), {22}}}));
+    EXPECT_EQ((std::vector{2.0f, 0.5f, 0.005f}), densities());
+
+    EXPECT_EQ(0, run(MATTER, {}, {GIVE_UP}));
+    EXPECT_EQ(1, run(MATTER, {{User::typed(12, "0.7"), {22}}, {{28}}}, {EDIT}));
+    EXPECT_EQ((std::vector{2.0f, 0.5f, 0.005f}), densities());
+    EXPECT_FLOAT_EQ(0.7f, boxes[2]->phyProps->mu_s);
+    EXPECT_FLOAT_EQ(0.9f, boxes[0]->phyProps->mu_s);
+
+    EXPECT_EQ(1, run(MATTER, {{{21}}}, {DEFAULT}));
+    EXPECT_EQ((std::vector{0.2f, 0.2f, 0.2f}), densities());
+}
+
+TEST_F(PropertyDialogs, ChainsKeepTheirOwnWeight)
+{
+    for (__VN_Model *box : boxes)
+        body(box);
+    boxes[0]->phyProps->density = 3;
+    VN_dynachnGeometryUpdate(boxes[0]);
+    EXPECT_EQ(1, run(CHAINS, {{{18}, {24}, User::typed(30, "9"), {3}}}));
+    for (const __VN_Model *box : boxes) {
+        EXPECT_EQ(0, box->chnVars->collisionActive);
+        EXPECT_EQ(2, box->chnVars->windType);
+        EXPECT_EQ(5, box->chnVars->fanDepth);
+        EXPECT_FLOAT_EQ(8 * box->phyProps->density, box->chnVars->mass);
+    }
+}
