@@ -50,11 +50,18 @@ class EmergencySave : public SavedScene
     char *home = nullptr;
 };
 
-int sinkWithoutEnd(volatile int depth)
+// No compiler sees that it has no end.
+int sink(int depth)
 {
+    static int (*volatile deeper)(int) = sink;
     volatile char room[1000];
     room[depth % 1000] = 1;
-    return sinkWithoutEnd(depth + 1) + room[depth % 7];
+    return deeper(depth + 1) + room[depth % 7];
+}
+
+void throwUnseen()
+{
+    throw 1;
 }
 
 TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
@@ -65,8 +72,8 @@ TEST_F(EmergencySave, LeavesACopyThatLoadsHoweverTheProcessEnds)
         int signal;
     } ends[] = {
         {"a fault", [] { *static_cast<volatile int *>(nullptr) = 1; }, SIGSEGV},
-        {"no stack left", [] { sinkWithoutEnd(0); }, SIGSEGV},
-        {"an exception that nobody catches", []() noexcept { throw 1; }, SIGABRT},
+        {"no stack left", [] { sink(0); }, SIGSEGV},
+        {"an exception that nobody catches", []() noexcept { throwUnseen(); }, SIGABRT},
         {"the session is closed", [] { raise(SIGTERM); }, SIGTERM},
     };
     for (const auto &each : ends) {

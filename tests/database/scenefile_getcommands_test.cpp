@@ -45,7 +45,6 @@ class GetCommands : public SavedScene
 TEST_F(GetCommands, LoadScenesAndElements)
 {
     enum Item { LOAD = 1, CANCEL, ROWS, NAME = 7 };
-    const auto typed = DialogUser::typed;
     EXPECT_EQ("", get(chapter(VN_CHAP_SCENES), {{ROWS, 1}, {CANCEL}}));
     EXPECT_EQ("car1 ", get(chapter(VN_CHAP_SCENES), {{ROWS, 1}, {LOAD}}));
     EXPECT_EQ("town", std::string(elem(VN_CHAP_SCENES, 0)->listNode->name));

@@ -260,7 +260,7 @@ TEST_F(Spreadsheet, RowsFollowTheSelection)
     camera.viewType = VN_VIEW_SPREADSHEET;
     VN_SprdSetup setup;
     setup.root = query("this.chptyp == MOD");
-    setup.root.fields = {{attribute("name")}};
+    setup.root.fields = {{attribute("name"), 12}};
     __VN_Grafport view = {};
     view.camera = &camera;
     view.visible = view.active = 1;
@@ -269,7 +269,9 @@ TEST_F(Spreadsheet, RowsFollowTheSelection)
         VN_graflistAddData(list, newModel("part"), VN_GRAF_MODEL, 0);
     VN_sprdUpdateViewContent(&view);
     const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
-    const VN_Canvas screen = std::exchange(VN_template, {.nbViews = 1, .views = &view});
+    const VN_Canvas screen = std::exchange(VN_template, {});
+    VN_template.nbViews = 1;
+    VN_template.views = &view;
     const auto highlighted = [&] {
         int count = 0;
         for (int row = 0; row < sheet->nbRows; ++row)

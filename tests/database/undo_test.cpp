@@ -6,6 +6,8 @@
 #include <random>
 #include <sstream>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
@@ -205,6 +207,14 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
     __VN_GrafNode *aim = VN_graflistAddData(list, lamp, VN_GRAF_SPOT, 0);
     for (__VN_GrafNode *node : {nodeOf(hand), nodeOf(finger), aim, aim->next})
         node->colour = VN_color4 + VN_select7WM; // not the one that new ones get
+    const auto nameOf = [](const __VN_Model *model) { return std::string(model->name); };
+    for (const std::string &formula : {nameOf(follower) + ".scalx = 1 + " + nameOf(hand) + ".rotx / 90",
+                                       nameOf(hand) + ".scaly = 2 * " + nameOf(arm) + ".scalx"}) {
+        VN_Expression *expression = nullptr;
+        VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
+        ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1))
+            << formula << VN_expGetParsingErrorMsg();
+    }
     evaluate();
 
     expectUndone({{"its points and its cluster",

@@ -7,8 +7,10 @@
 #include <set>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
@@ -150,6 +152,32 @@ void Ties::collect(__VN_Elem *elem, int chapter)
         }
 }
 
+// Expressions go with what they drive, and with what they read.
+void Ties::collectFormulas(const __VN_Elem *elem)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int chapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
+    const auto add = [&](const VN_ARelation *rel) {
+        const __VN_Elem *expression =
+            rel && rel->chapter == chapter ? VN_elemdictGetElem(dict, chapter, rel->elem) : nullptr;
+        const bool isNew = std::none_of(formulas.begin(), formulas.end(),
+                                        [&](const Formula &formula) { return formula.place == rel->elem; });
+        if (expression && isNew)
+            formulas.push_back({rel->elem, expression->listNode->name,
+                                VN_expDataCopy(static_cast<VN_Expression *>(expression->data))});
+    };
+    for (const VN_Relations *side : {&elem->forward, &elem->backward})
+        for (int group = 0; group < side->nbGroups; ++group)
+            for (int i = 0; i < side->groups[group].nbRels; ++i) {
+                const VN_ARelation *rel = side->groups[group].rels[i];
+                if (rel->id != VN_REL_EXPRESSION_LINK)
+                    continue;
+                __VN_Elem *target =
+                    side == &elem->forward ? nullptr : VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+                add(target ? VN_elemdictSetRelToSerialid(dict, target, rel->id, rel->serial, 1) : rel);
+            }
+}
+
 // visit(owner, number, slot) for the shaders that a model's materials and textures have room for
 template <class Visit>
 static void eachShader(const __VN_Model *model, Visit visit)
@@ -201,8 +229,16 @@ Ties::Ties(__VN_GrafNode *node)
         }
         collectInside(each);
     }
-    for (const auto &[elem, chapter] : elems)
+    for (const auto &[elem, chapter] : elems) {
         collect(elem, chapter);
+        collectFormulas(elem);
+    }
+}
+
+static void dispose(VN_Expression *expression)
+{
+    VN_expressDataDispose(expression);
+    free(expression);
 }
 
 Ties::~Ties()
@@ -210,6 +246,8 @@ Ties::~Ties()
     for (const Shader &shader : shaders)
         if (shader.copy)
             VN_udfDispose(shader.copy);
+    for (const Formula &formula : formulas)
+        dispose(formula.copy);
 }
 
 // ---- Bringing back
@@ -303,6 +341,13 @@ void Ties::restore()
         fcurve *own = elem ? curve.copy.release(curve.owner.object) : nullptr;
         if (own && VN_edFcvAdd(own, elem, curve.owner.chapter, elem->index) < 0)
             VN_fcurveDispose(&own);
+    }
+    std::sort(formulas.begin(), formulas.end(),
+              [](const Formula &a, const Formula &b) { return a.place < b.place; });
+    for (Formula &formula : formulas) {
+        char *name = formula.name.data();
+        if (VN_edElementSetExpression(formula.copy, &name, -1))
+            formula.copy = nullptr; // the scene's
     }
     renewPointers();
     vn_elemdictSetChanged(vn_currentDict());

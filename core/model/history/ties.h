@@ -9,6 +9,7 @@
 #include "core/model/history/state.h"
 
 struct VN_ARelation;
+struct VN_Expression;
 struct __VN_Elem;
 struct __VN_UDF;
 
@@ -16,7 +17,7 @@ namespace history
 {
 
 // What ties an object and all below it to the rest of the scene: its animation, its constraints and those that it has a
-// part in, paths, deformations, the lights that choose it, its shaders. All that ends when it is deleted
+// part in, expressions that drive or read it, paths, deformations, the lights that choose it, its shaders. All that ends when it is deleted
 class Ties
 {
   public:
@@ -52,6 +53,13 @@ class Ties
         __VN_UDF *copy;
     };
 
+    // The elements keep their places, so it still tells which it is about.
+    struct Formula {
+        int place; // of its element, while it is there
+        std::string name;
+        VN_Expression *copy;
+    };
+
     struct Look {
         const void *object;
         int type, colour, display;
@@ -59,6 +67,7 @@ class Ties
 
     void collect(__VN_Elem *elem, int chapter);
     void collectCurves(__VN_Elem *elem, int chapter, int relation);
+    void collectFormulas(const __VN_Elem *elem);
     void collectInside(__VN_GrafNode *node);
     void addRelation(const Relation &relation) const;
     void renewPointers() const;
@@ -67,6 +76,7 @@ class Ties
     std::vector<Relation> relations;
     std::vector<Curve> curves;
     std::vector<Shader> shaders;
+    std::vector<Formula> formulas;
     std::vector<Look> looks;
     std::vector<std::unique_ptr<State>> inside; // shapes and clusters of the models
 };
