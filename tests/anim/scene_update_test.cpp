@@ -472,7 +472,7 @@ TEST_F(SceneUpdate, ScalingCurvesWithoutKeysLeaveTheSize)
     animate(model, VN_FCV_MODEL_SCALING_Y);
     animate(model, VN_FCV_MODEL_SCALING_Z, {{0, 2}});
     at(0);
-    EXPECT_TRUE(near(model->scal, {3, 1, 2}));
+    EXPECT_TRUE(near(model->scal, {3, 3, 2}));
 }
 
 TEST_F(SceneUpdate, FogReachesTheRenderUnderWay)

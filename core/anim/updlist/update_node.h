@@ -66,13 +66,16 @@ inline float &vn_axis(VN_Vector &vector, int index)
     return index == 0 ? vector.x : index == 1 ? vector.y : vector.z;
 }
 
-// Those that write a parameter, with what the table of parameters says of it: visit(curve, target)
+// Those that write a parameter, with what the table of parameters says of it: visit(curve, target). Once its last key has
+// gone a curve leaves the parameter as it is
 template <class Visit>
 void vn_eachTarget(const VN_UpdNode *node, Visit visit)
 {
-    for (int i = 0; i < node->nbInputs; ++i)
-        if (node->inputs[i].active && node->inputs[i].target)
-            visit(static_cast<fcurve *>(node->inputs[i].object), *node->inputs[i].target);
+    for (int i = 0; i < node->nbInputs; ++i) {
+        auto *fcv = static_cast<fcurve *>(node->inputs[i].object);
+        if (node->inputs[i].active && node->inputs[i].target && (fcv->nbKeys > 0 || fcv->held))
+            visit(fcv, *node->inputs[i].target);
+    }
 }
 
 // They write it: into `object`, what valueOf(curve) gives
@@ -93,8 +96,7 @@ void vn_writeCurves(const VN_UpdNode *node, void *object, ValueOf valueOf)
             record = target.table->recordOf(object);
         }
 
-        const bool unscaled = target.form == VN_CURVE_SCALING && fcv->nbKeys == 0;
-        const float value = unscaled ? 1.0f : valueOf(fcv);
+        const float value = valueOf(fcv);
         if (record)
             vn_curveStore(target, record, value);
     });

@@ -45,7 +45,7 @@ void vn_animRotationUpdate(VN_UpdNode *node, float time)
         vn_curveStore(target, model, VN_fcurveValue(fcv, time, 1));
         if (axis < 2) // the turns that direction constraints leave to the model
             model->pathParam[axis] = vn_axis(model->vrot, axis);
-        if (preferred && fcv->nbKeys > 0)
+        if (preferred)
             VN_invKinResetPrefAngle(model, axis + 1, model->vrot);
     });
     vn_modelMarkChanged(model, VN_CHANGED_ROTATION);

@@ -1,0 +1,222 @@
+// Keys edited in the dope sheet, by a person at the mouse.
+
+#include "core/editors/dopesheet.h"
+
+#include <array>
+
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/editors/dopesheet/draw.h"
+#include "core/editors/dopesheet/rows.h"
+#include "core/model/history.h"
+#include "core/model/transform.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/ui/event.h"
+#include "platform/gl/gl_test.h"
+#include "tests/anim/item_scene.h"
+#include "tests/graphic/pointer.h"
+
+namespace
+{
+class DopeSheet : public ItemScene
+{
+  protected:
+    void SetUp() override
+    {
+        ItemScene::SetUp();
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        gl::prefposition(0, 599, 0, 399);
+        VN_sysid = gl::winopen("dope sheet");
+        VN_standaloneRenderer = 0;
+        camera = vn_pointerCamera();
+        camera.viewType = VN_VIEW_DOPESHEET;
+        camera.aspectScale = camera.aspect = 1;
+        view.camera = &camera;
+        view.frame = {0, 599, 0, 399};
+        view.viewport = {100, 599, 0, 399};
+        VN_frameStart = 0;
+        VN_frameEnd = 60;
+    }
+    void TearDown() override
+    {
+        VN_dopeSheetFree();
+        VN_historyDispose();
+        VN_sysid = 0;
+        gl::resetAll();
+        ItemScene::TearDown();
+    }
+
+    void update()
+    {
+        VN_dopeItemTableUpdate();
+        VN_dopeSheetFrame(&view, 1);
+    }
+    // A selected model with keys on these frames, each with its number as value
+    __VN_Model *moving(const char *name, const std::vector<int> &at, int type = VN_FCV_MODEL_TRANSLATION_X)
+    {
+        __VN_Model *model = shown(name);
+        std::vector<std::pair<float, float>> keys;
+        for (const int frame : at)
+            keys.push_back({VN_frameToSec(frame), float(frame)});
+        curve = animate(model, type, keys);
+        nodeOf(model)->selected = VN_SELECTED_NODE;
+        return model;
+    }
+
+    // Presses in a row, and lets go on another frame
+    void drag(int frame, int toFrame, int button = gl::LEFTMOUSE, bool shift = false, size_t row = 0)
+    {
+        const vn_DopeArea area(&view);
+        const int y = area.pixelOfHeight(float(vn_dopeRows.at(row).bottom + vn_dopeRows[row].top) / 2);
+        press(area.pixelOfFrame(float(frame) + 0.3f), y, area.pixelOfFrame(float(toFrame) + 0.3f), button, shift);
+    }
+    void press(int x, int y, int toX, int button, bool shift = false)
+    {
+        VN_Event event = {};
+        event.type = VN_EVENT_VIEW;
+        event.data = &view;
+        event.code = button;
+        event.x = x;
+        event.y = y;
+        gl::setvaluator(gl::MOUSEX, short(x), 0, 599);
+        gl::setvaluator(gl::MOUSEY, short(y), 0, 399);
+        std::vector<gl::Step> steps = {gl::polls(1)};
+        if (shift)
+            steps.push_back(gl::press(gl::LEFTSHIFTKEY));
+        steps.push_back(gl::press(button));
+        steps.insert(steps.end(), {gl::polls(20), gl::pointer(toX, y), gl::polls(20), gl::release(button)});
+        if (shift)
+            steps.push_back(gl::release(gl::LEFTSHIFTKEY));
+        gl::play(steps);
+        while (!gl::getbutton(button)) {
+        }
+        VN_dopeSheetHandle(&event);
+    }
+    static float x(__VN_Model *model)
+    {
+        VN_Vector scaling, rotation, translation;
+        VN_modelState(model, &scaling, &rotation, &translation);
+        return translation.x;
+    }
+    std::string rows() const
+    {
+        std::string text;
+        for (const vn_DopeRow &row : vn_dopeRows) {
+            const vn_DopeItem &item = vn_itemOf(row);
+            text += (text.empty() ? "" : ", ") + vn_dopeName(item.chapter, item.elem);
+            if (row.relation >= 0)
+                text += "." + vn_dopeName(item.relations[size_t(row.relation)]);
+        }
+        return text;
+    }
+
+    VN_Camera camera = {};
+    __VN_Grafport view = {};
+    fcurve *curve = nullptr; // of the model made last
+};
+using Frames = std::vector<int>;
+} // namespace
+
+TEST_F(DopeSheet, ListsTheSelectionAndOpensWhatIsClicked)
+{
+    __VN_Model *arm = moving("arm", {1});
+    animate(arm, VN_FCV_MODEL_ROTATION_X, {{0, 1}});
+    moving("leg", {1});
+    update();
+    EXPECT_EQ(rows(), "leg1, arm1");
+
+    const vn_DopeArea area(&view);
+    const int y = area.pixelOfHeight(float(vn_dopeRows[1].top) - 1);
+    press(30, y, 30, gl::LEFTMOUSE);
+    EXPECT_EQ(rows(), "leg1, arm1.ModelRotation, arm1.ModelTranslation");
+
+    selectOnly(nodeOf(arm));
+    update();
+    EXPECT_EQ(rows(), "arm1.ModelRotation, arm1.ModelTranslation") << "it stays open";
+    selectOnly(nullptr);
+    update();
+    EXPECT_EQ(vn_dopeRows.size(), 1u) << "the scene";
+}
+
+TEST_F(DopeSheet, DragsKeysInOneStepOfTheHistory)
+{
+    const Frames keys = {5, 10, 15, 20, 30};
+    moving("ball", keys);
+    update();
+    drag(10, 20); // the zone
+    ASSERT_EQ((std::array{VN_dopeSh.zoneShown, VN_dopeSh.startFrame, VN_dopeSh.endFrame}),
+              (std::array{1, 10, 20}));
+
+    static const struct {
+        const char *name;
+        int from, to;
+        bool drop;
+        Frames expected;
+    } cases[] = {{"pushed to the right", 15, 20, false, {5, 15, 20, 25, 35}},
+                 {"pushed to the left", 15, 10, false, {0, 5, 10, 20, 30}},
+                 {"dropped on another", 15, 20, true, {5, 15, 20, 30}},
+                 {"the end pulled out", 20, 30, false, {5, 10, 20, 30, 40}},
+                 {"the end pulled over others", 20, 30, true, {5, 10, 20, 30}},
+                 {"the start pulled out", 10, 0, false, {-5, 0, 10, 20, 30}}};
+    for (const auto &each : cases) {
+        drag(each.from, each.to, gl::MIDDLEMOUSE, each.drop);
+        EXPECT_EQ(frames(curve), each.expected) << each.name;
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(frames(curve), keys) << each.name;
+        drag(0, 0, gl::RIGHTMOUSE);
+        drag(10, 20);
+    }
+}
+
+TEST_F(DopeSheet, CopiesKeysToOtherObjects)
+{
+    moving("ball", {5, 10, 15, 20, 30});
+    const fcurve *balls = curve;
+    update();
+    drag(10, 20);
+    VN_dopeItemOper(VN_DOPE_CUT);
+    EXPECT_EQ(frames(balls), (Frames{5, 10, 20})) << "later ones moved up";
+
+    __VN_Model *box = moving("box", {0, 40});
+    selectOnly(nodeOf(box));
+    update();
+    EXPECT_FALSE(VN_dopeSh.zoneShown) << "its row has gone";
+    drag(30, 30); // no frames: between what is there
+    VN_dopeItemOper(VN_DOPE_PASTE);
+    EXPECT_EQ(frames(curve), (Frames{0, 30, 35, 50}));
+    EXPECT_EQ(VN_dopeSh.endFrame, 40);
+
+    // An object that had no such curve gets one; undone it stands where it stood.
+    __VN_Model *still = shown("still");
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {7, 0, 0};
+    VN_modelSetState(still, &one, &none, &place);
+    selectOnly(nodeOf(still));
+    update();
+    drag(10, 30);
+    VN_dopeItemOper(VN_DOPE_PASTE);
+    VN_sceneFrameUpdate(10);
+    EXPECT_NEAR(x(still), 10, 1e-3);
+    VN_historyUndoRedo(0);
+    VN_modelSetState(still, &one, &none, &place);
+    VN_sceneFrameUpdate(20);
+    EXPECT_NEAR(x(still), 7, 1e-3);
+}
+
+TEST_F(DopeSheet, MovesOnlyWhatTheZoneStandsFor)
+{
+    __VN_Model *ball = moving("ball", {0, 10}), *box = moving("box", {0, 10});
+    update();
+    VN_frameCurrent = 0;
+    drag(0, 10, gl::LEFTMOUSE, false, 1); // the ball's row
+    VN_sceneFrameUpdate(VN_frameCurrent = 10);
+    EXPECT_NEAR(x(ball), 10, 1e-3);
+    EXPECT_NEAR(x(box), 0, 1e-3);
+
+    selectOnly(nodeOf(ball)); // another row now
+    update();
+    EXPECT_TRUE(VN_dopeIsElemActive(chapter(VN_CHAP_MODELS), elemOf(ball)->index));
+    drag(5, 5, gl::RIGHTMOUSE);
+    EXPECT_NEAR(x(box), 10, 1e-3) << "it has caught up";
+}
