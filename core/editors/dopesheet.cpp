@@ -78,9 +78,8 @@ static bool isOneBySerial(int relation)
 // A model may have many clusters; in other models of the branch those of the same name are meant.
 bool vn_dopeIsLike(const vn_DopeRelation &relation, const vn_DopeRelation &chosen)
 {
-    return relation.id == chosen.id &&
-           (relation.id != VN_REL_MODEL_CLUSTER || relation.elem == chosen.elem ||
-            vn_dopeName(relation) == vn_dopeName(chosen));
+    return relation.id == chosen.id && (relation.id != VN_REL_MODEL_CLUSTER || relation.elem == chosen.elem ||
+                                        vn_dopeName(relation) == vn_dopeName(chosen));
 }
 
 // Where it stands among the curves of its type: other objects may lack the ones before it.

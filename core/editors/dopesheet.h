@@ -58,8 +58,9 @@ void VN_dopeItemOper(VN_DopeOper oper); // one step of the undo history
 
 // ---- The view
 
-int VN_dopeSheetHandle(VN_Event *event);            // a press in it; 1 redraw it
-void VN_dopeSheetFrame(__VN_Grafport *view, int force); // shows all rows; not forced: only when the zone is out of sight
+int VN_dopeSheetHandle(VN_Event *event); // a press in it; 1 redraw it
+void VN_dopeSheetFrame(__VN_Grafport *view,
+                       int force); // shows all rows; not forced: only when the zone is out of sight
 void VN_dopeSheetAllItemDraw(__VN_Grafport *view);  // name column
 void vn_dopeSheetItemKeysDraw(__VN_Grafport *view); // key area
 void vn_dopeOverlayDraw(__VN_Grafport *view);       // zone and current frame

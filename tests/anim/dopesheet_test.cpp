@@ -70,7 +70,8 @@ class DopeSheet : public ItemScene
     {
         const vn_DopeArea area(&view);
         const int y = area.pixelOfHeight(float(vn_dopeRows.at(row).bottom + vn_dopeRows[row].top) / 2);
-        press(area.pixelOfFrame(float(frame) + 0.3f), y, area.pixelOfFrame(float(toFrame) + 0.3f), button, shift);
+        press(area.pixelOfFrame(float(frame) + 0.3f), y, area.pixelOfFrame(float(toFrame) + 0.3f), button,
+              shift);
     }
     void press(int x, int y, int toX, int button, bool shift = false)
     {
@@ -84,14 +85,15 @@ class DopeSheet : public ItemScene
         gl::setvaluator(gl::MOUSEY, short(y), 0, 399);
         std::vector<gl::Step> steps = {gl::polls(1)};
         if (shift)
-            steps.push_back(gl::press(gl::LEFTSHIFTKEY));
+            steps.insert(steps.end(), {gl::press(gl::LEFTSHIFTKEY), gl::polls(1)});
         steps.push_back(gl::press(button));
         steps.insert(steps.end(), {gl::polls(20), gl::pointer(toX, y), gl::polls(20), gl::release(button)});
         if (shift)
             steps.push_back(gl::release(gl::LEFTSHIFTKEY));
         gl::play(steps);
-        while (!gl::getbutton(button)) {
-        }
+        if (shift)
+            gl::getbutton(gl::LEFTSHIFTKEY);
+        gl::getbutton(button);
         VN_dopeSheetHandle(&event);
     }
     static float x(__VN_Model *model)

@@ -105,7 +105,8 @@ static vn_DopePart partAt(const vn_DopeArea &area, int x, float height)
         return vn_DopePart::NONE;
 
     constexpr int OUTSIDE = 12; // narrow frames have wider edges
-    const int outside = std::max(area.pixelsOfFrame(), OUTSIDE), inside = std::min(outside, (end - start) / 4);
+    const int outside = std::max(area.pixelsOfFrame(), OUTSIDE),
+              inside = std::min(outside, (end - start) / 4);
     return x > end - inside && x <= end + outside       ? vn_DopePart::RIGHT_EDGE
            : x >= start - outside && x < start + inside ? vn_DopePart::LEFT_EDGE
            : x >= start && x <= end                     ? vn_DopePart::INSIDE
@@ -207,10 +208,10 @@ static int clickKeys(__VN_Grafport *view, const VN_Event &press)
 
     const bool push = !vn_shiftHeld();
     VN_statusDisplayMessage(messageOf(drag, push), VN_SEVERITY_STATUS);
-    const vn_DopeBox box = follow(view,
-                                  {VN_dopeSh.startFrame, VN_dopeSh.endFrame, float(vn_dopeZoneRow.bottom),
-                                   float(vn_dopeZoneRow.top)},
-                                  drag, press);
+    const vn_DopeBox box = follow(
+        view,
+        {VN_dopeSh.startFrame, VN_dopeSh.endFrame, float(vn_dopeZoneRow.bottom), float(vn_dopeZoneRow.top)},
+        drag, press);
     if (drag.movesKeys) {
         vn_dopeMoveKeys(drag.part, box.start, box.end, push);
         VN_refreshFcurve(1);

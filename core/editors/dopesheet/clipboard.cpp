@@ -149,8 +149,7 @@ static bool fitsRow(const vn_DopeRow &row)
 {
     if (row.relation < 0)
         return true;
-    const size_t chosen =
-        row.curve >= 0 ? 1 : vn_itemOf(row).relations[size_t(row.relation)].curves.size();
+    const size_t chosen = row.curve >= 0 ? 1 : vn_itemOf(row).relations[size_t(row.relation)].curves.size();
     const std::string &object = clipboard.curves[0].object;
     const auto copied = std::count_if(clipboard.curves.begin(), clipboard.curves.end(),
                                       [&](const CopiedCurve &curve) { return curve.object == object; });

@@ -97,8 +97,9 @@ static void write(std::string text, int x, int y, int room)
 
 static std::string nameOf(const vn_DopeItem &item)
 {
-    return item.kind == vn_DopeKind::SCENE ? "scene"
-                                           : vn_dopeName(item.chapter, item.elem) + (item.isBranch ? "  (B)" : "");
+    return item.kind == vn_DopeKind::SCENE
+               ? "scene"
+               : vn_dopeName(item.chapter, item.elem) + (item.isBranch ? "  (B)" : "");
 }
 
 static std::string nameOf(const vn_DopeRow &row)
@@ -215,15 +216,16 @@ static int colourOf(int marks)
 static void drawKeys(const vn_DopeArea &area, const vn_DopeRow &row)
 {
     std::map<int, int> marks; // by frame: many curves have keys together
-    vn_dopeEachCurve(row, [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
-        drawInactive(relation, curve, row);
-        const fcurve *fcv = vn_dopeFcurve(curve);
-        for (int i = 0; fcv && i < fcv->nbKeys; ++i) {
-            const int frame = VN_fkeyFrame(&fcv->keys[i]);
-            if (float(frame) < area.frames.y && float(frame + 1) > area.frames.x)
-                marks[frame] |= fcv->keys[i].keyType & VN_KEY_MARKS;
-        }
-    });
+    vn_dopeEachCurve(row,
+                     [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
+                         drawInactive(relation, curve, row);
+                         const fcurve *fcv = vn_dopeFcurve(curve);
+                         for (int i = 0; fcv && i < fcv->nbKeys; ++i) {
+                             const int frame = VN_fkeyFrame(&fcv->keys[i]);
+                             if (float(frame) < area.frames.y && float(frame + 1) > area.frames.x)
+                                 marks[frame] |= fcv->keys[i].keyType & VN_KEY_MARKS;
+                         }
+                     });
     const bool outlined = area.pixelsOfFrame() > 3;
     for (const auto &[frame, kinds] : marks) {
         const float x = float(frame), bottom = float(row.bottom), top = float(row.top);
@@ -247,7 +249,8 @@ static void drawHalfCycles(const vn_DopeRow &row)
         return;
     VN_winColour(VN_dopeDialogFore);
     const auto top = float(row.top);
-    const int64_t last = std::min(int64_t(VN_frameEnd) + 1, data->fStrt + int64_t(data->hcLen) * (data->fDurn + 1));
+    const int64_t last =
+        std::min(int64_t(VN_frameEnd) + 1, data->fStrt + int64_t(data->hcLen) * (data->fDurn + 1));
     bool isLong = true;
     for (int64_t frame = data->fStrt; frame <= last; frame += data->hcLen, isLong = !isLong)
         line(float(frame) + 0.5f, top, float(frame) + 0.5f, top + (isLong ? 1.0f : 0.5f));
@@ -272,7 +275,8 @@ static void drawBox(const vn_DopeArea &area, const vn_DopeBox &box, bool movesKe
         line(start, box.bottom, start, box.top);
     gl::linewidth(1);
 
-    const float tick = (area.frames.y - area.frames.x) * 4 / float(std::max(area.pixels.xmax - area.pixels.xmin, 1));
+    const float tick =
+        (area.frames.y - area.frames.x) * 4 / float(std::max(area.pixels.xmax - area.pixels.xmin, 1));
     for (const float x : {start, (start + end) / 2, end})
         line(x - tick, middle, x + tick, middle);
 
@@ -289,7 +293,8 @@ static void drawBox(const vn_DopeArea &area, const vn_DopeBox &box, bool movesKe
 
 static vn_DopeBox zoneBox()
 {
-    return {VN_dopeSh.startFrame, VN_dopeSh.endFrame, float(vn_dopeZoneRow.bottom), float(vn_dopeZoneRow.top)};
+    return {VN_dopeSh.startFrame, VN_dopeSh.endFrame, float(vn_dopeZoneRow.bottom),
+            float(vn_dopeZoneRow.top)};
 }
 
 void vn_dopeOverlayDraw(__VN_Grafport *view)

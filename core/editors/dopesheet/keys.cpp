@@ -171,10 +171,10 @@ static Way wayOf(vn_DopePart dragged, int newStart, int newEnd, bool push)
     way.scale = end > start ? float(newEnd - newStart) / float(end - start) : 0;
     const int offset = dragged == vn_DopePart::RIGHT_EDGE ? newEnd - end : newStart - start;
     way.offset = float(offset) / VN_frameRate;
-    way.pushesAfter = push && (dragged == vn_DopePart::RIGHT_EDGE ||
-                               (dragged == vn_DopePart::INSIDE && offset > 0));
-    way.pushesBefore = push && (dragged == vn_DopePart::LEFT_EDGE ||
-                                (dragged == vn_DopePart::INSIDE && offset < 0));
+    way.pushesAfter =
+        push && (dragged == vn_DopePart::RIGHT_EDGE || (dragged == vn_DopePart::INSIDE && offset > 0));
+    way.pushesBefore =
+        push && (dragged == vn_DopePart::LEFT_EDGE || (dragged == vn_DopePart::INSIDE && offset < 0));
     return way;
 }
 
@@ -321,12 +321,13 @@ void vn_dopeSwitch(const vn_DopeRow &row)
                 : "Lattices must be deactivated at the relation type level (upper level)");
 
     const bool on = vn_dopeState(row) == vn_DopeState::OFF;
-    vn_dopeEachCurve(row, [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
-        if (relation.id == VN_REL_MODEL_CLUSTER)
-            return;
-        const __VN_Elem *owner = vn_dopeElem(relation.chapter, relation.elem);
-        vn_dopeEachInstance(owner, curve, [&](VN_ARelation *rel) { switchOne(owner, rel, on); });
-    });
+    vn_dopeEachCurve(
+        row, [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
+            if (relation.id == VN_REL_MODEL_CLUSTER)
+                return;
+            const __VN_Elem *owner = vn_dopeElem(relation.chapter, relation.elem);
+            vn_dopeEachInstance(owner, curve, [&](VN_ARelation *rel) { switchOne(owner, rel, on); });
+        });
     for (const int member : shown.members) {
         const vn_DopeItem &item = vn_dopeItems[size_t(member)];
         for (const vn_DopeRelation &part : item.relations)
