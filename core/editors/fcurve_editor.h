@@ -16,7 +16,8 @@ struct fcurve;
 // The f-curve editor: views that show curves and the commands that edit their keys with the mouse. The curves in the
 // editor are the nodes of a graph list of their own, VN_scngl.
 
-extern int32_t VN_clearSelectedFcv; // commands empty the editor before they add
+extern int32_t VN_clearSelectedFcv; // = 1; commands empty the editor before they add
+extern int32_t VN_showFcvGrps;      // = 1; name lists have the named selections that hold curves
 
 // into VN_scngl, once; null ignored; select 1 for an element's first
 void VN_fcvScnglAdd(fcurve *fcv, const char *elemName, int select);
@@ -37,6 +38,7 @@ void VN_fcurveDraw(fcurve *fcv, __VN_Grafport *view); // polyline; view null: th
 
 // = 1; slope handles are drawn; they can be picked, and are filled then
 extern int32_t vn_slopeDraw, vn_slopePick;
+int vn_hasSlopeHandle(const fcurve *fcv, int key, int out); // 1 one is drawn; key from 0; out 0: on its left
 
 // keys and handles of a selected curve, and its snapshot; no VN_GrafDrawFunc: wrap it
 void VN_fcurveFunc(__VN_Grafport *view, fcurve *fcv, VN_SelectState state);
@@ -63,8 +65,15 @@ fcurve *VN_getRawFcurvePointer(); // the copy buffer itself, may be null
 
 // SECONDS; 4 copy, 5 paste, 6 cut
 void vn_fcvEditSegsByFrames(fcurve *fcv, float start, float end, int operation);
+int VN_rawfcurveRead(); // that buffer, from a file that the user chooses; 1 done
+int VN_rawfcurveWrite();
 void VN_snapshotSelectedFcvs();  // into fcurve::aux
 void VN_swapSelectedFcvsToAux(); // exchanges them
+void VN_snapSelectedFcvs();      // keys onto whole frames
+
+// Rotations of the selected curves: values from -180 to 180, or less than half a turn from key to key
+void vn_fcvSetLimitedAngles();
+void vn_fcvSetContinuousAngles();
 
 // seconds; first: node of VN_scngl; 1 a curve changed
 int vn_freezeSelectedFcurveCycle(__VN_GrafNode *first, float start, float end);

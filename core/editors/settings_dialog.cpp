@@ -7,12 +7,15 @@
 #include <string>
 #include <time.h>
 
+#include "core/anim/fcurve.h"
 #include "core/database/dbdir.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/log.h"
+#include "core/system/settings.h"
 #include "core/ui/canvas.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/record_dialog.h"
 #include "core/ui/status.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
@@ -172,4 +175,23 @@ void VN_dialogAutoSave()
         greyAutosave(dialog);
     }
     VN_dialogClose(dialog);
+}
+
+// ---- Animation ----
+
+void VN_dialogAnimationPref()
+{
+    VN_AnimSettings &settings = VN_glbAnim;
+    const vn_RecordField fields[] = {{4, &settings.confirmKeyEdit, VN_CHOICE, 1},
+                                     {5, &settings.confirmKeyEdit, VN_CHOICE, 0},
+                                     {7, &settings.highlightKey, VN_CHOICE, 0},
+                                     {8, &settings.highlightKey, VN_CHOICE, 1},
+                                     {9, &settings.keyTolerance},
+                                     {11, &settings.fcvInterp, VN_CHOICE, VN_INTERP_CONSTANT},
+                                     {12, &settings.fcvInterp, VN_CHOICE, VN_INTERP_LINEAR},
+                                     {13, &settings.fcvInterp, VN_CHOICE, VN_INTERP_SPLINE},
+                                     {16, &settings.fcvInterp, VN_CHOICE, VN_INTERP_FLAT},
+                                     {17, &settings.fcvInterp, VN_CHOICE, VN_INTERP_PLATEAU}};
+    if (vn_runRecordDialog(1527, fields))
+        settings.keyTolerance = std::max(settings.keyTolerance, 0.0f);
 }

@@ -54,8 +54,11 @@ void VN_initProj(__VN_Grafport *view); // only the list's last selected node, no
 // INT_MAX: test the result
 int VN_hitProjDst(__VN_Grafport *view, int x, int y, int *distance);
 int VN_hitProj(__VN_Grafport *view, int x, int y); // the same
-void VN_getHitSize(int *size);                     // squared pixels, 50 at rest
-void VN_setHitSize(int size);                      // callers set it back
+
+// Of an f-curve's node, as VN_grafnodeInitProjection numbers them: a key, or a slope handle that is drawn. -1 none
+int vn_hitCurvePoint(__VN_Grafport *view, __VN_GrafNode *node, int x, int y, int *distance);
+void VN_getHitSize(int *size); // squared pixels, 50 at rest
+void VN_setHitSize(int size);  // callers set it back
 
 // node out, null none; in a schematic view both unchanged
 void VN_getNearestCenterProjection(__VN_Grafport *view, __VN_GrafNode **node, float matrix[4][4], int x,

@@ -8,6 +8,7 @@
 #include "core/database/playctrl.h"
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
+#include "core/editors/fcurve_editor.h"
 #include "core/geometry/spline.h"
 #include "core/graphic/graflist.h"
 #include "core/graphic/pick.h"
@@ -216,6 +217,27 @@ int VN_hitProj(__VN_Grafport *view, int x, int y)
 {
     int distance;
     return VN_hitProjDst(view, x, y, &distance);
+}
+
+int vn_hitCurvePoint(__VN_Grafport *view, __VN_GrafNode *node, int x, int y, int *distance)
+{
+    const auto &curve = *static_cast<const fcurve *>(node->data);
+    int hit = -1;
+    *distance = hitSize;
+    if (!VN_grafnodeInitProjection(view, node, 0, 0, 1) || view->pickProjection->count < 3 * curve.nbKeys)
+        return hit;
+
+    const VN_PickPoint *points = view->pickProjection->entries;
+    for (int i = 0; i < curve.nbKeys; ++i)
+        for (int part = 0; part < 3; ++part) {
+            const VN_PickPoint &point = points[3 * i + part];
+            const int64_t found = squaredDistance(point.x, point.y, x, y);
+            if (found >= *distance || (part && !vn_hasSlopeHandle(&curve, i, part == 2)))
+                continue;
+            *distance = int(found);
+            hit = 3 * i + part;
+        }
+    return hit;
 }
 
 // ---- The nearest of all nodes

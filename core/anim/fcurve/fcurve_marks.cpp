@@ -114,8 +114,7 @@ static void editPickedKeys(VN_Event *event, Undo undo, Edit edit)
             saveHistory(fcv);
 
         int distance;
-        VN_grafnodeInitProjection(view, node, 0, 0, 1);
-        const int point = VN_hitProjDst(view, event->x, event->y, &distance);
+        const int point = vn_hitCurvePoint(view, node, event->x, event->y, &distance);
         if (point < 0)
             continue;
         if (point % pointsOfKey != 0)

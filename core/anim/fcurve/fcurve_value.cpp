@@ -4,6 +4,7 @@
 #include <math.h>
 #include <stdio.h>
 
+#include "core/anim/fcurve/key_on_curve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/graphic/gprops.h"
@@ -128,6 +129,19 @@ static float segmentValue(const VN_Fcvkey &from, const VN_Fcvkey &to, float time
                  from.rightSlope * (s3 * h2 - 2 * s2 * h + s) + to.leftSlope * (s3 * h2 - s2 * h));
 }
 
+static float segmentSlope(const VN_Fcvkey &from, const VN_Fcvkey &to, float time)
+{
+    const double length = double(to.time) - from.time;
+    if (from.interp == VN_INTERP_CONSTANT || length <= 0)
+        return 0;
+
+    const double rise = (double(to.value) - from.value) / length, s = (double(time) - from.time) / length;
+    if (from.interp == VN_INTERP_LINEAR)
+        return float(rise);
+    return float(6 * s * (1 - s) * rise + (3 * s * s - 4 * s + 1) * from.rightSlope +
+                 (3 * s * s - 2 * s) * to.leftSlope);
+}
+
 // Linear curves go on along their end segment, others along the slope of the end key.
 static float endSlope(const fcurve *fcv, int segment, float keySlope)
 {
@@ -180,6 +194,33 @@ float vn_fcurveFloatValue(fcurve *fcv, float time, int activeRange)
     if (key.interp < VN_INTERP_CONSTANT || key.interp > VN_INTERP_PLATEAU)
         return 0.0f;
     return fcv->lastValue = segmentValue(key, fcv->keys[at + 1], time);
+}
+
+VN_Fcvkey vn_keyOnCurve(fcurve *fcv, float time)
+{
+    VN_Fcvkey key = {};
+    VN_fkeyInitialize(&key);
+    key.time = time;
+    key.value = VN_fcurveValue(fcv, time, 0);
+    key.slopeFlags = VN_SLOPE_SET_BY_USER;
+    key.interp = VN_INTERP_LINEAR; // as curves go on outside their keys
+    if (fcv->nbKeys <= 0)
+        return key;
+
+    const Place place = locate(fcv, &time);
+    const int last = fcv->nbKeys - 1, at = place == Place::Inside ? reachedKey(fcv, time) : 0;
+    if (place == Place::Inside) {
+        const int segment = std::min(at, std::max(last - 1, 0));
+        key.interp = fcv->keys[segment].interp;
+        if (segment < last)
+            key.leftSlope = segmentSlope(fcv->keys[segment], fcv->keys[segment + 1], time);
+    } else if (place == Place::Before && fcv->preExtrap == VN_EXTRAP_LINEAR && last > 0) {
+        key.leftSlope = endSlope(fcv, 0, fcv->keys[0].leftSlope);
+    } else if (place == Place::After && fcv->postExtrap == VN_EXTRAP_LINEAR && last > 0) {
+        key.leftSlope = endSlope(fcv, last - 1, fcv->keys[last].rightSlope);
+    }
+    key.rightSlope = key.leftSlope;
+    return key;
 }
 
 int VN_fcurveIntegerValue(fcurve *fcv, float time, int activeRange, int boolean)

@@ -12,10 +12,9 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/database/sceneelem.h"
+#include "core/editors/fcurve_editor/edited_curve.h"
 #include "core/graphic/colour.h"
 #include "core/graphic/graflist.h"
-#include "core/model/history.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
@@ -206,18 +205,12 @@ fcurve *vn_getSelectedFcurvePointer()
     return static_cast<fcurve *>(node->data);
 }
 
-static fcurve *selectedCurve(const __VN_GrafNode *node)
-{
-    return node->type == VN_GRAF_FCURVE && node->selected ? static_cast<fcurve *>(node->data) : nullptr;
-}
-
 void VN_setSelectedFcurveInterp(int interp)
 {
-    for (const __VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next)
-        if (fcurve *fcv = selectedCurve(node)) {
-            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
-            VN_fcurveSetInterp(fcv, interp);
-        }
+    const std::vector<fcurve *> curves = vn_selectedCurves();
+    vn_saveCurves(curves);
+    for (fcurve *fcv : curves)
+        VN_fcurveSetInterp(fcv, interp);
     VN_refreshSelectedBothBuffers(1);
 }
 
@@ -237,7 +230,7 @@ static void deleteTaggedKeys(fcurve *fcv)
     if (tagged == locked && !withLocked)
         return;
 
-    VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+    vn_saveCurve(fcv);
     for (int number = fcv->nbKeys; number >= 1; --number) {
         const VN_Fcvkey &key = fcv->keys[number - 1];
         if (key.tag && (withLocked || vn_fkeyType(key) != VN_KEY_LOCKED))
@@ -247,7 +240,6 @@ static void deleteTaggedKeys(fcurve *fcv)
 
 void vn_fcvDeleteTaggedKeys()
 {
-    for (const __VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next)
-        if (fcurve *fcv = selectedCurve(node))
-            deleteTaggedKeys(fcv);
+    for (fcurve *fcv : vn_selectedCurves())
+        deleteTaggedKeys(fcv);
 }

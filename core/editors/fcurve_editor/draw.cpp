@@ -81,6 +81,12 @@ static bool isCurved(const VN_Fcvkey &key)
     return key.interp >= VN_INTERP_SPLINE;
 }
 
+// Only curved segments have a slope to change.
+int vn_hasSlopeHandle(const fcurve *fcv, int key, int out)
+{
+    return vn_slopeDraw && (out ? isCurved(fcv->keys[key]) : key > 0 && isCurved(fcv->keys[key - 1]));
+}
+
 static void line(const VN_PickPoint &from, const VN_PickPoint &to)
 {
     gl::bgnline();
@@ -162,9 +168,8 @@ static void drawKeys(__VN_Grafport *view, const fcurve &fcv, __VN_GrafNode *node
     gl::ortho2(float(area.xmin) - 0.5f, float(area.xmax) + 0.5f, float(area.ymin) - 0.5f,
                float(area.ymax) + 0.5f);
     for (int i = 0; i < fcv.nbKeys; ++i, points += 3) {
-        const KeyPoints at = {points[0], points[1], points[2],
-                              vn_slopeDraw && i > 0 && isCurved(fcv.keys[i - 1]),
-                              vn_slopeDraw && isCurved(fcv.keys[i])};
+        const KeyPoints at = {points[0], points[1], points[2], vn_hasSlopeHandle(&fcv, i, 0) != 0,
+                              vn_hasSlopeHandle(&fcv, i, 1) != 0};
         drawHandles(fcv.keys[i], at);
         drawMarks(*view, fcv.keys[i], at);
     }

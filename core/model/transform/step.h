@@ -2,6 +2,7 @@
 
 #include "core/model/transform.h"
 
+struct VN_Fcvkey;
 struct VN_GpropsGbl;
 struct fcurve;
 
@@ -73,3 +74,5 @@ bool vn_transformInSchematic(__VN_Grafport *view, bool drags);
 // Of a whole curve or of its marked keys; x is time (factors, or frames to go), y the value. False: nothing moved
 bool vn_scaleKeys(fcurve *curve, const VN_Vector &factors, bool markedOnly);
 bool vn_moveKeys(fcurve *curve, const VN_Vector &delta, bool markedOnly);
+
+void vn_scaleSlopes(VN_Fcvkey &key, float inTime, float inValue); // those that the user set

@@ -40,18 +40,23 @@ static float scaledSlope(float slope, float inTime, float inValue)
     return inTime != 0 ? slope * inValue / inTime : STEEPEST;
 }
 
+void vn_scaleSlopes(VN_Fcvkey &key, float inTime, float inValue)
+{
+    if (key.interp != VN_INTERP_SPLINE || !(key.slopeFlags & VN_SLOPE_SET_BY_USER))
+        return;
+    key.leftSlope = scaledSlope(key.leftSlope, inTime, inValue);
+    key.rightSlope = scaledSlope(key.rightSlope, inTime, inValue);
+    if (inTime < 0)
+        std::swap(key.leftSlope, key.rightSlope);
+}
+
 bool vn_scaleKeys(fcurve *curve, const VN_Vector &factors, bool markedOnly)
 {
     return changeKeys(curve, markedOnly, [&](VN_Fcvkey &key, bool hasValue) {
         const float inValue = hasValue ? factors.y : 1;
         key.time *= factors.x;
         key.value *= inValue;
-        if (key.interp != VN_INTERP_SPLINE || !(key.slopeFlags & VN_SLOPE_SET_BY_USER))
-            return;
-        key.leftSlope = scaledSlope(key.leftSlope, factors.x, inValue);
-        key.rightSlope = scaledSlope(key.rightSlope, factors.x, inValue);
-        if (factors.x < 0)
-            std::swap(key.leftSlope, key.rightSlope);
+        vn_scaleSlopes(key, factors.x, inValue);
     });
 }
 

@@ -153,7 +153,6 @@ void vn_clickAxis(VN_ViewClick *click)
 
 void vn_clickCurveList(VN_ViewClick *click)
 {
-    pressAgain(click);
     vn_fcvTxtLstHandler(click->view, click->x, click->y);
     vn_clickDone(click->event);
 }

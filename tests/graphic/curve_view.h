@@ -1,0 +1,124 @@
+#pragma once
+
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include "core/anim/fcurve_types.h"
+#include "core/database/playctrl.h"
+#include "core/editors/fcurve_editor.h"
+#include "core/graphic/colour.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/pick.h"
+#include "core/graphic/planes.h"
+#include "core/matter/camera.h"
+#include "core/model/history.h"
+#include "core/system/alloc.h"
+#include "core/system/settings.h"
+#include "core/ui/event.h"
+#include "core/view/view.h"
+#include "tests/anim/animated_scene.h"
+#include "tests/built.h"
+#include "tests/gl/screen.h"
+
+// A curve of a model in a view of the editor: frames 0 to 50 and values from 0 to 5 in 400 x 400 pixels
+struct CurveView : AnimatedScene {
+    void SetUp() override
+    {
+        AnimatedScene::SetUp();
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        gl::prefposition(0, 399, 0, 399);
+        gl::noborder();
+        VN_sysid = gl::winopen("curves");
+        VN_graphicInit();
+        VN_canvasReadColor(built("rsrc/Colours.rsrc").c_str(), 0);
+        view.grafList = VN_grafListAdd();
+        VN_scngl = &VN_grafLists[size_t(view.grafList)];
+        camera.viewType = VN_VIEW_FCURVES;
+        camera.position = {25, 2.5f, 100};
+        camera.interest = {25, 2.5f, 0};
+        camera.nearPlane = 1;
+        camera.farPlane = 1000;
+        camera.fov = 5;
+        camera.aspect = camera.aspectScale = 10;
+        view.camera = &camera;
+        view.viewport = {0, 399, 0, 399};
+        view.glWindow = -1;
+        model = addModel("box");
+        curve = animate(model, VN_FCV_MODEL_TRANSLATION_Y);
+    }
+    void TearDown() override
+    {
+        VN_historyDispose();
+        VN_graflistClear(VN_scngl);
+        VN_scngl = former;
+        if (view.pickProjection)
+            free(view.pickProjection->entries);
+        free(view.pickProjection);
+        VN_sysid = 0;
+        gl::resetAll();
+        AnimatedScene::TearDown();
+    }
+    void key(int frame, float value, int interp)
+    {
+        VN_fcurveAddKeyAfter(curve, VN_fkeyFrameCreate(frame, value, 0, 0, interp), 0, 0, 1);
+    }
+    void draw(const char *picture = nullptr)
+    {
+        VN_setGrafport(&view);
+        gl::color(VN_windowViewport);
+        gl::clear();
+        for (__VN_GrafNode *node = VN_scngl->first; node; node = node->next) {
+            const vn_PlanesKept kept;
+            vn_drawIntoPlanes(node->selected ? VN_select7WM : VN_unselectWM);
+            vn_drawGrafnode(&view, node, node, 1);
+        }
+        pixels.assign(400 * 400, 0);
+        gl::lrectread(0, 0, 399, 399, pixels.data());
+        VN_unsetGrafport();
+        if (const char *folder = getenv("LUMACAST_PICTURES"); folder && picture)
+            gl::writePicture(VN_sysid, (std::string(folder) + "/" + picture + ".png").c_str());
+    }
+    // How many pixels near a frame and value show this colour of the selection
+    int count(float frame, float value, int selection) const
+    {
+        const int x = int(frame * 8), y = int(value * 80);
+        int found = 0;
+        for (int row = std::max(y - 5, 0); row <= std::min(y + 5, 399); ++row)
+            for (int column = std::max(x - 5, 0); column <= std::min(x + 5, 399); ++column)
+                found += (int(pixels[size_t(row * 400 + column)]) & VN_select7WM) == selection;
+        return found;
+    }
+
+    // Presses a button at a frame and value, goes to others and lets it go
+    template <class Command>
+    void press(Command command, float frame, float value, float toFrame, float toValue,
+               int button = gl::LEFTMOUSE)
+    {
+        const auto pointer = [](float atFrame, float atValue) {
+            return gl::pointer(int(atFrame * 8), int(atValue * 80));
+        };
+        VN_setGrafport(&view); // the camera learns where the curves are seen
+        VN_unsetGrafport();
+        VN_Event event = {};
+        event.type = VN_EVENT_VIEW;
+        event.data = &view;
+        event.code = button;
+        event.x = int(frame * 8);
+        event.y = int(value * 80);
+        gl::setvaluator(gl::MOUSEX, short(event.x), 0, 399);
+        gl::setvaluator(gl::MOUSEY, short(event.y), 0, 399);
+        gl::play({gl::polls(1), gl::press(button), pointer((frame + toFrame) / 2, value),
+                  pointer(toFrame, toValue)});
+        gl::getbutton(button);
+        command(&event);
+    }
+
+    VN_GrafList *const former = VN_scngl;
+    __VN_Model *model = nullptr;
+    fcurve *curve = nullptr;
+    std::vector<uint32_t> pixels;
+    VN_Camera camera = {};
+    __VN_Grafport view = {};
+};
