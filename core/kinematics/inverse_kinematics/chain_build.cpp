@@ -16,6 +16,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
+#include "core/model/brothers.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
@@ -48,22 +49,6 @@ static __VN_Model *addPart(const char *name, __VN_Model *father, VN_Vector place
     }
     VN_modelUpdateSonState(father, part, 0);
     return part;
-}
-
-// Chains go from first son to first son, whatever hangs on their parts.
-static void makeFirstSon(__VN_Model *son)
-{
-    __VN_Model *father = son->father, *before = father->son;
-    if (before == son)
-        return;
-
-    while (before->brother != son)
-        before = before->brother;
-    before->brother = son->brother;
-    son->brother = father->son;
-    father->son = son;
-    father->lastSon = before;
-    before->lastSonOf = father;
 }
 
 static void renewRecord(__VN_Model *model, VN_ModelType type, VN_AlgoType role)
@@ -123,7 +108,7 @@ static __VN_Model *addEffector(__VN_Model *leaf, int is3D)
     __VN_Model *effector = addPart("eff", leaf, {});
     if (!effector)
         return nullptr;
-    makeFirstSon(effector);
+    vn_modelPlaceBefore(effector, leaf->son); // chains go from first son to first son
     renewRecord(effector, VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR);
     renewRecord(leaf, VN_MODELTYPE_JOINT, VN_ALGO_CHAIN);
 

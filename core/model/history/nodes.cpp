@@ -6,6 +6,7 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
+#include "core/model/brothers.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/state.h"
@@ -63,7 +64,7 @@ class Existence : public State
         free(std::exchange(held, nullptr));
         if (auto *root = vn_grafnodeModel(node))
             for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
-                orderSonsOfElement(model);
+                vn_orderSonsOfElement(model);
         if (ties)
             ties->restore();
         ties = nullptr;

@@ -2,15 +2,9 @@
 // the place that it had.
 
 #include <optional>
-#include <unordered_map>
-#include <utility>
-#include <vector>
 
-#include "core/database/elemdict.h"
-#include "core/database/relation_types.h"
-#include "core/database/reldict.h"
-#include "core/database/sceneelem.h"
 #include "core/kinematics/dynamics.h"
+#include "core/model/brothers.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/history/placement.h"
@@ -21,29 +15,6 @@
 
 using namespace history;
 
-void history::orderSonsOfElement(__VN_Model *father)
-{
-    const __VN_Elem *elem = VN_edGetElemFromModel(father, nullptr);
-    if (!elem || elem->backward.nbGroups <= VN_RELGR_TRANSFO)
-        return;
-
-    const VN_RelList &list = elem->backward.groups[VN_RELGR_TRANSFO];
-    std::unordered_map<int, VN_ARelation *> links;
-    std::vector<int> places;
-    for (int i = 0; i < list.nbRels; ++i)
-        if (list.rels[i]->id == VN_REL_PARENT_LINK) {
-            links[list.rels[i]->elem] = list.rels[i];
-            places.push_back(i);
-        }
-    std::vector<VN_ARelation *> ordered;
-    for (const __VN_Model *son = father->son; son; son = son->brother)
-        if (const auto link = links.find(son->elem); link != links.end())
-            ordered.push_back(link->second);
-    if (ordered.size() == places.size())
-        for (size_t i = 0; i < places.size(); ++i)
-            list.rels[places[i]] = ordered[i];
-}
-
 namespace
 {
 
@@ -51,23 +22,6 @@ std::optional<Object> nodeOf(__VN_Model *model)
 {
     const __VN_GrafNode *node = model ? VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL) : nullptr;
     return node ? std::optional<Object>(node) : std::nullopt;
-}
-
-void placeBefore(__VN_Model *model, __VN_Model *brother)
-{
-    __VN_Model *father = model->father;
-    if (!brother || brother->father != father || model->brother == brother)
-        return;
-
-    __VN_Model **link = &father->son;
-    while (*link != model)
-        link = &(*link)->brother;
-    *link = model->brother;
-    for (link = &father->son; *link != brother;)
-        link = &(*link)->brother;
-    model->brother = brother;
-    *link = model;
-    father->lastSon = nullptr;
 }
 
 class Parenting : public State
@@ -99,8 +53,7 @@ class Parenting : public State
             return false;
         } else {
             VN_modelCreateParent(fatherNode, childNode, 0);
-            placeBefore(model, behind ? behind->model() : nullptr);
-            orderSonsOfElement(parent);
+            vn_modelPlaceBefore(model, behind ? behind->model() : nullptr);
         }
 
         if (place) {

@@ -31,7 +31,6 @@ class State
 bool records(); // neither off nor replaying
 void save(std::unique_ptr<State> state);
 void keepPlaces(); // before a command that saves later: where the boxes of the schematic stand
-void orderSonsOfElement(__VN_Model *father); // as those of the model: files follow the elements
 std::unique_ptr<State> copyGeometry(const __VN_GrafNode *node);
 std::unique_ptr<State> copyClusters(const __VN_GrafNode *node);
 int saveClusters(const __VN_GrafNode *node); // with the user data of points and polygons; 0 no geometry

@@ -1,0 +1,53 @@
+#include "core/model/brothers.h"
+
+#include <unordered_map>
+#include <vector>
+
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/model/model.h"
+
+void vn_orderSonsOfElement(__VN_Model *father)
+{
+    const __VN_Elem *elem = VN_edGetElemFromModel(father, nullptr);
+    if (!elem || elem->backward.nbGroups <= VN_RELGR_TRANSFO)
+        return;
+
+    const VN_RelList &list = elem->backward.groups[VN_RELGR_TRANSFO];
+    std::unordered_map<int, VN_ARelation *> links;
+    std::vector<int> places;
+    for (int i = 0; i < list.nbRels; ++i)
+        if (list.rels[i]->id == VN_REL_PARENT_LINK) {
+            links[list.rels[i]->elem] = list.rels[i];
+            places.push_back(i);
+        }
+    std::vector<VN_ARelation *> ordered;
+    for (const __VN_Model *son = father->son; son; son = son->brother)
+        if (const auto link = links.find(son->elem); link != links.end())
+            ordered.push_back(link->second);
+    if (ordered.size() == places.size())
+        for (size_t i = 0; i < places.size(); ++i)
+            list.rels[places[i]] = ordered[i];
+}
+
+void vn_modelPlaceBefore(__VN_Model *model, __VN_Model *brother)
+{
+    __VN_Model *father = model->father;
+    if (!brother || !father || brother == model || brother->father != father || model->brother == brother)
+        return;
+
+    __VN_Model **link = &father->son;
+    while (*link != model)
+        link = &(*link)->brother;
+    *link = model->brother;
+    for (link = &father->son; *link != brother;)
+        link = &(*link)->brother;
+    model->brother = brother;
+    *link = model;
+    if (father->lastSon) // may be another one now
+        father->lastSon->lastSonOf = nullptr;
+    father->lastSon = nullptr;
+    vn_orderSonsOfElement(father);
+}
