@@ -82,21 +82,6 @@ static const char *whyNoLattice(__VN_Model *model, int branch, int nx, int ny, i
     return std::min({nx, ny, nz}) < 1 ? "Number of subdivisions must be greater than zero" : nullptr;
 }
 
-static VN_Lattice *latticeAround(__VN_Model *model, int branch, int nx, int ny, int nz)
-{
-    constexpr int mostCells = 32766, mostPoints = 100'000'000;
-    if (std::max({nx, ny, nz}) > mostCells || (nx + 1.0) * (ny + 1.0) * (nz + 1.0) > mostPoints)
-        return nullptr;
-
-    VN_Vector lower = {}, upper = {}; // joints have no points
-    if (branch)
-        VN_modelHierarchyBounding(model, &lower, &upper);
-    else
-        VN_modelComputeBoundingCP(model, &lower, &upper);
-    return VN_latticeInitialize(nx + 1, ny + 1, nz + 1, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
-                                VN_LATINTERP_LINEAR, lower, upper);
-}
-
 int QLN_modelAddLattice(const QLN_Scene *scene, const QLN_Elem *element, int branch, int nx, int ny, int nz,
                         QLN_Elem *lattice)
 {
@@ -109,14 +94,13 @@ int QLN_modelAddLattice(const QLN_Scene *scene, const QLN_Elem *element, int bra
         QLN_elemInit(lattice, -1, -1, -1, -1);
         if (const char *why = whyNoLattice(model, branch, nx, ny, nz))
             return complain(VN_ERR_ERROR, function, why);
-        VN_Lattice *made = latticeAround(model, branch, nx, ny, nz);
+        const int cells[3] = {nx, ny, nz};
+        constexpr VN_LatInterp linear[3] = {};
+        VN_Lattice *made = vn_latticeAround(model, branch, cells, linear);
         if (!made)
             return VN_error(VN_ERR_MEMORY, "QLN_modelAddLattice()");
 
-        VN_modelAddILattice(model, branch, 0, made);
-        VN_edAddLattice(model, branch);
-        latticesOf(model, branch).touch();
-
+        vn_modelPutIntoLattice(model, branch, made);
         int index = -1;
         if (!VN_edGetElemFromLattice(model, branch, &index))
             return VN_error(VN_ERR_INTERNAL, "build/lattice", __LINE__);

@@ -4,9 +4,8 @@
 
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
+#include "core/deform/selected_model.h"
 #include "core/deform/wave.h"
-#include "core/graphic/graflist.h"
-#include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
@@ -84,20 +83,6 @@ static void freeze(__VN_Model *owner, int branch, Deformer *deformer, Transform<
 
 // ---- The commands
 
-static __VN_Model *selectedModel(const char *purpose)
-{
-    const VN_GrafList *list = vn_currentGrafList();
-    if (!list)
-        return nullptr;
-    if (list->multiSelect) {
-        VN_systemNotice(purpose, "you must be in single selection mode.", "");
-        return nullptr;
-    }
-
-    const __VN_GrafNode *node = list->lastSelected;
-    return node && vn_graftypeIsModel(node->type) ? static_cast<__VN_Model *>(node->data) : nullptr;
-}
-
 namespace
 {
 // Why a branch can't be frozen
@@ -134,7 +119,7 @@ static bool mayFreeze(__VN_Model *model, int branch, const Obstacles &obstacles)
 
 void vn_freezeLattice(int branch)
 {
-    __VN_Model *model = selectedModel("To freeze a lattice,");
+    __VN_Model *model = vn_modelToDeform("To freeze a lattice,");
     VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model);
     if (!lattice ||
         !mayFreeze(model, branch,
@@ -162,7 +147,7 @@ static void freezeFitting(__VN_Model *model, int branch, Fitting *fitting, Trans
 
 void vn_freezeSplineFitting(int branch)
 {
-    if (__VN_Model *model = selectedModel("To freeze a curve deformation,"))
+    if (__VN_Model *model = vn_modelToDeform("To freeze a curve deformation,"))
         freezeFitting(
             model, branch, branch ? VN_modelTreeSplineFitting(model) : VN_modelNodeSplineFitting(model),
             VN_splineFit,
@@ -173,7 +158,7 @@ void vn_freezeSplineFitting(int branch)
 
 void vn_freezePatchFitting(int branch)
 {
-    if (__VN_Model *model = selectedModel("To freeze a surface deformation,"))
+    if (__VN_Model *model = vn_modelToDeform("To freeze a surface deformation,"))
         freezeFitting(
             model, branch, branch ? VN_modelBranchPatchFitting(model) : VN_modelNodePatchFitting(model),
             VN_patchFit,

@@ -35,9 +35,14 @@ enum VN_LatInterp : int32_t { VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE };
 // new; points per axis, not cells
 VN_Lattice *VN_latticeInitialize(int nx, int ny, int nz, VN_LatInterp ix, VN_LatInterp iy, VN_LatInterp iz,
                                  VN_Vector lower, VN_Vector upper);
-VN_Lattice *VN_latticeCopy(VN_Lattice *lattice); // new
-void VN_latticeDispose(VN_Lattice **lattice);    // clears
-void VN_latticeReset(VN_Lattice *lattice);       // regular grid, no flags
+
+// new, round a model or its branch, with so many cells along x, y and z. null: none or too many of them, or no memory
+VN_Lattice *vn_latticeAround(__VN_Model *model, int branch, const int cells[3], const VN_LatInterp interp[3]);
+void vn_modelPutIntoLattice(__VN_Model *model, int branch,
+                            VN_Lattice *lattice); // taken over; it works from now on
+VN_Lattice *VN_latticeCopy(VN_Lattice *lattice);  // new
+void VN_latticeDispose(VN_Lattice **lattice);     // clears
+void VN_latticeReset(VN_Lattice *lattice);        // regular grid, no flags
 
 void vn_latticeCopyPoints(VN_Lattice *to,
                           const VN_Lattice *from); // and flags; TARGET FIRST; nothing if sizes differ

@@ -85,24 +85,37 @@ void VN_splineFit(VN_SplFitting *fitting, VN_ModelType type, void *source, void 
 
 // ---- A model is put on a curve
 
-int vn_modelFitToCurve(__VN_Model *model, __VN_Model *curve, int branch)
+int vn_fittingPlace(VN_SplFitting *fitting, __VN_Model *model, int branch)
 {
-    VN_SplFitting *&slot = branch ? model->branchSplFit : model->nodeSplFit;
-    const float length = curve->definition ? curveLength(curve) : 0;
-    if (slot || curve == model || !(length >= 0.0001f))
+    const __VN_Model *curve = fitting->curve;
+    const float length = curve && curve->definition ? curveLength(curve) : 0;
+    if (!(length >= 0.0001f))
         return 0;
 
     vn_FittedBox box = vn_boxToFit(model, branch);
     box.widen(1, 0.01f);
-    slot = VN_fittingAllocate();
-    if (!slot)
-        return 0;
-    slot->curve = curve;
-    slot->scaling.y = 0.2f * length / (box.upper.y - box.lower.y);
-    slot->translation = {-0.5f * (box.lower.x + box.upper.x), -box.lower.y * slot->scaling.y,
-                         -0.5f * (box.lower.z + box.upper.z)};
-    VN_fittingUpdateMatrix(slot);
+    const float height = 0.2f * length / (box.upper.y - box.lower.y);
+    fitting->scaling = {1, height, 1};
+    fitting->rotation = 0;
+    fitting->translation = {-0.5f * (box.lower.x + box.upper.x), -box.lower.y * height,
+                            -0.5f * (box.lower.z + box.upper.z)};
+    VN_fittingUpdateMatrix(fitting);
+    return 1;
+}
 
+int vn_modelFitToCurve(__VN_Model *model, __VN_Model *curve, int branch)
+{
+    VN_SplFitting *&slot = branch ? model->branchSplFit : model->nodeSplFit;
+    VN_SplFitting *fitting = slot || curve == model ? nullptr : VN_fittingAllocate();
+    if (!fitting)
+        return 0;
+    fitting->curve = curve;
+    if (!vn_fittingPlace(fitting, model, branch)) {
+        free(fitting);
+        return 0;
+    }
+
+    slot = fitting;
     VN_edModelSetFitting(model, curve, 1, branch);
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
     VN_splineFitTouch(model, branch);

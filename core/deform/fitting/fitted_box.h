@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/deform/fitting.h"
 #include "core/model/model.h"
 
 // The box of a model that is to be put on a curve or a surface
@@ -27,3 +28,7 @@ inline vn_FittedBox vn_boxToFit(__VN_Model *model, int branch)
         VN_modelComputeBoundingCP(model, &box.lower, &box.upper);
     return box;
 }
+
+// Where a model lies at first on the curve or surface of its deformation. 0: that has no extent, and nothing is changed
+int vn_fittingPlace(VN_SplFitting *fitting, __VN_Model *model, int branch);
+int vn_pfittingPlace(VN_PtchFitting *fitting, __VN_Model *model, int branch);

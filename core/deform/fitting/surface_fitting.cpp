@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdlib.h>
 
 #include "core/database/sceneelem.h"
 #include "core/deform/fitting.h"
@@ -140,10 +141,10 @@ static void rangesOf(const __VN_Model *surface, ParameterRange *u, ParameterRang
     *v = {float(nurbs->vDir.start), float(nurbs->vDir.end - nurbs->vDir.start)};
 }
 
-int vn_modelFitToSurface(__VN_Model *model, __VN_Model *surface, int branch)
+int vn_pfittingPlace(VN_PtchFitting *fitting, __VN_Model *model, int branch)
 {
-    VN_PtchFitting *&slot = branch ? model->branchPtchFit : model->nodePtchFit;
-    if (slot || surface == model || !surface->definition || !hasSurface(surface))
+    const __VN_Model *surface = fitting->surface;
+    if (!surface || !surface->definition || !hasSurface(surface))
         return 0;
     ParameterRange u, v;
     rangesOf(surface, &u, &v);
@@ -154,17 +155,31 @@ int vn_modelFitToSurface(__VN_Model *model, __VN_Model *surface, int branch)
     box.widen(0, 0.01f);
     box.widen(1, 0.05f);
     box.widen(2, 0.01f);
-    slot = VN_pfittingAllocate();
-    if (!slot)
-        return 0;
     constexpr float margin = 0.2f, share = 0.6f;
-    slot->surface = surface;
-    slot->scaling = {share * u.length / (box.upper.x - box.lower.x), share / (box.upper.y - box.lower.y),
-                     share * v.length / (box.upper.z - box.lower.z)};
-    slot->translation = {u.start + margin - box.lower.x * slot->scaling.x, -box.lower.y * slot->scaling.y,
-                         v.start + margin - box.lower.z * slot->scaling.z};
-    VN_pfittingUpdateMatrix(slot);
+    const VN_Vector scaling = {share * u.length / (box.upper.x - box.lower.x),
+                               share / (box.upper.y - box.lower.y),
+                               share * v.length / (box.upper.z - box.lower.z)};
+    fitting->scaling = scaling;
+    fitting->rotation = {};
+    fitting->translation = {u.start + margin - box.lower.x * scaling.x, -box.lower.y * scaling.y,
+                            v.start + margin - box.lower.z * scaling.z};
+    VN_pfittingUpdateMatrix(fitting);
+    return 1;
+}
 
+int vn_modelFitToSurface(__VN_Model *model, __VN_Model *surface, int branch)
+{
+    VN_PtchFitting *&slot = branch ? model->branchPtchFit : model->nodePtchFit;
+    VN_PtchFitting *fitting = slot || surface == model ? nullptr : VN_pfittingAllocate();
+    if (!fitting)
+        return 0;
+    fitting->surface = surface;
+    if (!vn_pfittingPlace(fitting, model, branch)) {
+        free(fitting);
+        return 0;
+    }
+
+    slot = fitting;
     VN_edModelSetFitting(model, surface, 0, branch);
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
     VN_patchFitTouch(model, branch);

@@ -83,6 +83,38 @@ static void setWorkingLattice(__VN_Model *model, int branch, void *lattice)
     }
 }
 
+// ---- A new one
+
+VN_Lattice *vn_latticeAround(__VN_Model *model, int branch, const int cells[3], const VN_LatInterp interp[3])
+{
+    constexpr int mostCells = 32766;
+    constexpr double mostPoints = 100'000'000;
+    double points = 1;
+    for (int axis = 0; axis < 3; ++axis) {
+        if (cells[axis] < 1 || cells[axis] > mostCells)
+            return nullptr;
+        points *= cells[axis] + 1.0;
+    }
+    if (points > mostPoints)
+        return nullptr;
+
+    VN_Vector lower = {}, upper = {}; // joints have no points
+    if (branch)
+        VN_modelHierarchyBounding(model, &lower, &upper);
+    else
+        VN_modelComputeBoundingCP(model, &lower, &upper);
+    return VN_latticeInitialize(cells[0] + 1, cells[1] + 1, cells[2] + 1, interp[0], interp[1], interp[2],
+                                lower, upper);
+}
+
+void vn_modelPutIntoLattice(__VN_Model *model, int branch, VN_Lattice *lattice)
+{
+    VN_modelAddILattice(model, branch, 0, lattice);
+    VN_edAddLattice(model, branch);
+    VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+    VN_latticeTouch(model, branch);
+}
+
 // ---- Removal
 
 int VN_modelDeleteILattice(__VN_Model *model, int branch, int entry)

@@ -1,6 +1,7 @@
 // What stands in the text edits of a dialog
 
 #include <limits.h>
+#include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 
@@ -52,6 +53,13 @@ std::string vn_typedText(__VN_Dialog *dialog, int item)
 {
     const std::string whole = textOf(dialog, item);
     return whole.substr(0, whole.find_last_not_of(' ') + 1);
+}
+
+void vn_showNumber(__VN_Dialog *dialog, int item, double value, int decimals)
+{
+    char text[400]; // of the largest double too
+    snprintf(text, sizeof text, "%.*f", decimals, value);
+    VN_setTexed(dialog, item, text);
 }
 
 float VN_getTexedFloat(__VN_Dialog *dialog, int item)
