@@ -213,8 +213,6 @@ void VN_envelopCompensate(__VN_Model *model, VN_Vector offset); // offset: the m
 
 // ---- Commands ----
 
-extern const char *const vn_envelopMsg[34];
-
 void vn_envelopeAttach(VN_Event *event);
 void vn_chainAttach(VN_Event *event, int global);
 void vn_autoEnvelopSet(VN_Event *event);

@@ -2,6 +2,7 @@
 
 #include <stdint.h>
 
+enum VN_AssMthd : int32_t;
 struct VN_AttGrpIndex;
 struct VN_ElemIdentity;
 struct __VN_Elem;
@@ -45,6 +46,11 @@ int VN_historyCloseCluster();
 int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate, VN_TrsfTarget target);
 int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target);
 int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, int cut); // 0: they are joined
+
+// after a skin was bound to a skeleton; the parenting that came before is saved by itself
+int vn_envelopeSaveHistoryBinding(__VN_GrafNode *envelope, __VN_GrafNode *skeleton, int levels,
+                                  VN_AssMthd method);
+int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope); // which points its joints hold
 int VN_cameraSaveHistory(__VN_GrafNode *node);
 int VN_lightSaveHistory(__VN_GrafNode *node);
 int vn_waveSaveHistory(__VN_GrafNode *node); // where it is

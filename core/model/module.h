@@ -36,6 +36,7 @@ __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
 void VN_modelCreateParent(__VN_GrafNode *father, __VN_GrafNode *child, int selectFather);
 void vn_modelCutFromFather(__VN_GrafNode *node); // the reverse; VN_modelCut asks first
 void VN_doFather(VN_Event *event);
+int vn_modelMayJoin(__VN_Model *father, __VN_Model *child); // 0 refused; asks and tells the user
 int vn_nullMakesSurface(const __VN_Model *model); // 1: a surface follows the curves below it
 void VN_cutSelected();
 void VN_deleteAll(); // asks first, but not without a screen

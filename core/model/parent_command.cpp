@@ -81,6 +81,11 @@ static bool mayJoin(__VN_Model *father, __VN_Model *child)
     return mayChangeShared(father, "Adding nodes to this hierarchy might induce");
 }
 
+int vn_modelMayJoin(__VN_Model *father, __VN_Model *child)
+{
+    return mayJoin(father, child) && physicsAllow(father, child);
+}
+
 // ---- What a new child means to skins and skeletons
 
 static bool isSimplePart(const __VN_Model *child)
@@ -145,7 +150,7 @@ static bool joinPicked(__VN_Model *father, __VN_Model *child)
         refuse("These objects are already in the same hierarchy");
         return true;
     }
-    if (!mayJoin(father, child) || !physicsAllow(father, child))
+    if (!vn_modelMayJoin(father, child))
         return false;
     join(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, child, VN_GRAF_MODEL));
     return true;

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "core/geometry/model_command.h"
 #include "core/geometry/spline.h"
 #include "core/model/history.h"
 #include "core/model/model_types.h"

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
+#include <vector>
 
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -19,6 +21,7 @@
 #include "core/graphic/colour.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
 #include "core/model/transform.h"
@@ -150,7 +153,7 @@ static void bind(const Binding &binding, __VN_Model *model, int level, int colou
     }
 }
 
-static bool canBeSkin(const __VN_Model *model, int role)
+int vn_canBeSkin(const __VN_Model *model, int role)
 {
     if (model->role != VN_ALGO_NONE || model->envInfo)
         return false;
@@ -173,7 +176,7 @@ static void collectSkins(std::vector<__VN_Model *> &skins, __VN_Model *model, co
 {
     for (; model && role != VN_ENV_FLEXIBLE; model = siblings ? model->brother : nullptr) {
         if ((model->envRole != VN_ENV_NONE && model->envRole != role) || model == skeleton ||
-            VN_mainGlobEnv(model) || !canBeSkin(model, role))
+            VN_mainGlobEnv(model) || !vn_canBeSkin(model, role))
             continue;
 
         model->envRole = role;
@@ -380,6 +383,51 @@ void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels
     const std::vector<vn_Bone> bones = vn_bonesOf(envelope, skeleton);
     for (__VN_Model *skin : binding.skins)
         assign(skin, bones, method);
+}
+
+int vn_skeletonDepth(__VN_Model *root)
+{
+    int deepest = 0;
+    const int level = VN_envelopLevel(root);
+    for (__VN_Model *son = root->son; son; son = son->brother)
+        if (VN_envelopLevel(son) == (level < 0 ? -1 : level + 1))
+            deepest = std::max(deepest, vn_skeletonDepth(son));
+    return deepest + 1;
+}
+
+// A tube lies along the straight chain.
+static void bindStraight(__VN_Model *envelope, __VN_Model *root, int levels, VN_AssMthd method)
+{
+    std::vector<std::pair<__VN_Model *, VN_Vector>> turns;
+    for (__VN_Model *joint = root->son; joint && !vn_modelIsEffector(joint); joint = joint->son)
+        turns.emplace_back(joint, joint->vrot);
+    vn_skeChainReset(root);
+    VN_envelopSkelAssign(envelope, root, levels, method);
+    for (const auto &[joint, turn] : turns) {
+        joint->vrot = turn;
+        if (joint->envRest)
+            joint->envRest->rotation = turn;
+    }
+    vn_modelUpdateBranch(root->father, root);
+}
+
+void vn_envelopeBind(__VN_Model *envelope, VN_EnvRole role, __VN_Model *skeleton, int levels,
+                     VN_AssMthd method)
+{
+    // Its other skeletons are bound anew too: their skins are made for them at rest.
+    const bool hasOthers = VN_envelopSkelRoot(envelope) != nullptr;
+    if (hasOthers)
+        VN_envelopTmpReset(envelope, VN_POSE_REST_MEANWHILE);
+    envelope->envRole = role;
+    if (role == VN_ENV_FLEXIBLE)
+        bindStraight(envelope, skeleton, levels, method);
+    else
+        VN_envelopSkelAssign(envelope, skeleton, levels, method);
+    if (hasOthers) {
+        VN_envelopSkelPosReset(skeleton, VN_POSE_REST_MEANWHILE, 0, 0);
+        VN_envelopTmpReset(envelope, VN_POSE_BACK);
+    }
+    VN_envelopHierUpdate(skeleton);
 }
 
 void vn_envelopReassign(__VN_Model *envelope, int selected, VN_AssMthd method)

@@ -3,6 +3,7 @@
 #include "core/deform/envelope.h"
 #include "core/graphic/colour.h"
 #include "core/graphic/graflist.h"
+#include "core/kinematics/actor_command.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
@@ -13,12 +14,6 @@
 #include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
-
-static void refuse(const char *why, int severity = VN_SEVERITY_WARNING)
-{
-    VN_statusDisplayMessage(why, severity);
-    vn_actorShowMsg = 1;
-}
 
 template <class Visit>
 static void eachSelectedModel(Visit visit)
@@ -65,7 +60,7 @@ void vn_effectorRotationConstraint()
             changed += VN_effectorSetRotationCns(model, !model->father->invKin->chainType);
     });
     if (!changed) {
-        refuse("No valid effector found", VN_SEVERITY_ERROR);
+        vn_actorRefuse("No valid effector found", VN_SEVERITY_ERROR);
         return;
     }
 
@@ -88,7 +83,7 @@ void vn_convert2D3DChain()
     });
 
     if (!swapped)
-        refuse("No valid chain root selected");
+        vn_actorRefuse("No valid chain root selected");
     else if (swapped > 1)
         VN_displayStatusMessage("Chains swapped types");
     else
@@ -104,25 +99,20 @@ static bool standsForSomethingElse(const __VN_Model *model)
 
 void vn_envelopSkeletonSet(VN_Event *event)
 {
-    VN_GrafList *list = vn_currentGrafList();
-    __VN_GrafNode *node = nullptr;
-    if (!list || !list->first)
+    __VN_GrafNode *node = vn_actorSelected();
+    if (!node)
         return;
-    if (VN_graflistCountSelected(list, &node) != 1 || !node)
-        return refuse("One model must be selected");
-    if (!vn_graftypeIsModel(node->type))
-        return refuse("A model must be selected");
 
-    auto *model = static_cast<__VN_Model *>(node->data);
+    __VN_Model *model = vn_grafnodeModel(node);
     if (event->code == gl::LEFTMOUSE) {
         if (model->envRole != VN_ENV_NONE && model->envRole != VN_ENV_PARENT)
-            return refuse("Selected model already used as a skeleton or envelope part");
+            return vn_actorRefuse("Selected model already used as a skeleton or envelope part");
         if (standsForSomethingElse(model))
-            return refuse("This model cannot be set as a skeleton model");
+            return vn_actorRefuse("This model cannot be set as a skeleton model");
         VN_envelopSkelSet(model, VN_select3WM, 0);
     } else if (event->code == gl::MIDDLEMOUSE) {
         if (model->envRole != VN_ENV_SKEL || (model->envInfo && model->envInfo->lists))
-            return refuse("Selected model must be a valid unassigned skeleton part");
+            return vn_actorRefuse("Selected model must be a valid unassigned skeleton part");
         VN_envelopSkelReset(model, 0);
     } else {
         return;

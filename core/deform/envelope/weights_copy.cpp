@@ -1,0 +1,49 @@
+#include "core/deform/envelope/weights_copy.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
+#include "core/deform/envelope/records.h"
+#include "core/deform/envelope/skeleton.h"
+#include "core/model/control_points.h"
+
+static std::vector<int> coloursOf(__VN_Model *skin)
+{
+    std::vector<int> colours(size_t(vn_nbControlPoints(skin->definition, skin->type)));
+    for (size_t i = 0; i < colours.size(); ++i)
+        colours[i] = VN_envelopVrtColGet(skin, int(i));
+    return colours;
+}
+
+vn_WeightsCopy::vn_WeightsCopy(__VN_Model *skin) : colours(coloursOf(skin))
+{
+    for (const vn_Bone &bone : vn_bonesOf(skin, VN_envelopSkelRoot(skin)))
+        if (const envlist *list = vn_skinOfBone(bone.model, skin))
+            held.push_back({bone.model, bone.model->serial, VN_envelopVertCopy(list->verts)});
+}
+
+vn_WeightsCopy::~vn_WeightsCopy()
+{
+    for (Held &each : held)
+        vn_envelopVertListDispose(&each.points);
+}
+
+void vn_WeightsCopy::exchange(__VN_Model *skin)
+{
+    for (const vn_Bone &bone : vn_bonesOf(skin, VN_envelopSkelRoot(skin))) {
+        const auto saved = std::find_if(held.begin(), held.end(), [&](const Held &each) {
+            return each.bone == bone.model && each.serial == bone.model->serial;
+        });
+        envlist *list = vn_skinOfBone(bone.model, skin);
+        if (saved != held.end() && list)
+            std::swap(list->verts, saved->points);
+    }
+    vn_envelopPointsChanged();
+
+    std::vector<int> now = coloursOf(skin);
+    for (size_t i = 0; i < std::min(now.size(), colours.size()); ++i)
+        vn_envelopVrtColSet(skin, int(i), colours[i]);
+    colours = std::move(now);
+}
