@@ -61,6 +61,18 @@ TEST_F(Schematic, ChildrenHangSideBySideUnderTheirParent)
     EXPECT_EQ(right->schemY - left->schemY, 2);
 }
 
+// A change may wait until the scene has gone.
+TEST_F(Schematic, AnEmptiedSceneHasNothingToSettle)
+{
+    __VN_Elem *car = add("car", nullptr);
+    EXPECT_EQ(1,
+              VN_schematicHierOperation(nullptr, dict, car, VN_cid.id[VN_CHAP_MODELS], VN_SCHEMATIC_LINKED));
+    VN_elemdictDispose(dict, 0);
+    vn_schematicSettle();
+    EXPECT_EQ(nullptr, dict->chapters);
+    VN_elemdictLoadChapters(dict, &VN_cid, 1);
+}
+
 // What a user has placed keeps its distance; files name no collapsed element, only how many are above.
 TEST_F(Schematic, ALoadedSceneStandsToTheRightOfWhatIsThere)
 {

@@ -155,8 +155,8 @@ static VN_Vector settle(const __VN_Elem *followed, __VN_Grafport *slidesIn)
         return {};
     Pending work = std::exchange(pending, {});
     VN_ElemDict **const end = VN_elemDicts + VN_nbElemDicts;
-    if (std::find(VN_elemDicts, end, work.dict) == end || !work.dict->live) // others may be gone by now
-        return {};
+    if (std::find(VN_elemDicts, end, work.dict) == end || !work.dict->live || !work.dict->chapters)
+        return {}; // gone or emptied by now
 
     Trees trees = vn_SchematicWalk(work.dict).allTrees();
     const auto isLoading = [](const auto &tree) { return tree[0].elem->isNew == VN_ELEM_ENTERED; };
