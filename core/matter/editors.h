@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stdint.h>
-
 struct __VN_GrafNode;
 struct __VN_LclMap;
-struct __VN_Material;
 struct __VN_Texture3D;
 
 // The editors of materials and textures. Each works on a copy of what is edited, with a small picture of it, and changes the
@@ -23,5 +20,3 @@ void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out);
 int VN_smallmaterialEditor(__VN_GrafNode *node);
 int VN_smallt2dEditor(__VN_GrafNode *node);
 int VN_smallt3dEditor(__VN_GrafNode *node);
-
-extern __VN_Material vn_matWork; // the copy of the material editor; stands in the chain beside the default one

@@ -10,7 +10,6 @@
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/graphic/draw_state.h"
-#include "core/matter/editors.h"
 #include "core/matter/settings_equal.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
@@ -47,7 +46,6 @@ static constexpr __VN_Material newMaterial(float alpha)
 }
 
 constinit __VN_Material VN_defaultMaterial = newMaterial(0);
-constinit __VN_Material vn_matWork = newMaterial(0);
 
 void VN_materialInitialize(__VN_Material *material)
 {

@@ -168,9 +168,6 @@ int VN_materialOptimize(VN_ElemDict *dict, int selectedOnly); // merges equal ma
 
 // ---- For the editors and commands
 
-// the default and the editors' working material, at the head of the scene's chain; once, at start-up
-void vn_linkDefaultMaterial();
-
 // counts, chain and pointers of the textures, not the textures; source null clears them
 void vn_materialCopyTextureLinks(const __VN_Material *source, __VN_Material *destination);
 

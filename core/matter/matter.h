@@ -3,33 +3,14 @@
 #include <stdint.h>
 
 enum VN_SelectOper : int32_t;
-enum VN_Selection : int32_t;
 struct VN_Event;
 struct VN_RGBA;
-struct VN_ReflectionMatter;
-struct VN_Txt3d;
 
 // Constants used all over: radians = degrees x 0.0174532925, degrees = radians x 57.29577951308232,
 // texel scale 0.003922, equality tolerance 0.0001
 // Colour models everywhere: 0 RGB, 1 HLS, 2 HSV, all parts 0..1
-enum VN_Selection : int32_t {
-    VN_SELECTION_AMBIENT,
-    VN_SELECTION_DIFFUSE,
-    VN_SELECTION_SPECULAR,
-    VN_SELECTION_NONE
-};
 extern int32_t vn_prevRenderer; // = 1 built-in, 2 tracer
 extern int32_t VN_mtrMod;       // others ask VN_mtrGetMode
-// laid out as in glb_map
-struct VN_ReflectionMatter {
-    int32_t width, height;
-    uint8_t *texels;
-};
-extern VN_ReflectionMatter VN_reflectionMatter; // nobody fills it: empty
-
-// set by the texture module, called by the sphere preview
-extern void (*VN_ttpPreviewSphFct)(VN_Txt3d *, float[3], int column, int row, uint32_t *);
-
 void VN_matterInit();     // start-up: default light, render control, burn-in text, arena
 void VN_matterFadeInit(); // depth fading of VN_defaultControl back to its defaults
 

@@ -44,7 +44,6 @@ static void startIncrust()
 
 void VN_matterInit()
 {
-    vn_linkDefaultMaterial();
     VN_renControlInit(&VN_defaultControl);
     VN_matterFadeInit();
     VN_fogInit(&VN_defaultControl.fog);

@@ -38,5 +38,3 @@ void VN_ttSetTform(VN_Txt3d *txt, const float matrix[4][4]); // takes points int
 
 // any thread; callers with a VN_Vector pass &v.x
 void VN_ttApplyTxt3d(VN_Txt3d *txt, const float point[3], VN_RGBA *colour);
-void VN_ttpInitWindow(int x, int y);                                   // slice preview: its lower left corner
-void VN_ttpDisplayTxt3d(VN_Txt3d *txt, char direction, int recompute); // 'x' or 'z'

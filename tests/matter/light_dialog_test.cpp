@@ -104,8 +104,9 @@ TEST_F(LightDialogTest, EditsOnceAccepted)
         user.dialogs = {edits};
         user.dialogs[0].push_back({end});
         VN_editLightDialog(nullptr);
-        if (end == CANCEL)
+        if (end == CANCEL) {
             EXPECT_EQ(0, memcmp(&former, spot, sizeof former)) << "with the models it shines on";
+        }
     }
     EXPECT_FALSE(spot->selective || spot->selectiveList);
     EXPECT_EQ(spot->shadowType, VN_SHADOW_FILTERED_MAP);

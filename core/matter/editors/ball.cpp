@@ -12,6 +12,7 @@
 #include "core/render/rencontrol.h"
 #include "core/render/sample.h"
 #include "core/system/vector_operators.h"
+#include "core/tt/txt3d.h"
 #include "core/ui/dialog/draw.h"
 #include "core/ui/dialog/items.h"
 #include "platform/gl/gl.h"
@@ -199,6 +200,23 @@ vn_BallPicture vn_ballOfTexture(const __VN_Material &material, const __VN_Textur
     });
 }
 
+vn_BallPicture vn_sliceOfTexture(const __VN_Texture3D &texture, char axis, int size)
+{
+    vn_BallPicture pixels;
+    pixels.reserve(size_t(size) * size_t(size));
+    const float step = 10 / float(size), half = 5;
+    for (int row = 0; row < size; ++row)
+        for (int column = 0; column < size; ++column) {
+            const float along = (float(column) + 0.5f) * step - half, up = (float(row) + 0.5f) * step - half;
+            const float point[] = {axis == 'x' ? half : along, up, axis == 'x' ? -along : half};
+            VN_RGBA colour = {};
+            if (texture.txt3d)
+                VN_ttApplyTxt3d(texture.txt3d, point, &colour);
+            pixels.push_back(packed(colour));
+        }
+    return pixels;
+}
+
 static VN_RGBAI texel(uint32_t pixel)
 {
     const float r = float(pixel & 0xff), g = float(pixel >> 8 & 0xff), b = float(pixel >> 16 & 0xff);
@@ -238,4 +256,13 @@ void vn_ballDraw(__VN_Dialog *dialog, int item, const vn_BallPicture &picture)
     gl::getorigin(&left, &low);
     const int size = int(sqrtf(float(picture.size()))), x = area->x1 + 1 - left, y = area->y1 + 1 - low;
     gl::lrectwrite(x, y, x + size - 1, y + size - 1, picture.data());
+}
+
+void vn_ballHide(__VN_Dialog *dialog, int item)
+{
+    const VN_Scroll *area = vn_dialogItem(dialog, item);
+    if (!area || !vn_isOpen(dialog))
+        return;
+    const vn_DialogDrawing drawing(area);
+    vn_dialogBox(VN_dialogLight, area->x1 + 1, area->y1 + 1, area->x2 - 1, area->y2 - 1);
 }

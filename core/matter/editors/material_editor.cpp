@@ -80,10 +80,10 @@ constexpr struct {
 } // namespace
 
 static int32_t colourModel = VN_COLOUR_RGB; // also for the next time
+static __VN_Material work;                   // the copy
 
 static const std::vector<vn_RecordField> &fields()
 {
-    __VN_Material &work = vn_matWork;
     static const std::vector<vn_RecordField> all = {
         {2, &work.shadingModel, VN_CHOICE, VN_SHADING_BLINN},
         {3, &work.shadingModel, VN_CHOICE, VN_SHADING_PHONG},
@@ -103,7 +103,6 @@ static const std::vector<vn_RecordField> &fields()
 
 static void grey(__VN_Dialog *dialog)
 {
-    const __VN_Material &work = vn_matWork;
     const int model = work.shadingModel;
     const bool shines = model == VN_SHADING_PHONG || model == VN_SHADING_BLINN,
                isColoured = shines || model == VN_SHADING_LAMBERT || model == VN_SHADING_CONSTANT,
@@ -186,21 +185,22 @@ static constexpr VN_RGBA __VN_Material::*colours[] = {&__VN_Material::ambient, &
                                                       &__VN_Material::specular};
 
 MaterialEditor::MaterialEditor(__VN_Dialog *shown, __VN_Material *material, std::vector<__VN_Model *> wearers)
-    : dialog(shown), edited(material), models(std::move(wearers)), triangle(shown, TRIANGLE, &vn_matWork)
+    : dialog(shown), edited(material), models(std::move(wearers)), triangle(shown, TRIANGLE, &work)
 {
     __VN_Material *source = edited ? edited : &VN_defaultMaterial;
-    vn_materialTakeLook(source, &vn_matWork);
-    snprintf(vn_matWork.name, sizeof vn_matWork.name, "%s",
+    VN_materialInitialize(&work);
+    vn_materialTakeLook(source, &work);
+    snprintf(work.name, sizeof work.name, "%s",
              edited ? edited->name
                     : VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_MATERIALS], "mat"));
     for (const auto &slot : slots)
-        vn_matWork.*slot.shader = VN_udfCopy(source->*slot.shader);
+        work.*slot.shader = VN_udfCopy(source->*slot.shader);
     for (size_t i = 0; i < 3; ++i)
         seen[i] = source->*colours[i];
     dialog->source = edited;
     dialog->sourceKind = edited ? VN_SOURCE_MATERIAL : VN_SOURCE_NONE;
 
-    VN_setTexed(dialog, NAME, vn_matWork.name);
+    VN_setTexed(dialog, NAME, work.name);
     show();
     open = this;
     dialog->changeHook = changed;
@@ -218,7 +218,7 @@ MaterialEditor::~MaterialEditor()
         vn_dialogItem(dialog, item)->refresh = nullptr;
     dialog->source = nullptr;
     dialog->sourceKind = VN_SOURCE_NONE;
-    disposeShaders(&vn_matWork);
+    disposeShaders(&work);
 }
 
 int MaterialEditor::changed(__VN_Dialog *)
@@ -250,7 +250,7 @@ void MaterialEditor::showShaders()
                       SELECT_SHADER,
                       EDIT_SHADER,
                       -1,
-                      &(vn_matWork.*slots[i].shader),
+                      &(work.*slots[i].shader),
                       &VN_cid.id[slots[i].chapter],
                       own ? VN_edGetElemFromUDF(own, nullptr) : nullptr};
     }
@@ -259,16 +259,19 @@ void MaterialEditor::showShaders()
 
 void MaterialEditor::draw()
 {
-    vn_ballDraw(dialog, BALL, vn_ballOfMaterial(vn_matWork, vn_ballSize(dialog, BALL)));
+    if (triangle.chosen())
+        vn_ballDraw(dialog, BALL, vn_ballOfMaterial(work, vn_ballSize(dialog, BALL)));
+    else
+        vn_ballHide(dialog, BALL); // its colours come from elsewhere
     triangle.draw();
 }
 
 void MaterialEditor::warnOfShaders()
 {
     const bool conflicts =
-        vn_matWork.shadingModel == VN_SHADING_VERTEX_COLOUR &&
+        work.shadingModel == VN_SHADING_VERTEX_COLOUR &&
         std::any_of(std::begin(slots), std::end(slots),
-                    [](const auto &slot) { return VN_udfIsActive(vn_matWork.*slot.shader); });
+                    [](const auto &slot) { return VN_udfIsActive(work.*slot.shader); });
     if (std::exchange(isWarned, conflicts) == conflicts)
         return;
     if (conflicts)
@@ -287,7 +290,7 @@ void MaterialEditor::followAnimation()
     for (size_t i = 0; i < 3; ++i) {
         const VN_RGBA &now = edited->*colours[i];
         if (now.red != seen[i].red || now.green != seen[i].green || now.blue != seen[i].blue)
-            vn_matWork.*colours[i] = seen[i] = now;
+            work.*colours[i] = seen[i] = now;
     }
     if (const VN_RGBA *colour = triangle.chosen())
         vn_colourFieldsSet(dialog, colourFields, colourModel, *colour);
@@ -313,10 +316,10 @@ void MaterialEditor::load()
         displayStatusWarning("Cannot load the material.");
         return;
     }
-    vn_materialTakeLook(loaded, &vn_matWork);
+    vn_materialTakeLook(loaded, &work);
     VN_materialDispose(nullptr, &loaded);
     free(record);
-    disposeShaders(&vn_matWork);
+    disposeShaders(&work);
     VN_setTexed(dialog, NAME, file->name.c_str());
     VN_displayStatus("Material loaded.");
     show();
@@ -328,22 +331,19 @@ void MaterialEditor::save()
         vn_placeElementFile(VN_CHAP_MATERIALS, "mtr", vn_typedText(dialog, NAME));
     if (!file)
         return;
-    snprintf(vn_matWork.name, sizeof vn_matWork.name, "%s", file->name.c_str());
-    const __VN_Material links = vn_matWork;
-    vn_materialCopyTextureLinks(nullptr, &vn_matWork);
-    if (VN_elemdictWriteMaterial(file->path.c_str(), &vn_matWork))
+    snprintf(work.name, sizeof work.name, "%s", file->name.c_str());
+    if (VN_elemdictWriteMaterial(file->path.c_str(), &work))
         VN_displayStatus("Material saved.");
     else
         displayStatusWarning("Cannot save the material.");
-    vn_materialCopyTextureLinks(&links, &vn_matWork);
 }
 
 // ---- The models
 
 void MaterialEditor::giveTo(__VN_Material *material)
 {
-    vn_materialTakeLook(&vn_matWork, material);
-    vn_materialMoveShaders(material, &vn_matWork);
+    vn_materialTakeLook(&work, material);
+    vn_materialMoveShaders(material, &work);
     VN_materialSetDirty(material, VN_CHANGED_MATERIALS);
 }
 
@@ -421,7 +421,7 @@ namespace
 class Dressed
 {
   public:
-    explicit Dressed(__VN_Material *material) : worn(material), former(*material) { exchange(&vn_matWork); }
+    explicit Dressed(__VN_Material *material) : worn(material), former(*material) { exchange(&work); }
     Dressed(const Dressed &) = delete;
     ~Dressed() { exchange(&former); }
 
@@ -546,6 +546,8 @@ static int edit(const char *title, __VN_Material *edited, const std::vector<__VN
     const int isChanged = MaterialEditor(dialog, edited, models).run();
     VN_dialogClose(dialog);
     VN_displayStatus("");
+    if (isChanged)
+        VN_refreshAll(1);
     return isChanged;
 }
 

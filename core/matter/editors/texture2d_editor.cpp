@@ -16,8 +16,8 @@
 #include "core/matter/editors/element_dialog.h"
 #include "core/matter/editors/preview_render.h"
 #include "core/matter/editors/texture2d_page.h"
+#include "core/matter/editors/texture_target.h"
 #include "core/matter/material.h"
-#include "core/matter/pick_command.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture_effects.h"
 #include "core/model/current_scene.h"
@@ -29,6 +29,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/colour_fields.h"
 #include "core/ui/status.h"
+#include "core/view/view.h"
 
 namespace
 {
@@ -61,6 +62,7 @@ class Texture2DEditor
     bool apply(); // false: refused, the dialog stays
     __VN_LclMap *append(__VN_LclMap *from);
     void drop(__VN_LclMap *texture);
+    void settle();
     void takeBack();
     void renderPreview();
 
@@ -205,6 +207,17 @@ bool Texture2DEditor::apply()
     return true;
 }
 
+// From now on it stays as it is.
+void Texture2DEditor::settle()
+{
+    if (const auto former = formers.find(edited); former != formers.end()) {
+        VN_txt2dDispose(nullptr, &former->second);
+        formers.erase(former);
+    }
+    std::erase(added, edited);
+    formerCurrent = edited;
+}
+
 void Texture2DEditor::takeBack()
 {
     for (auto &[texture, former] : formers) {
@@ -312,6 +325,7 @@ int Texture2DEditor::run()
             return 1;
         }
         if (item == KEY && apply()) {
+            settle();
             *wearer.current = edited;
             wearer.material ? VN_savekeyLTexture(wearer.model) : VN_savekeyGTexture(wearer.model);
             edit(edited);
@@ -341,6 +355,7 @@ static int run(const char *title, const Wearer &wearer, const __VN_Material *sho
     VN_dialogClose(dialog);
     vn_checkScene();
     VN_cleanUpTriangle(1);
+    VN_refreshAll(1);
     return isAccepted;
 }
 
@@ -353,34 +368,6 @@ int VN_smallt2dEditor(__VN_GrafNode *node)
     return run("Info 2D Texture", {}, nullptr, texture, nullptr);
 }
 
-static void editOnModel(int isGlobal)
-{
-    const std::vector<__VN_Model *> models = vn_selectedForLooks();
-    if (models.size() != 1) {
-        if (!models.empty())
-            displayStatusWarning(" 2D textures can be applied only in single selection mode.");
-        return;
-    }
-    __VN_Model *model = models[0];
-    const bool isBare = isGlobal ? model->nbMtrl == 0 : !vn_modelCurrentMaterial(model);
-    if (isBare && !VN_mdlAddDefaultMaterial(model))
-        return;
-    if (isBare)
-        VN_displayStatus("A default material has been added.");
-
-    __VN_Material *material = isGlobal ? nullptr : vn_modelCurrentMaterial(model);
-    const Wearer wearer =
-        material ? Wearer{model, material, &material->texture2D, &material->lastTexture2D, &material->nbTexture2D}
-                 : Wearer{model, nullptr, &model->txt, &model->gTxt, &model->nbTxt};
-    const int isAccepted = run("2D Texture File", wearer, isGlobal ? model->mtrl[0] : material, *wearer.current, nullptr);
-    if (isBare && !isAccepted) {
-        __VN_Material *added = vn_modelCurrentMaterial(model);
-        VN_materialDisassociate(model, added, 1, 0);
-        VN_edDisposeMaterial(added, 1);
-        VN_displayStatus("The default material has been deleted.");
-    }
-}
-
 void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_LclMap **current)
 {
     VN_displayStatus("");
@@ -388,16 +375,22 @@ void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_L
         run("2D Texture File", {nullptr, nullptr, chain, current, nullptr}, nullptr, nullptr, texture);
         return;
     }
-    const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
-    if (std::any_of(nodes.begin(), nodes.end(), vn_grafnodeModel))
-        return editOnModel(scope);
-
-    const auto isTexture = [](const __VN_GrafNode *node) { return node->type == VN_GRAF_TEXTURE2D; };
-    const auto picked = std::find_if(nodes.begin(), nodes.end(), isTexture);
-    if (picked == nodes.end())
-        VN_displayStatusMessage("Select either a model or a 2D texture...");
-    else if (std::count_if(nodes.begin(), nodes.end(), isTexture) > 1)
-        displayStatusWarning("2DTexture edit in single select mode only.");
-    else
-        VN_smallt2dEditor(*picked);
+    const vn_TextureTarget target =
+        vn_textureTarget(VN_GRAF_TEXTURE2D, {"Select either a model or a 2D texture...",
+                                             " 2D textures can be applied only in single selection mode.",
+                                             "2DTexture edit in single select mode only."});
+    if (target.texture)
+        VN_smallt2dEditor(target.texture);
+    if (!target.model)
+        return;
+    vn_GivenMaterial given(target.model, scope);
+    __VN_Material *material = given.material();
+    if (!material)
+        return;
+    __VN_Model *model = target.model;
+    const Wearer wearer =
+        scope ? Wearer{model, nullptr, &model->txt, &model->gTxt, &model->nbTxt}
+              : Wearer{model, material, &material->texture2D, &material->lastTexture2D, &material->nbTexture2D};
+    if (run("2D Texture File", wearer, material, *wearer.current, nullptr))
+        given.keep();
 }

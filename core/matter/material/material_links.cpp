@@ -14,7 +14,6 @@
 #include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
 #include "core/graphic/draw_state.h"
-#include "core/matter/editors.h"
 #include "core/matter/pick_command.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
@@ -27,16 +26,6 @@
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
-
-void vn_linkDefaultMaterial()
-{
-    VN_GrafList *list = vn_currentGrafList();
-    if (!list || VN_defaultMaterial.next) // they can stand in one chain only
-        return;
-
-    vn_materialEnterChain(list, &vn_matWork);
-    vn_materialEnterChain(list, &VN_defaultMaterial);
-}
 
 // The polygons of a mesh model, in each of its shapes and working copies: calls apply(polygon, number).
 template <class Apply>

@@ -3,6 +3,7 @@
 #include <math.h>
 
 #include <string>
+#include <utility>
 
 #include "core/matter/matter.h"
 #include "core/system/hardware.h"
@@ -16,6 +17,11 @@ void vn_colourFieldsSet(__VN_Dialog *dialog, const vn_ColourFields &fields, int 
     VN_RGBA shown = {};
     VN_colorConvert(colour, VN_COLOUR_RGB, &shown, model);
     const float values[] = {shown.red, shown.green, shown.blue};
+    if (VN_Scroll *item = vn_dialogItem(dialog, fields.alpha)) {
+        const VN_DialogFunc refresh = std::exchange(item->refresh, nullptr);
+        VN_setTexed(dialog, fields.alpha, std::to_string(colour.alpha).c_str());
+        item->refresh = refresh;
+    }
     for (int i = 0; i < 3; ++i) {
         VN_Scroll *item = vn_dialogItem(dialog, fields.values[i]);
         if (!item)
@@ -33,7 +39,7 @@ VN_RGBA vn_colourFieldsGet(__VN_Dialog *dialog, const vn_ColourFields &fields, i
     const VN_RGBA typed = {VN_getTexedFloat(dialog, fields.values[0]),
                            VN_getTexedFloat(dialog, fields.values[1]),
                            VN_getTexedFloat(dialog, fields.values[2]), 0};
-    VN_RGBA colour = {};
+    VN_RGBA colour = {0, 0, 0, fields.alpha ? VN_getTexedFloat(dialog, fields.alpha) : 0};
     VN_colorConvert(typed, model, &colour, VN_COLOUR_RGB);
     return colour;
 }
@@ -45,6 +51,8 @@ void vn_colourFieldsTake(__VN_Dialog *dialog, const vn_ColourFields &fields, int
     if (isOther(colour->red, typed.red) || isOther(colour->green, typed.green) ||
         isOther(colour->blue, typed.blue))
         *colour = {typed.red, typed.green, typed.blue, colour->alpha};
+    if (fields.alpha && isOther(colour->alpha, typed.alpha))
+        colour->alpha = typed.alpha;
 }
 
 void vn_colourFieldsName(__VN_Dialog *dialog, const vn_ColourFields &fields, int model)
@@ -52,7 +60,7 @@ void vn_colourFieldsName(__VN_Dialog *dialog, const vn_ColourFields &fields, int
     static constexpr const char *names[] = {"RGB", "HLS", "HSV"};
     for (int i = 0; i < 3; ++i)
         VN_setItemTitle(dialog, fields.labels[i], std::string(1, names[model][i]).c_str());
-    VN_setItemTitle(dialog, fields.model, names[model]);
+    VN_setItemTitle(dialog, fields.model, (std::string(names[model]) + (fields.alpha ? "A" : "")).c_str());
 }
 
 void vn_colourFieldsNext(__VN_Dialog *dialog, const vn_ColourFields &fields, int32_t *model)

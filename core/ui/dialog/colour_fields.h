@@ -12,13 +12,14 @@ enum vn_ColourModel { VN_COLOUR_RGB, VN_COLOUR_HLS, VN_COLOUR_HSV };
 
 struct vn_ColourFields {
     int labels[3], values[3], model, swatch; // items, from 1
+    int alpha = 0;                           // 0: its colours have none
 };
 
 // Whoever follows the colour (refresh of the three items) hears of it once, when it is complete.
 void vn_colourFieldsSet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, const VN_RGBA &colour);
-VN_RGBA vn_colourFieldsGet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model); // alpha 0
+VN_RGBA vn_colourFieldsGet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model); // alpha 0 without a field
 
-// Into a record, which keeps its alpha and, unless somebody typed another colour, the digits that the fields don't show
+// Into a record, which keeps an alpha that has no field and, unless somebody typed another colour, the digits that the fields don't show
 void vn_colourFieldsTake(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, VN_RGBA *colour);
 
 // The labels and the button say the model; the next one is taken and shown
