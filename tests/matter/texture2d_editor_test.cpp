@@ -1,8 +1,7 @@
 #include "core/matter/editors.h"
 #include "core/matter/texture2d.h"
 #include "core/system/text.h"
-#include "tests/dialog_user.h"
-#include "tests/matter/material_scene.h"
+#include "tests/matter/selected_ring.h"
 
 using User = DialogUser;
 
@@ -23,21 +22,9 @@ enum : int {
 };
 } // namespace
 
-class Texture2DEditorTest : public MaterialScene
+class Texture2DEditorTest : public SelectedRing
 {
   protected:
-    PresentUser user;
-    __VN_Material *gold = nullptr;
-    __VN_Model *ring = nullptr;
-
-    void SetUp() override
-    {
-        MaterialScene::SetUp();
-        gold = addMaterial("gold");
-        ring = addMesh("ring", {0, 0});
-        VN_graflistAddData(list, ring, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
-    }
-
     __VN_LclMap *addTexture(const char *name)
     {
         __VN_LclMap *texture = VN_textureAllocate();

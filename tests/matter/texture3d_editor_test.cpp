@@ -4,8 +4,7 @@
 #include "core/matter/texture3d.h"
 #include "core/system/text.h"
 #include "core/tt/txt3d.h"
-#include "tests/dialog_user.h"
-#include "tests/matter/material_scene.h"
+#include "tests/matter/selected_ring.h"
 
 using User = DialogUser;
 
@@ -26,21 +25,7 @@ enum : int {
 };
 } // namespace
 
-class Texture3DEditorTest : public MaterialScene
-{
-  protected:
-    PresentUser user;
-    __VN_Material *gold = nullptr;
-    __VN_Model *ring = nullptr;
-
-    void SetUp() override
-    {
-        MaterialScene::SetUp();
-        gold = addMaterial("gold");
-        ring = addMesh("ring", {0, 0});
-        VN_graflistAddData(list, ring, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
-    }
-};
+using Texture3DEditorTest = SelectedRing;
 
 TEST_F(Texture3DEditorTest, AMaterialGetsChangesAndLosesItsTexture)
 {

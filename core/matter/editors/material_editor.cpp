@@ -30,7 +30,7 @@
 #include "core/render/rencontrol.h"
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/colour_fields.h"
-#include "core/ui/dialog/items.h"
+#include "core/ui/dialog/follower.h"
 #include "core/ui/dialog/record_dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
@@ -167,6 +167,7 @@ class MaterialEditor
 
     static MaterialEditor *open;
     __VN_Dialog *dialog;
+    vn_DialogFollower follower;
     __VN_Material *edited;
     std::vector<__VN_Model *> models;
     vn_ColourTriangle triangle;
@@ -185,7 +186,7 @@ static constexpr VN_RGBA __VN_Material::*colours[] = {&__VN_Material::ambient, &
                                                       &__VN_Material::specular};
 
 MaterialEditor::MaterialEditor(__VN_Dialog *shown, __VN_Material *material, std::vector<__VN_Model *> wearers)
-    : dialog(shown), edited(material), models(std::move(wearers)), triangle(shown, TRIANGLE, &work)
+    : dialog(shown), follower(shown, changed), edited(material), models(std::move(wearers)), triangle(shown, TRIANGLE, &work)
 {
     __VN_Material *source = edited ? edited : &VN_defaultMaterial;
     VN_materialInitialize(&work);
@@ -197,27 +198,20 @@ MaterialEditor::MaterialEditor(__VN_Dialog *shown, __VN_Material *material, std:
         work.*slot.shader = VN_udfCopy(source->*slot.shader);
     for (size_t i = 0; i < 3; ++i)
         seen[i] = source->*colours[i];
-    dialog->source = edited;
-    dialog->sourceKind = edited ? VN_SOURCE_MATERIAL : VN_SOURCE_NONE;
 
     VN_setTexed(dialog, NAME, work.name);
     show();
     open = this;
-    dialog->changeHook = changed;
+    follower.showAnimation(edited, VN_SOURCE_MATERIAL);
     for (const vn_RecordField &field : fields())
-        vn_dialogItem(dialog, field.item)->refresh = changed;
+        follower.follow(field.item);
     for (const int item : colourFields.values)
-        vn_dialogItem(dialog, item)->refresh = changed;
+        follower.follow(item);
 }
 
 MaterialEditor::~MaterialEditor()
 {
     open = nullptr;
-    dialog->changeHook = nullptr;
-    for (int item = 1; item <= dialog->nitems; ++item)
-        vn_dialogItem(dialog, item)->refresh = nullptr;
-    dialog->source = nullptr;
-    dialog->sourceKind = VN_SOURCE_NONE;
     disposeShaders(&work);
 }
 

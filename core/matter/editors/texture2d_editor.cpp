@@ -133,15 +133,11 @@ Texture2DEditor::~Texture2DEditor()
 {
     for (auto &[texture, former] : formers)
         VN_txt2dDispose(nullptr, &former);
-    dialog->source = nullptr;
-    dialog->sourceKind = VN_SOURCE_NONE;
 }
 
 void Texture2DEditor::edit(__VN_LclMap *texture)
 {
     edited = texture;
-    dialog->source = texture;
-    dialog->sourceKind = texture ? VN_SOURCE_TEXTURE2D : VN_SOURCE_NONE;
     page.load(texture);
 }
 

@@ -123,7 +123,7 @@ static bool isReflection(const __VN_LclMap &texture)
 // ---- Life
 
 vn_Texture2DPage::vn_Texture2DPage(__VN_Dialog *shown, __VN_Model *wearer, const __VN_Material *material)
-    : dialog(shown), model(wearer), frame(std::max(VN_frameCurrent, 1))
+    : dialog(shown), follower(shown, changed), model(wearer), frame(std::max(VN_frameCurrent, 1))
 {
     const VN_Scroll *area = vn_dialogItem(dialog, AREA);
     const int x = dialog->x1 - 1, y = dialog->y1 - 1;
@@ -137,16 +137,13 @@ vn_Texture2DPage::vn_Texture2DPage(__VN_Dialog *shown, __VN_Model *wearer, const
 vn_Texture2DPage::~vn_Texture2DPage()
 {
     open = nullptr;
-    dialog->changeHook = nullptr;
-    for (int item = 1; item <= dialog->nitems; ++item)
-        vn_dialogItem(dialog, item)->refresh = nullptr;
     VN_txt2dDispose(nullptr, &work);
     vn_cropViewFree(view);
 }
 
 int vn_Texture2DPage::changed(__VN_Dialog *)
 {
-    if (open) {
+    if (open && open->work) {
         open->store();
         open->draw();
     }
@@ -156,6 +153,7 @@ int vn_Texture2DPage::changed(__VN_Dialog *)
 void vn_Texture2DPage::load(__VN_LclMap *texture)
 {
     source = texture;
+    follower.showAnimation(texture, VN_SOURCE_TEXTURE2D);
     __VN_LclMap *copy = texture ? VN_textureCopy(texture) : VN_textureAllocate();
     if (!copy)
         return;
@@ -176,9 +174,7 @@ void vn_Texture2DPage::load(__VN_LclMap *texture)
     show();
     showPicture(true);
     for (const vn_RecordField &field : fields)
-        if (field.kind == VN_VALUE)
-            vn_dialogItem(dialog, field.item)->refresh = changed;
-    dialog->changeHook = changed;
+        follower.follow(field.item);
 }
 
 bool vn_Texture2DPage::hasPicture() const

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "core/matter/udf.h"
+#include "core/ui/dialog/follower.h"
 #include "core/ui/dialog/record_dialog.h"
 
 struct VN_CropView;
@@ -51,6 +52,7 @@ class vn_Texture2DPage
 
     static vn_Texture2DPage *open;
     __VN_Dialog *dialog;
+    vn_DialogFollower follower;
     __VN_Model *model;
     VN_CropView *view;
     __VN_LclMap *work = nullptr, *source = nullptr;

@@ -35,7 +35,7 @@
 #include "core/tt/txt3d.h"
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/colour_fields.h"
-#include "core/ui/dialog/items.h"
+#include "core/ui/dialog/follower.h"
 #include "core/ui/dialog/record_dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
@@ -115,6 +115,7 @@ class Texture3DEditor
 
     static Texture3DEditor *open;
     __VN_Dialog *dialog;
+    vn_DialogFollower follower;
     const Wearer wearer;
     const __VN_Material *shownOn;
     __VN_Texture3D *edited, *sample;
@@ -186,7 +187,7 @@ static void nameElement(__VN_Texture3D *texture, const std::string &name)
 
 Texture3DEditor::Texture3DEditor(__VN_Dialog *shown, const Wearer &owner, const __VN_Material *material,
                                  __VN_Texture3D *texture, __VN_Texture3D *template3d)
-    : dialog(shown), wearer(owner), shownOn(material), edited(texture), sample(template3d),
+    : dialog(shown), follower(shown, changed), wearer(owner), shownOn(material), edited(texture), sample(template3d),
       work(VN_texture3DAllocate()), fields(fieldsOf(work)), ramp(shown, RAMP, work)
 {
     for (const int item : {int(PREVIEW), int(KEY), int(REMOVE)})
@@ -195,21 +196,16 @@ Texture3DEditor::Texture3DEditor(__VN_Dialog *shown, const Wearer &owner, const 
     reset(edited ? edited : sample);
 
     open = this;
-    dialog->changeHook = changed;
     for (const vn_RecordField &field : fields)
-        vn_dialogItem(dialog, field.item)->refresh = changed;
-    for (const int item : {colourFields.values[0], colourFields.values[1], colourFields.values[2], colourFields.alpha})
-        vn_dialogItem(dialog, item)->refresh = changed;
+        follower.follow(field.item);
+    for (const int item : colourFields.values)
+        follower.follow(item);
+    follower.follow(colourFields.alpha);
 }
 
 Texture3DEditor::~Texture3DEditor()
 {
     open = nullptr;
-    dialog->changeHook = nullptr;
-    for (int item = 1; item <= dialog->nitems; ++item)
-        vn_dialogItem(dialog, item)->refresh = nullptr;
-    dialog->source = nullptr;
-    dialog->sourceKind = VN_SOURCE_NONE;
     VN_txt3dFree(nullptr, work);
 }
 
@@ -232,8 +228,7 @@ void Texture3DEditor::reset(__VN_Texture3D *source)
                                : VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_TEXTURES3D], "t3d"));
     if (edited)
         std::copy(std::begin(edited->colors), std::end(edited->colors), seen);
-    dialog->source = edited;
-    dialog->sourceKind = edited ? VN_SOURCE_TEXTURE3D : VN_SOURCE_NONE;
+    follower.showAnimation(edited, VN_SOURCE_TEXTURE3D);
     VN_setTexed(dialog, NAME, work->name);
     show();
 }

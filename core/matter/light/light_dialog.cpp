@@ -26,7 +26,7 @@
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/colour_fields.h"
-#include "core/ui/dialog/items.h"
+#include "core/ui/dialog/follower.h"
 #include "core/ui/dialog/record_dialog.h"
 #include "core/ui/status.h"
 #include "core/ui/typed_text.h"
@@ -207,7 +207,6 @@ class LightDialog
   public:
     LightDialog(__VN_Dialog *dialog, light *edited, light *work);
     LightDialog(const LightDialog &) = delete;
-    ~LightDialog();
 
     bool run(); // true: accepted
 
@@ -219,6 +218,7 @@ class LightDialog
     bool apply(); // false: refused, the dialog stays
 
     __VN_Dialog *dialog;
+    vn_DialogFollower follower;
     light *edited; // null: it is a new one
     light *work;
     const Fields fields;
@@ -228,11 +228,10 @@ class LightDialog
 } // namespace
 
 LightDialog::LightDialog(__VN_Dialog *shown, light *lig, light *copy)
-    : dialog(shown), edited(lig), work(copy), fields(fieldsOf(copy))
+    : dialog(shown), follower(shown, showColour), edited(lig), work(copy), fields(fieldsOf(copy))
 {
     VN_setTitle(dialog, edited ? "Edit Light" : "Create Light");
-    dialog->source = edited;
-    dialog->sourceKind = edited ? VN_SOURCE_LIGHT : VN_SOURCE_NONE;
+    follower.showAnimation(edited, VN_SOURCE_LIGHT);
 
     const __VN_Elem *elem = edited ? elemOf(edited) : nullptr;
     if (!edited)
@@ -244,17 +243,7 @@ LightDialog::LightDialog(__VN_Dialog *shown, light *lig, light *copy)
 
     show();
     for (const int item : colourFields.values)
-        vn_dialogItem(dialog, item)->refresh = showColour;
-    dialog->changeHook = showColour;
-}
-
-LightDialog::~LightDialog()
-{
-    for (const int item : colourFields.values)
-        vn_dialogItem(dialog, item)->refresh = nullptr;
-    dialog->changeHook = nullptr;
-    dialog->source = nullptr;
-    dialog->sourceKind = VN_SOURCE_NONE;
+        follower.follow(item);
 }
 
 void LightDialog::show()
