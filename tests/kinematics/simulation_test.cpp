@@ -1,3 +1,5 @@
+#include <map>
+
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
@@ -237,6 +239,41 @@ TEST_F(Simulation, EveryRunEndsInTheSamePlaces)
         EXPECT_TRUE(near(first.first, again.first, 0));
         EXPECT_TRUE(near(first.second, again.second, 0));
     }
+}
+
+// Its bodies come back in another order.
+TEST_F(Simulation, ASavedSceneSimulatesAlike)
+{
+    __VN_Model *ground = floor();
+    std::vector<__VN_Model *> boxes;
+    for (int i = 0; i < 6; ++i)
+        boxes.push_back(body(cube(("box" + std::to_string((i * 5) % 7)).c_str(), {2, 2, 2},
+                                  {0.4f * float(i % 3), 2 + 2.5f * float(i), 0.3f * float(i % 2)})));
+    for (__VN_Model *box : boxes) {
+        for (__VN_Model *other : boxes)
+            if (other != box)
+                stopBy(box, other, VN_OBSTACLE_BOX);
+        stopBy(box, ground, VN_OBSTACLE_PLANE);
+    }
+    const auto placesAfter = [&] {
+        simulate(30);
+        at(30);
+        std::map<std::string, VN_Vector> places;
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (const __VN_Model *model = vn_grafnodeModel(node); model && model->chnVars)
+                places[model->name] = model->gtrs;
+        return places;
+    };
+
+    nameScene("pile");
+    ASSERT_EQ(1, save(db));
+    const auto first = placesAfter();
+    clearScene();
+    ASSERT_EQ(1, load(db, "pile.1-0"));
+    const auto again = placesAfter();
+    ASSERT_EQ(boxes.size(), again.size());
+    for (const auto &[name, place] : first)
+        EXPECT_TRUE(near(place, again.at(name), 1e-3f)) << name;
 }
 
 TEST_F(Simulation, APendulumSwingsInItsTimeAndComesBackAsHigh)

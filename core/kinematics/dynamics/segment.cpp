@@ -239,6 +239,7 @@ static void prepareObstacles(__VN_Model *owner)
         if (entry->surfContact) {
             entry->surfContact->nbPoints = 0;
             entry->surfContact->supportModel = nullptr;
+            entry->surfContact->lastCut = {};
         }
         entry->contactState = entry->prevContactState = VN_CONTACT_NONE;
     }
