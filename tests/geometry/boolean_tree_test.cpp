@@ -97,8 +97,14 @@ static MeshPtr unite(VN_Mesh *first, VN_Mesh *second, float x)
 TEST(BooleanTree, PolygonsAwayFromTheCutStayAsTheyAre)
 {
     const MeshPtr first(VN_meshSphere(1, 60, 90)), second(VN_meshSphere(1, 60, 90));
+    constexpr uint16_t selected = 0x1;
+    vn_meshEdge(first.get(), abs(first->polygons[7].nodes[0].edge)).flags |= selected;
     const MeshPtr sum = unite(first.get(), second.get(), 1);
     ASSERT_TRUE(sum);
+    int marked = 0;
+    for (int e = 1; e <= sum->nbEdges; ++e)
+        marked += vn_meshEdge(sum.get(), e).flags & selected;
+    EXPECT_EQ(marked, 1);
     EXPECT_EQ(openEdges(sum.get()), 0);
     int whole = 0, away = 0;
     const auto corner = [](const VN_Mesh *mesh, int polygon, int k) {

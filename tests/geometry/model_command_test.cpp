@@ -6,6 +6,7 @@
 
 #include "core/deform/cluster.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/matter/camera.h"
@@ -291,6 +292,42 @@ TEST_F(ModelCommand, MergedModelsKeepTheirPlacesAndMaterials)
         for (int i = 0; i < meshOf(merged)->nbPolygons; ++i)
             ofSecond += meshOf(merged)->polygons[i].material == 1;
         EXPECT_EQ(ofSecond, 6);
+    }
+}
+
+TEST_F(ModelCommand, AMergedModelLooksAsItsPartsDid)
+{
+    constexpr uint16_t faceted = 0x2, byHand = 0x8;
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {30, 0, 0};
+    for (const int unites : {0, 1}) {
+        const auto addBall = [] {
+            vn_addNewModel(VN_modelGetNode(VN_meshSphere(5, 8, 12), VN_MODELTYPE_MESH, "ball"));
+        };
+        __VN_Model *first = made(addBall), *second = made(addBall);
+        VN_modelSetState(second, &one, &none, &place);
+        VN_Mesh *mesh = meshOf(second);
+        mesh->flags |= faceted;
+        VN_meshComputesVertexNormal(mesh, -1);
+        vn_meshEdge(mesh, 7).flags |= byHand;
+        VN_graflistSetMultiSelection(list, 1);
+        VN_selectGrafnode(list, VN_findGlData(list, first, VN_GRAF_MODEL), VN_SELECT_NODE);
+        // A distance asks for a union; 0 joins no more than that.
+        person.dialogs = {{DialogUser::typed(4, "0"), {1}}};
+        if (!unites)
+            person.dialogs[0].insert(person.dialogs[0].begin() + 1, {3});
+        const __VN_Model *merged = made([] { VN_mergePerform(); });
+        VN_graflistSetMultiSelection(list, 0);
+        ASSERT_TRUE(merged);
+        int flat[2] = {}, marked = 0;
+        const VN_Mesh *whole = meshOf(merged);
+        for (int i = 0; i < whole->nbPolygons; ++i)
+            flat[whole->vertices[whole->polygons[i].nodes[0].vertex].position.x > 0] +=
+                length(whole->polygons[i].nodes[0].normal - whole->polygons[i].normal) < 1e-4f;
+        for (int e = 1; e <= whole->nbEdges; ++e)
+            marked += (vn_meshEdge(whole, e).flags & byHand) != 0;
+        EXPECT_EQ(flat[0], 0) << unites;
+        EXPECT_EQ(flat[1], whole->nbPolygons / 2) << unites;
+        EXPECT_EQ(marked, 1) << unites;
     }
 }
 

@@ -407,7 +407,9 @@ static void closeGap(Gap &gap)
     const auto lengthOf = [](const edge_list *node) {
         return length(vn_placeOf(vn_endOf(node)) - vn_placeOf(vn_startOf(node)));
     };
-    while (gap.size() > 2) {
+    const auto isThere = [](const edge_list *node) { return node->edge->node[node->side] == node; };
+    while (gap.size() > 2 &&
+           std::all_of(gap.begin(), gap.end(), isThere)) { // one may have gone with another gap
         constexpr double farthest = 0.5;
         size_t best = gap.size();
         double least = farthest;

@@ -83,7 +83,7 @@ class MeshEdges
             edge->flags = int16_t(own.flags);
         }
         const int side = edge->vertex[0] == start ? 0 : 1;
-        if (edge->node[side])
+        if (edge->node[side] || edge->vertex[side] != start || edge->vertex[1 - side] != end)
             return {add(start, end, uint16_t(edge->flags)), 0};
         return {edge, side};
     }
@@ -149,7 +149,6 @@ class FaceMaker
         diagonals.clear();
         for (const VN_Itriangle &triangle : cutter.triangles) {
             csg_face *part = begin(polygon);
-            part->id = -face->id;
             corners = {triangle.a, triangle.b, triangle.c};
             if (edge_list *ring = makeRing(polygon, part)) {
                 part->contours = vn_createContour(ring);
@@ -185,12 +184,14 @@ class FaceMaker
     {
         if (next[size_t(from)] == to)
             return edges.at(polygon.nodes[from], polygon.nodes[to]);
+        VN_BoolVertex *const start = edges.vertexOf(polygon.nodes[from]), *const end = edges.vertexOf(
+                                                                              polygon.nodes[to]);
         for (const Diagonal &diagonal : diagonals)
-            if (diagonal.from == to && diagonal.to == from && !diagonal.edge->node[1])
-                return {diagonal.edge, 1};
-        VN_BoolEdge *edge =
-            vn_newBoolEdge(edges.vertexOf(polygon.nodes[from]), edges.vertexOf(polygon.nodes[to]));
-        edge->onCut = 1;
+            if (const int side = diagonal.edge->vertex[0] == start ? 0 : 1;
+                diagonal.from == to && diagonal.to == from && !diagonal.edge->node[side])
+                return {diagonal.edge, side};
+        VN_BoolEdge *edge = vn_newBoolEdge(start, end);
+        edge->onCut = true;
         diagonals.push_back({from, to, edge});
         return {edge, 0};
     }

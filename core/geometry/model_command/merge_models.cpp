@@ -148,39 +148,85 @@ static bool unite(vn_MeshPtr &whole, VN_Mesh *part, int materials)
     return true;
 }
 
+// What the user has set of an edge, at a corner that begins it
+struct MergedEdge {
+    int polygon, corner;
+    uint16_t flags;
+};
+
+static void noteEdges(const VN_Mesh *mesh, int firstPolygon, std::vector<MergedEdge> *edges)
+{
+    constexpr uint16_t found = 0x8030; // borders, hard edges and work marks are found again
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+            if (const int edge = mesh->polygons[i].nodes[k].edge)
+                if (const auto flags = uint16_t(vn_meshEdge(mesh, edge).flags & ~found))
+                    edges->push_back({firstPolygon + i, k, flags});
+}
+
+static vn_MeshPtr join(std::vector<vn_MeshPtr> &parts)
+{
+    std::vector<MergedEdge> edges;
+    noteEdges(parts[0].get(), 0, &edges);
+    vn_MeshPtr whole = std::move(parts[0]);
+    for (size_t i = 1; i < parts.size(); ++i) {
+        noteEdges(parts[i].get(), whole->nbPolygons, &edges);
+        if (!append(whole.get(), parts[i].get()))
+            return nullptr;
+    }
+    vn_meshUnlink(whole.get());
+    VN_meshUpdateNodes(whole.get(), 0);
+    for (const MergedEdge &edge : edges)
+        if (const int number = whole->polygons[edge.polygon].nodes[edge.corner].edge)
+            vn_meshEdge(whole.get(), number).flags |= edge.flags;
+    return whole;
+}
+
+static vn_MeshPtr uniteAll(std::vector<vn_MeshPtr> &parts, int materials, float distance)
+{
+    vn_MeshPtr whole = std::move(parts[0]);
+    for (size_t i = 1; i < parts.size(); ++i)
+        if (!unite(whole, parts[i].get(), materials))
+            return nullptr;
+    if (distance > 0)
+        VN_newMeshCleanup(whole.get(), distance, 0, 1, 0, 0);
+    return whole;
+}
+
 static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOptions &options)
 {
     constexpr uint16_t faceted = 0x2, keepsNormals = 0x4;
-    vn_MeshPtr whole;
+    std::vector<vn_MeshPtr> parts;
     int materials = 0;
     uint16_t all = faceted, any = 0;
-    float crease = 0;
     for (__VN_Model *model : models) {
-        vn_MeshPtr part = placedMesh(model, materials);
+        parts.push_back(placedMesh(model, materials));
         materials += std::max(model->nbMtrl, 1);
-        if (!part) {
+        if (!parts.back()) {
             VN_maxNbPolWarning();
             return nullptr;
         }
-        all &= part->flags;
-        any |= part->flags;
-        if (!whole) {
-            crease = part->creaseAngle;
-            whole = std::move(part);
-        } else if (!(options.isUnion ? unite(whole, part.get(), materials)
-                                     : append(whole.get(), part.get()))) {
-            displayStatusWarning("The objects could not be merged.");
-            return nullptr;
-        }
+        all &= parts.back()->flags;
+        any |= parts.back()->flags;
     }
-    if (options.isUnion && options.distance > 0)
-        VN_newMeshCleanup(whole.get(), options.distance, 0, 1, 0, 0);
+    // Beside smooth ones a faceted mesh keeps its look by its corners' normals.
+    for (const vn_MeshPtr &part : parts)
+        if (part->flags & ~all & faceted)
+            VN_removeFaceted(part.get());
+
+    const float crease = parts[0]->creaseAngle;
+    const auto look = uint16_t(all | (any & keepsNormals));
+    vn_MeshPtr whole = options.isUnion ? uniteAll(parts, materials, options.distance) : join(parts);
+    if (!whole) {
+        displayStatusWarning("The objects could not be merged.");
+        return nullptr;
+    }
+    vn_meshSetLook(whole.get(), crease, look);
     if (options.reorders)
-        if (VN_Mesh *ordered = VN_orderMesh(whole.get()))
+        if (VN_Mesh *ordered = VN_orderMesh(whole.get())) {
             whole.reset(ordered);
-    vn_meshSetLook(whole.get(), crease, uint16_t(all | (any & keepsNormals)));
-    vn_meshUnlink(whole.get());
-    VN_meshUpdate(whole.get());
+            VN_meshUpdate(ordered);
+        }
     return whole;
 }
 
