@@ -35,8 +35,10 @@ struct VN_BoolSetup {
 // 0: done, and the results are null where nothing is left. -1: no memory, or no such operation; both are null.
 //
 // Polygons may have holes, need not be flat, and may touch those of the other operand in any way; closed operands give
-// closed results. Bodies of one operand may go through each other or lie in each other. An operand that looks inwards counts as all that is around it. An open one should part the other
-// clearly: what lies behind it counts as its inside
+// closed results. Bodies of one operand may go through each other or lie in each other. An operand that looks inwards counts
+// as all that is around it. An open one should part the other clearly: what lies behind it counts as its inside.
+//
+// Distances go by the size of both together: what is smaller than 1/50000 of it may vanish
 int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_Mesh **result,
                       VN_Mesh **result2);
 
