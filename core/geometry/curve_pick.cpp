@@ -8,6 +8,7 @@
 #include "core/matter/pick_command.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/module.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
@@ -15,18 +16,8 @@
 __VN_Model *VN_splineGet()
 {
     VN_displayMouse("Pick curve", "Pick curve", "Cancel");
-    while (const VN_Event *event = VN_getEvent()) {
-        if (event->type == VN_EVENT_NONE)
-            continue;
-        if (event->type != VN_EVENT_VIEW) {
-            VN_gotcha = 1;
-            return nullptr;
-        }
-        if (event->code == VN_buttonRight)
-            return nullptr;
-
-        const bool pick = event->code == VN_buttonLeft || event->code == VN_buttonMiddle;
-        __VN_GrafNode *node = pick ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    while (const VN_Event *event = vn_nextPick()) {
+        __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
         if (!node || !vn_graftypeIsModel(node->type))
             continue;
 

@@ -32,6 +32,10 @@ void VN_modSetEditTagMode();
 // 1 right, 2 middle, 4 left; null: given up, *event may wait
 __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons);
 
+// The next click in a view, with the left or the middle button. Null: given up with the right one, or by another kind of
+// event, which is left to the module with VN_gotcha 1
+VN_Event *vn_nextPick();
+
 // keeps its place; models, nodes and elements
 void VN_modelCreateParent(__VN_GrafNode *father, __VN_GrafNode *child, int selectFather);
 void vn_modelCutFromFather(__VN_GrafNode *node); // the reverse; VN_modelCut asks first

@@ -29,3 +29,20 @@ __VN_GrafNode *VN_pickGrafNode(VN_Event **event, int abortButtons)
             return node;
     }
 }
+
+VN_Event *vn_nextPick()
+{
+    while (VN_Event *event = VN_getEvent()) {
+        if (event->type == VN_EVENT_NONE)
+            continue;
+        if (event->type != VN_EVENT_VIEW) {
+            VN_gotcha = 1;
+            return nullptr;
+        }
+        if (event->code == VN_buttonRight)
+            return nullptr;
+        if (event->code == VN_buttonLeft || event->code == VN_buttonMiddle)
+            return event;
+    }
+    return nullptr;
+}

@@ -21,6 +21,7 @@
 #include "core/graphic/pick.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/module.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
@@ -82,14 +83,10 @@ int vn_fourSided(VN_Event *)
     std::vector<__VN_Model *> curves;
     bool cancelled = false;
     while (curves.size() < 4 && !cancelled) {
-        VN_Event *event = VN_getEvent();
-        if (!event || event->type == VN_EVENT_NONE)
+        const VN_Event *event = vn_nextPick();
+        cancelled = !event;
+        if (!event)
             continue;
-        if (event->type != VN_EVENT_VIEW || event->code == gl::RIGHTMOUSE) {
-            VN_gotcha = event->type != VN_EVENT_VIEW; // the module answers it
-            cancelled = true;
-            continue;
-        }
         __VN_GrafNode *node = pickedModel(event);
         __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
         if (!model || std::count(curves.begin(), curves.end(), model))

@@ -26,7 +26,6 @@
 #include "core/ui/status.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
-#include "platform/gl/gl.h"
 
 namespace
 {
@@ -206,16 +205,7 @@ static void pickTwo()
 {
     std::optional<Border> first;
     prompt("Pick edge 1st surface");
-    while (true) {
-        const VN_Event *event = VN_getEvent();
-        if (!event || event->type == VN_EVENT_NONE)
-            continue;
-        if (event->type != VN_EVENT_VIEW) {
-            VN_gotcha = 1; // the module answers it
-            return;
-        }
-        if (event->code == gl::RIGHTMOUSE)
-            return;
+    while (const VN_Event *event = vn_nextPick()) {
         const std::optional<Border> border = pickBorder(event, first);
         if (!border)
             continue;

@@ -533,18 +533,7 @@ static __VN_GrafNode *selectedSurface()
 static __VN_Model *pickClosedCurve()
 {
     VN_displayMouse("Pick curve", "Pick curve", "Cancel");
-    while (const VN_Event *event = VN_getEvent()) {
-        if (event->type == VN_EVENT_NONE)
-            continue;
-        if (event->type != VN_EVENT_VIEW) {
-            VN_gotcha = 1;
-            return nullptr;
-        }
-        if (event->code == VN_buttonRight)
-            return nullptr;
-        if (event->code != VN_buttonLeft && event->code != VN_buttonMiddle)
-            continue;
-
+    while (const VN_Event *event = vn_nextPick()) {
         __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
         __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
         if (!model || model->type != VN_MODELTYPE_NURBS_CURVE || !model->definition)
