@@ -1,8 +1,12 @@
 #include "core/editors/info_dialog.h"
 
+#include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
 #include "core/model/history.h"
+#include "core/model/transform.h"
 #include "tests/database/current_scene.h"
 #include "tests/dialog_user.h"
 
@@ -76,6 +80,127 @@ TEST_F(InfoDialog, ChangesNormalsAndMatteOfAMeshUnlessCancelled)
         << "its edges are round now";
     EXPECT_EQ(model->matteMode, 1);
     EXPECT_FLOAT_EQ(model->matte, 0.25f);
+}
+
+TEST_F(InfoDialog, DividesAndCapsAPatchInOneStepOfTheHistory)
+{
+    enum { OK = 1, STEPS = 23, TENSION = 25, TRIANGLES = 35, FIRST_U = 37 };
+    VN_Patch *patch = VN_patchAllocate();
+    patch->uType = patch->vType = VN_SPLINETYPE_BEZIER;
+    patch->uNbPoints = patch->vNbPoints = 4;
+    patch->points = static_cast<VN_Hvector *>(calloc(16, sizeof(VN_Hvector)));
+    patch->pointFlags = static_cast<uint16_t *>(calloc(16, sizeof(uint16_t)));
+    for (int i = 0; i < 16; ++i)
+        patch->points[i] = {float(i / 4), float(i % 4), 0, 1};
+    VN_patchUpdateMatrix(patch);
+    VN_patchUpdateSurface(patch);
+    __VN_Model *model = newModel("sheet");
+    VN_modelAddDefinition(model, VN_MODELTYPE_PATCH, patch);
+    __VN_GrafNode *node = show(model);
+
+    PresentUser user;
+    user.dialogs = {{{FIRST_U, -1, "6", STEPS}, {OK}}};
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_EQ(user.seen[0][TRIANGLES], "18");
+    EXPECT_EQ(user.seen[1][TRIANGLES], "36") << "of the steps that were typed";
+    patch = static_cast<VN_Patch *>(model->data[0]);
+    EXPECT_EQ(patch->uStep, 6);
+    EXPECT_EQ(patch->capUStart, 1);
+    EXPECT_FLOAT_EQ(patch->points[0].y, patch->points[3].y) << "its first border lies in one point";
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    patch = static_cast<VN_Patch *>(model->data[0]);
+    EXPECT_EQ(patch->uStep, 3);
+    EXPECT_FLOAT_EQ(patch->points[3].y, 3);
+}
+
+TEST_F(InfoDialog, WritesTypedPointsInTheWorldOrTheModel)
+{
+    enum { OK = 1, APPLY = 3, GLOBAL = 5, LIST = 10, X = 13 };
+    __VN_Model *model = newModel("cube");
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    list->lastSelected = show(model);
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {10, 0, 0};
+    VN_modelSetState(model, &one, &none, &place);
+    const auto vertex = [&](int i) { return static_cast<VN_Mesh *>(model->data[0])->vertices[i].position; };
+    const VN_Vector first = vertex(0), third = vertex(2);
+
+    PresentUser user;
+    user.dialogs = {{{GLOBAL}, {LIST, 2}, {APPLY, -1, "15", X}, {OK}}};
+    VN_infoPoints(list);
+    EXPECT_FLOAT_EQ(vertex(2).x, 5);
+    EXPECT_EQ(vertex(2).y, third.y);
+    EXPECT_EQ(vertex(0).x, first.x);
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(vertex(2).x, third.x);
+}
+
+TEST_F(InfoDialog, MovesABezierKeyUnlessCancelled)
+{
+    enum { OK = 1, NEXT = 21, POSITION = 27, CANCEL = 37, APPLY = 42 };
+    VN_Spline *spline = VN_splineAllocate();
+    spline->type = VN_SPLINETYPE_BEZIER;
+    for (const VN_Vector at : {VN_Vector{0, 0, 0}, VN_Vector{4, 0, 0}})
+        VN_splineAddPoint(spline, spline->nbKey, &at);
+    __VN_Model *model = newModel("curve");
+    VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
+    __VN_GrafNode *node = show(model);
+    const auto x = [&] { return static_cast<VN_Spline *>(model->data[0])->keys[1].position.x; };
+
+    PresentUser user;
+    user.dialogs = {{{NEXT}, {APPLY, -1, "7", POSITION}, {CANCEL}},
+                    {{NEXT}, {APPLY, -1, "7", POSITION}, {OK}}};
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_EQ(x(), 4);
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_EQ(x(), 7);
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(x(), 4);
+}
+
+TEST_F(InfoDialog, ScalesAMetaballByItsSize)
+{
+    enum { CANCEL = 39, OK, RATIO = 17, SIZE = 21, LIVE = 37 };
+    __VN_Model *system = newModel("system"), *model = newModel("ball", system);
+    VN_MetaSystem *surface = VN_metaSystemAllocate();
+    surface->owner = system;
+    VN_modelAddDefinition(system, VN_MODELTYPE_META_SYSTEM, surface);
+    VN_Metaball *ball = VN_metaballAllocate(model);
+    VN_modelAddDefinition(model, VN_MODELTYPE_METABALL, ball);
+    show(system);
+    __VN_GrafNode *node = VN_findGlData(list, model, VN_GRAF_MODEL);
+
+    PresentUser user;
+    user.dialogs = {
+        {{LIVE, -1, "4", SIZE}, {CANCEL}}, {{LIVE, -1, "4", SIZE}, {OK}}, {{LIVE, -1, "1.5", RATIO}, {OK}}};
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_EQ(model->scal.x, 1);
+    EXPECT_EQ(ball->ratio, 0.5);
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_FLOAT_EQ(model->scal.x, 2);
+    EXPECT_NEAR(ball->ratio, 0.25, 1e-6);
+    VN_dialogGrafNodeInfo(node);
+    EXPECT_NEAR(ball->ratio, 0.999, 1e-6) << "a ball has no larger one";
+}
+
+TEST_F(InfoDialog, SetsHowRenderersTreatModels)
+{
+    enum { OK = 1, SECONDARY = 23, POINT_BLUR = 28 };
+    __VN_Model *one = newModel("one"), *other = newModel("other");
+    for (__VN_Model *model : {one, other})
+        show(model)->selected = VN_SELECTED_NODE;
+    PresentUser user;
+    user.dialogs = {{{SECONDARY}, {POINT_BLUR}, {OK}}};
+    VN_dialogRenderSetup(one);
+    EXPECT_EQ(one->renderFlags, 5);
+    EXPECT_EQ(one->renderMode, 2);
+
+    // Only what was chosen reaches all of them.
+    enum { CLOSE = 1, APPLY = 3, VALUES = 7, SHADOWS = 11 };
+    user.dialogs = {{{SHADOWS}, {VALUES}, {SHADOWS}, {SECONDARY - 13}, {APPLY}, {CLOSE}}};
+    VN_dialPropDoModal();
+    EXPECT_EQ(one->renderFlags, 1);
+    EXPECT_EQ(other->renderFlags, 3);
+    EXPECT_EQ(one->renderMode, 2);
 }
 
 } // namespace

@@ -16,8 +16,6 @@
 #include "core/pending/pending.h"
 #include "core/view/settings/dialog.h"
 
-enum : int { OK = 1, CANCEL };
-
 // One place for each kind of change, blank without it
 static std::string changeLetters(uint32_t changed)
 {
@@ -53,20 +51,18 @@ void vn_InfoPage::fill(int triangles)
 
     if (items.relatives) {
         int item = items.relatives;
-        for (const __VN_Model *relative : {model->father, model->brother, model->son})
-            VN_setItemTitle(dialog, item++, relative && relative->name ? relative->name : "nil");
-        VN_setItemTitle(dialog, items.changes, changeLetters(model->changed).c_str());
-    } else {
-        VN_setItemTitle(dialog, items.changes, model->changed ? "Yes" : "No");
+        for (const __VN_Model *relative : {model->father, model->brother, model->son}) {
+            VN_setItemTitle(dialog, item, relative && relative->name ? relative->name : "nil");
+            item += items.relativesStep;
+        }
     }
-
-    const bool isBranch = node->selected == VN_SELECTED_HEAD;
-    const int count = isBranch ? VN_modelNbTrianglesBranch(model) : triangles;
-    VN_setItemTitle(dialog, items.selectedAs, isBranch ? "BRANCH" : "NODE");
-    VN_setItemTitle(dialog, items.triangles, count < 0 ? "-" : std::to_string(count).c_str());
-    if (items.trianglesLabel)
-        for (const int item : {items.triangles, items.trianglesLabel})
-            VN_setStateGhost(dialog, item, !isBranch);
+    if (items.changes)
+        VN_setItemTitle(dialog, items.changes,
+                        items.relatives  ? changeLetters(model->changed).c_str()
+                        : model->changed ? "Yes"
+                                         : "No");
+    if (items.selectedAs)
+        fillTriangles(triangles);
 
     if (items.matte) {
         char text[64];
@@ -83,6 +79,17 @@ void vn_InfoPage::fill(int triangles)
     grey(items.clusters, !model->klusters, VN_dialogClusterInfo);
     grey(items.shapes, model->nbdef < 2, VN_dialogShapeInfo);
     grey(items.renderSetup, false, VN_dialogRenderSetup);
+}
+
+void vn_InfoPage::fillTriangles(int own)
+{
+    const bool isBranch = node->selected == VN_SELECTED_HEAD;
+    const int count = isBranch ? VN_modelNbTrianglesBranch(model) : own;
+    VN_setItemTitle(dialog, items.selectedAs, isBranch ? "BRANCH" : "NODE");
+    VN_setItemTitle(dialog, items.triangles, count < 0 ? "-" : std::to_string(count).c_str());
+    if (items.trianglesLabel)
+        for (const int item : {items.triangles, items.trianglesLabel})
+            VN_setStateGhost(dialog, item, !isBranch);
 }
 
 void vn_InfoPage::greyMatte()
@@ -156,10 +163,10 @@ int vn_InfoPage::next()
 
     for (;;) {
         const int item = VN_dialogGetEvent(dialog);
-        accepted = item == OK && rename();
-        if (accepted || item == CANCEL)
+        accepted = item == items.ok && rename();
+        if (accepted || item == items.cancel)
             break;
-        if (item > CANCEL && !isHandled(item))
+        if (item > 0 && item != items.ok && !isHandled(item))
             return item;
     }
     if (accepted && items.matte)

@@ -12,13 +12,15 @@ struct __VN_Model;
 struct vn_InfoItems {
     int dialog;
     int name, prefix;
-    int relatives; // father, then brother and first son
-    int changes;
-    int selectedAs; // "BRANCH" or "NODE"
-    int triangles;
+    int relatives = 0; // father, then brother and first son
+    int relativesStep = 1;
+    int changes = 0;
+    int selectedAs = 0; // "BRANCH" or "NODE"
+    int triangles = 0;
     int trianglesLabel = 0; // greyed where only branches are counted
-    int matte = 0, matteLabel = 0, holdOut = 0; // 0: not on this page
+    int matte = 0, matteLabel = 0, holdOut = 0;
     int clusters = 0, shapes = 0, renderSetup = 0;
+    int ok = 1, cancel = 2;
 };
 
 // One page while it is open:
@@ -50,6 +52,7 @@ class vn_InfoPage
     bool isDrawn = false;
 
     void fill(int triangles);
+    void fillTriangles(int own);
     void greyMatte();
     void takeMatte();
     bool rename();
@@ -64,3 +67,4 @@ void vn_dialogSplineInfo(__VN_GrafNode *node); // but for bezier curves
 void vn_dialogNurbsCrvInfo(__VN_GrafNode *node);
 void vn_dialogNurbsSrfInfo(__VN_GrafNode *node);
 void vn_dialogMetaballInfo(__VN_Model *model);
+void vn_dialogFaceContours(__VN_GrafNode *node); // of a face: which one's points are to be edited

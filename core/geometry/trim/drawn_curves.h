@@ -28,5 +28,8 @@ std::vector<__VN_NurbsCrv *> vn_listDrawnCurves(VN_NurbsSrf *srf, surfaceOpType 
 // The surface shows those that are highlighted, VN_nurbsSrfHighlightTrimCurve. It takes them over; none: it shows no more
 void vn_showDrawnCurves(VN_NurbsSrf *srf, const std::vector<__VN_NurbsCrv *> &curves);
 
+// How finely a curve is sampled, as the user says
+void vn_askCurveSteps(const __VN_Model *model, __VN_NurbsCrv *curve);
+
 // All shapes of the model get the trims, or the projected curves, of `from`
 void vn_giveDrawnCurves(__VN_Model *model, const VN_NurbsSrf &from, surfaceOpType kind);

@@ -357,7 +357,7 @@ void TrimDialog::takeSelection()
 // ---- The dialog
 
 // Of the curve the user may change how finely it is sampled.
-static void askSteps(const __VN_Model *model, __VN_NurbsCrv *curve)
+void vn_askCurveSteps(const __VN_Model *model, __VN_NurbsCrv *curve)
 {
     enum {
         NAME = 15,
@@ -415,7 +415,7 @@ void TrimDialog::handle(int item)
                            memcmp(&before.paraAxis, &now.paraAxis, sizeof now.paraAxis) != 0 ||
                            memcmp(&before.perspAxis, &now.perspAxis, sizeof now.perspAxis) != 0;
     if (item == CURVE && vn_modelNurbsCrv(curve))
-        askSteps(curve, vn_modelNurbsCrv(curve));
+        vn_askCurveSteps(curve, vn_modelNurbsCrv(curve));
     if (isAnother || item == CURVE)
         make();
     if (item == PREVIEW)
