@@ -1,4 +1,5 @@
 #include "core/matter/light.h"
+#include "core/model/scene_valid.h"
 #include "core/system/matrix.h"
 #include "tests/anim/animated_scene.h"
 #include "tests/dialog_user.h"
@@ -33,6 +34,7 @@ class LightDialogTest : public AnimatedScene
 
     void TearDown() override
     {
+        EXPECT_STREQ(vn_sceneFault(), nullptr);
         std::vector<light *> lights;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (vn_graftypeIsLight(node->type))
@@ -84,7 +86,8 @@ TEST_F(LightDialogTest, MakesLightsOfEachKind)
 // Only spots have maps; a new area light has a shape.
 TEST_F(LightDialogTest, ChoicesFitTheKind)
 {
-    const light *made = create({{SPOT}, {FILTERED_MAP}, User::typed(FILTER_STEP, "0"), {AREA}, {POINT}, {OK}});
+    const light *made =
+        create({{SPOT}, {FILTERED_MAP}, User::typed(FILTER_STEP, "0"), {AREA}, {POINT}, {OK}});
     ASSERT_NE(made, nullptr);
     EXPECT_EQ(made->shadowType, VN_SHADOW_TRACED);
     EXPECT_EQ(made->filterStep, 1);
@@ -98,8 +101,8 @@ TEST_F(LightDialogTest, EditsOnceAccepted)
     spot->selectiveList = static_cast<int32_t *>(calloc(1, sizeof(int32_t)));
     spot->selectiveCount = 1;
     const light former = *spot;
-    const std::deque<User::Action> edits = {User::typed(NAME, "lamp"), {SELECTIVE}, {AREA}, {SPHERE}, {FILTERED_MAP},
-                                            User::typed(CONE, "45")};
+    const std::deque<User::Action> edits = {
+        User::typed(NAME, "lamp"), {SELECTIVE}, {AREA}, {SPHERE}, {FILTERED_MAP}, User::typed(CONE, "45")};
     for (const int end : {CANCEL, OK}) {
         user.dialogs = {edits};
         user.dialogs[0].push_back({end});

@@ -1,9 +1,10 @@
+#include "core/matter/editors.h"
 #include "core/matter/editors/ball.h"
 #include "core/matter/editors/colour_triangle.h"
-#include "core/matter/editors.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
+#include "core/model/scene_valid.h"
 #include "core/render/rencontrol.h"
 #include "tests/dialog_user.h"
 #include "tests/matter/material_scene.h"
@@ -37,6 +38,7 @@ class MaterialEditorTest : public MaterialScene
 
     void TearDown() override
     {
+        EXPECT_STREQ(vn_sceneFault(), nullptr);
         for (__VN_Model *model : models) // what the editor has made
             while (model->nbMtrl > 0) {
                 __VN_Material *worn = model->mtrl[model->nbMtrl - 1];
@@ -54,7 +56,7 @@ class MaterialEditorTest : public MaterialScene
 
     __VN_Model *wearing(const char *name, __VN_Material *material)
     {
-        __VN_Model *model = addMesh(name, {0, 0});
+        __VN_Model *model = giveMesh(newModel(name), {0, 0});
         select(model, VN_GRAF_MODEL);
         if (material)
             VN_materialAssociate(model, material, 1, 0, VN_T2D_UV);
@@ -71,8 +73,13 @@ TEST_F(MaterialEditorTest, ChangesWhatTheUserChangedOnceAccepted)
     vn_textureLink(&gold->texture2D, &gold->lastTexture2D, &gold->nbTexture2D, texture);
     wearing("ring", gold);
 
-    const std::deque<User::Action> edits = {User::typed(EXPONENT, "8"), User::typed(RED, "0.25"),
-                                            User::typed(NAME, "brass"), {LAMBERT}, {COLOUR_MODEL}, {COLOUR_MODEL}, {COLOUR_MODEL}};
+    const std::deque<User::Action> edits = {User::typed(EXPONENT, "8"),
+                                            User::typed(RED, "0.25"),
+                                            User::typed(NAME, "brass"),
+                                            {LAMBERT},
+                                            {COLOUR_MODEL},
+                                            {COLOUR_MODEL},
+                                            {COLOUR_MODEL}};
     const __VN_Material former = *gold;
     for (const int end : {CANCEL, OK}) {
         user.dialogs = {edits};
@@ -99,7 +106,11 @@ TEST_F(MaterialEditorTest, PolygonsGetTheirNewMaterial)
     __VN_Material *gold = addMaterial("gold");
     __VN_Model *ring = wearing("ring", gold);
     vn_modelMakeMaterialCurrent(ring, 1); // as for a new index
-    user.dialogs = {{User::typed(NAME, "gold"), User::typed(REFLECTIVITY, "1"), {KEY}, User::typed(REFLECTIVITY, "0.5"), {OK}}};
+    user.dialogs = {{User::typed(NAME, "gold"),
+                     User::typed(REFLECTIVITY, "1"),
+                     {KEY},
+                     User::typed(REFLECTIVITY, "0.5"),
+                     {OK}}};
     EXPECT_TRUE(vn_materialDialog());
     ASSERT_EQ(ring->nbMtrl, 2);
     EXPECT_EQ(ring->mtrl[0], gold);
@@ -160,8 +171,8 @@ TEST_F(MaterialEditorTest, TheTriangleChoosesAndCopiesColours)
     __VN_Dialog *dialog = VN_dialogGet(9001);
     vn_ColourTriangle triangle(dialog, TRIANGLE, gold);
     const VN_Scroll *area = vn_dialogItem(dialog, TRIANGLE);
-    const int middle = (area->x1 + area->x2) / 2, half = (area->y2 - area->y1 - 50) * 100 / 173, low = area->y1 + 25,
-              high = area->y2 - 25;
+    const int middle = (area->x1 + area->x2) / 2, half = (area->y2 - area->y1 - 50) * 100 / 173,
+              low = area->y1 + 25, high = area->y2 - 25;
 
     EXPECT_EQ(triangle.chosen(), &gold->diffuse);
     triangle.click(middle, high, false);

@@ -39,7 +39,11 @@ class MaterialScene : public AnimatedScene
     // A strip of triangles, one for each of these material indexes, in two shapes.
     __VN_Model *addMesh(const char *name, const std::vector<int> &indexes)
     {
-        __VN_Model *model = addModel(name);
+        return giveMesh(addModel(name), indexes);
+    }
+
+    static __VN_Model *giveMesh(__VN_Model *model, const std::vector<int> &indexes)
+    {
         for (int shape = 0; shape < 2; ++shape) {
             VN_Mesh *mesh = VN_meshAllocate();
             mesh->nbVertices = int(indexes.size()) + 2;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/model/scene_valid.h"
 #include "tests/dialog_user.h"
 #include "tests/matter/material_scene.h"
 
@@ -15,7 +16,12 @@ class SelectedRing : public MaterialScene
     {
         MaterialScene::SetUp();
         gold = addMaterial("gold");
-        ring = addMesh("ring", {0, 0});
+        ring = giveMesh(newModel("ring"), {0, 0});
         VN_graflistAddData(list, ring, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+    }
+    void TearDown() override
+    {
+        EXPECT_STREQ(vn_sceneFault(), nullptr);
+        MaterialScene::TearDown();
     }
 };

@@ -40,8 +40,12 @@ TEST_F(Texture3DEditorTest, AMaterialGetsChangesAndLosesItsTexture)
     EXPECT_EQ(veins->nbIter, 8);
     const VN_RGBA middle = veins->colors[2];
 
-    const std::deque<User::Action> edits = {User::typed(ROTATION, "90"), {WOOD}, User::typed(ALPHA, "0.5"), {COLOUR_MODEL},
-                                            {COLOUR_MODEL}, {COLOUR_MODEL}};
+    const std::deque<User::Action> edits = {User::typed(ROTATION, "90"),
+                                            {WOOD},
+                                            User::typed(ALPHA, "0.5"),
+                                            {COLOUR_MODEL},
+                                            {COLOUR_MODEL},
+                                            {COLOUR_MODEL}};
     for (const int end : {CANCEL, OK}) {
         user.dialogs = {edits};
         user.dialogs[0].push_back({end});

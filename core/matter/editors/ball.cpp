@@ -51,9 +51,8 @@ static VN_RGBA surroundings(const VN_Vector &point, const VN_Vector &direction)
     constexpr float lineWidth = 0.19866933f, linesPerUnit = 1.5389282545f;
     const VN_Vector wall = point + direction * ((wallZ - point.z) / direction.z);
     const auto isLine = [](float at) { return fabsf(sinf(linesPerUnit * at)) <= lineWidth; };
-    return isLine(wall.x) || isLine(wall.y)
-               ? dialogColour(VN_rgbDialBackR, VN_rgbDialBackG, VN_rgbDialBackB)
-               : dialogColour(VN_rgbDialGrayR, VN_rgbDialGrayG, VN_rgbDialGrayB);
+    return isLine(wall.x) || isLine(wall.y) ? dialogColour(VN_rgbDialBackR, VN_rgbDialBackG, VN_rgbDialBackB)
+                                            : dialogColour(VN_rgbDialGrayR, VN_rgbDialGrayG, VN_rgbDialGrayB);
 }
 
 // ---- Light on the ball
@@ -168,8 +167,8 @@ static vn_BallPicture picture(__VN_Material &material, int size, const Texture &
     const float step = 2 * halfView / float(size);
     for (int row = 0; row < size; ++row)
         for (int column = 0; column < size; ++column) {
-            const VN_Vector direction = unit(
-                {(float(column) + 0.5f) * step - halfView, (float(row) + 0.5f) * step - halfView, -1});
+            const VN_Vector direction =
+                unit({(float(column) + 0.5f) * step - halfView, (float(row) + 0.5f) * step - halfView, -1});
             const std::optional<VN_Vector> hit = hitBall(direction);
             if (!hit) {
                 pixels.push_back(packed(surroundings({0, 0, 0}, direction)));

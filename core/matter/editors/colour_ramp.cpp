@@ -115,8 +115,8 @@ void vn_ColourRamp::draw() const
     }
 
     for (int i = 0; i <= LAST; ++i) {
-        const int x = at.left + columnOf(i), left = squareLeft(i), right = left + square - 1, middle = (left + right) / 2,
-                  top = at.squareLow + square;
+        const int x = at.left + columnOf(i), left = squareLeft(i), right = left + square - 1,
+                  middle = (left + right) / 2, top = at.squareLow + square;
         fill(texture->colors[i], left, at.squareLow, right, top - 1);
         fill(grey(texture->colors[i].alpha), left, at.stripLow, right, at.stripLow + strip - 1);
 

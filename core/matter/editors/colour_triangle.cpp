@@ -115,6 +115,5 @@ void vn_ColourTriangle::click(int x, int y, bool copies)
                 along = float(x - left.x) / float(std::max(right.x - left.x, 1));
     const float weights[] = {1 - along - up / 2, along - up / 2, up};
     if (copies && std::all_of(std::begin(weights), std::end(weights), [](float w) { return w > 0; }))
-        *own =
-            blend(cornersOf(left.colour, right.colour, top.colour), weights, own->alpha);
+        *own = blend(cornersOf(left.colour, right.colour, top.colour), weights, own->alpha);
 }

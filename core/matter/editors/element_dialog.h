@@ -19,4 +19,6 @@ std::optional<vn_ElementFile> vn_placeElementFile(VN_ChapKind chapter, const cha
 // The element gets the name that is typed in the item. false: the user was told why not, and another name is proposed there
 bool vn_renameElement(__VN_Dialog *dialog, int item, __VN_Elem *elem, VN_ChapKind chapter,
                       const char *prefix);
-bool vn_renameElement(__VN_Dialog *dialog, int item, __VN_Elem *elem, VN_ChapKind chapter); // keeps its prefix
+
+// The same, and it keeps its prefix
+bool vn_renameElement(__VN_Dialog *dialog, int item, __VN_Elem *elem, VN_ChapKind chapter);

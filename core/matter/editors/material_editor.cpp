@@ -13,8 +13,8 @@
 #include "core/anim/savekey.h"
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
-#include "core/database/scenefile.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
 #include "core/graphic/draw_state.h"
 #include "core/matter/editors.h"
 #include "core/matter/editors/ball.h"
@@ -80,7 +80,7 @@ constexpr struct {
 } // namespace
 
 static int32_t colourModel = VN_COLOUR_RGB; // also for the next time
-static __VN_Material work;                   // the copy
+static __VN_Material work;                  // the copy
 
 static const std::vector<vn_RecordField> &fields()
 {
@@ -186,7 +186,8 @@ static constexpr VN_RGBA __VN_Material::*colours[] = {&__VN_Material::ambient, &
                                                       &__VN_Material::specular};
 
 MaterialEditor::MaterialEditor(__VN_Dialog *shown, __VN_Material *material, std::vector<__VN_Model *> wearers)
-    : dialog(shown), follower(shown, changed), edited(material), models(std::move(wearers)), triangle(shown, TRIANGLE, &work)
+    : dialog(shown), follower(shown, changed), edited(material), models(std::move(wearers)),
+      triangle(shown, TRIANGLE, &work)
 {
     __VN_Material *source = edited ? edited : &VN_defaultMaterial;
     VN_materialInitialize(&work);
@@ -262,10 +263,9 @@ void MaterialEditor::draw()
 
 void MaterialEditor::warnOfShaders()
 {
-    const bool conflicts =
-        work.shadingModel == VN_SHADING_VERTEX_COLOUR &&
-        std::any_of(std::begin(slots), std::end(slots),
-                    [](const auto &slot) { return VN_udfIsActive(work.*slot.shader); });
+    const bool conflicts = work.shadingModel == VN_SHADING_VERTEX_COLOUR &&
+                           std::any_of(std::begin(slots), std::end(slots),
+                                       [](const auto &slot) { return VN_udfIsActive(work.*slot.shader); });
     if (std::exchange(isWarned, conflicts) == conflicts)
         return;
     if (conflicts)

@@ -47,8 +47,8 @@ struct Wearer {
 class Texture2DEditor
 {
   public:
-    Texture2DEditor(__VN_Dialog *dialog, const Wearer &wearer, const __VN_Material *shownOn, __VN_LclMap *edited,
-                    __VN_LclMap *sample);
+    Texture2DEditor(__VN_Dialog *dialog, const Wearer &wearer, const __VN_Material *shownOn,
+                    __VN_LclMap *edited, __VN_LclMap *sample);
     Texture2DEditor(const Texture2DEditor &) = delete;
     ~Texture2DEditor();
 
@@ -315,7 +315,8 @@ int Texture2DEditor::run()
             return 0;
         }
         // At the place of a new texture there may be nothing more to add.
-        const bool isDone = !edited && !page.hasPicture() && !(added.empty() && formers.empty() && removed.empty());
+        const bool isDone =
+            !edited && !page.hasPicture() && !(added.empty() && formers.empty() && removed.empty());
         if (item == OK && (isDone || apply())) {
             std::for_each(removed.begin(), removed.end(), [this](__VN_LclMap *texture) { drop(texture); });
             return 1;
@@ -384,9 +385,9 @@ void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_L
     if (!material)
         return;
     __VN_Model *model = target.model;
-    const Wearer wearer =
-        scope ? Wearer{model, nullptr, &model->txt, &model->gTxt, &model->nbTxt}
-              : Wearer{model, material, &material->texture2D, &material->lastTexture2D, &material->nbTexture2D};
+    const Wearer wearer = scope ? Wearer{model, nullptr, &model->txt, &model->gTxt, &model->nbTxt}
+                                : Wearer{model, material, &material->texture2D, &material->lastTexture2D,
+                                         &material->nbTexture2D};
     if (run("2D Texture File", wearer, material, *wearer.current, nullptr))
         given.keep();
 }

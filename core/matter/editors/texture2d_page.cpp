@@ -161,8 +161,7 @@ void vn_Texture2DPage::load(__VN_LclMap *texture)
     work = copy;
     work->glTexId = texture ? texture->glTexId : -1;
     if (!texture)
-        VN_strSet(&work->name,
-                  VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_TEXTURES2D], "t2d"));
+        VN_strSet(&work->name, VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_TEXTURES2D], "t2d"));
     const __VN_Elem *elem = texture ? VN_edGetElemFromTexture2D(texture, nullptr) : nullptr;
     if (elem && elem->listNode)
         VN_strSet(&work->name, elem->listNode->name);
@@ -234,19 +233,20 @@ void vn_Texture2DPage::showShader()
 {
     __VN_UDF *own = source ? source->shader : nullptr;
     const VN_ChapKind chapter = isReflection(*work) ? VN_CHAP_ENVIRON_SHADERS : VN_CHAP_TEXTURE2D_SHADERS;
-    shader = {SHADER,
-              SHADER + 1,
-              SHADER + 2,
-              SHADER + 3,
-              -1,
-              &work->shader,
-              &VN_cid.id[chapter],
-              own ? VN_edGetElemFromUDF(own, nullptr) : nullptr};
+    shader = {SHADER, SHADER + 1,    SHADER + 2,          SHADER + 3,
+              -1,     &work->shader, &VN_cid.id[chapter], own ? VN_edGetElemFromUDF(own, nullptr) : nullptr};
     VN_udfUiHandleAction(dialog, &shader, 1, -1);
 }
 
+// The window that is typed counts, and the box in the view follows it.
+void vn_Texture2DPage::bindCrop(bool isDrawn)
+{
+    const vn_DialogDrawing drawing(vn_dialogItem(dialog, AREA));
+    vn_bindCrop(view, work, dialog, isDrawn && vn_isOpen(dialog) && viewMode == VN_CROPVIEW_WHOLE, 0);
+}
+
 // Its rows are counted from above, those of the fields from below.
-void vn_Texture2DPage::showCrop()
+void vn_Texture2DPage::showCrop(bool isDrawn)
 {
     const int width = view->picture->width, height = view->picture->height;
     const int whole[] = {0, width - 1, 0, height - 1},
@@ -254,7 +254,7 @@ void vn_Texture2DPage::showCrop()
                           height - 1 - work->cropV[0]};
     for (int i = 0; i < 4; ++i)
         VN_setTexed(dialog, cropItems[i], std::to_string(work->cropOn ? window[i] : whole[i]).c_str());
-    vn_bindCrop(view, work, dialog, 0, 0);
+    bindCrop(isDrawn);
 }
 
 // Into the view: the picture, or what stands for one that can't be read
@@ -285,7 +285,7 @@ void vn_Texture2DPage::showPicture(bool again)
             work->masking = NO_MASK;
         if (!view->picture->alpha && work->effectChannel == ALPHA)
             work->effectChannel = INTENSITY;
-        showCrop();
+        showCrop(false);
     }
     show();
 }
@@ -335,7 +335,7 @@ void vn_Texture2DPage::store()
     VN_txt2dSetWrap(model, work);
     VN_updTxt2dEffects(work);
     if (isFound && viewMode == VN_CROPVIEW_WHOLE)
-        vn_bindCrop(view, work, dialog, 0, 0);
+        bindCrop(true);
 }
 
 bool vn_Texture2DPage::takeNames()
@@ -432,7 +432,7 @@ void vn_Texture2DPage::drag()
     const vn_DialogDrawing drawing(vn_dialogItem(dialog, AREA));
     VN_Irect crop = {};
     vn_cropViewEventHandler(view, &crop, dialog, 0);
-    vn_bindCrop(view, work, dialog, 0, 0);
+    bindCrop(true);
 }
 
 // On a copy, which may come back with another picture
@@ -501,11 +501,15 @@ bool vn_Texture2DPage::handle(int item)
         drag();
         return true;
     } else if (item == CROP_DIALOG) {
+        {
+            const vn_DialogDrawing drawing(vn_dialogItem(dialog, AREA));
+            vn_cropViewBoxOff(view); // it comes back at another place
+        }
         vn_cropDialog(view, dialog, work);
-        showCrop();
+        showCrop(true);
     } else if (item == UNCROP) {
         work->cropOn = 0;
-        showCrop();
+        showCrop(true);
     } else if (item == PAINT) {
         paint();
     } else if (item == FIT) {

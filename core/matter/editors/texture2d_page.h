@@ -37,7 +37,8 @@ class vn_Texture2DPage
     void grey();
     void showPicture(bool again);
     bool takePicture(bool again);
-    void showCrop();
+    void showCrop(bool isDrawn); // false: the picture isn't on the screen yet
+    void bindCrop(bool isDrawn);
     void showShader();
     void drawTiles();
 

@@ -180,15 +180,16 @@ static void giveSettings(__VN_Texture3D *from, __VN_Texture3D *to)
 
 static void nameElement(__VN_Texture3D *texture, const std::string &name)
 {
-    vn_edNameElement(VN_edGetElemFromTexture3D(texture, nullptr), VN_cid.id[VN_CHAP_TEXTURES3D], name.c_str());
+    vn_edNameElement(VN_edGetElemFromTexture3D(texture, nullptr), VN_cid.id[VN_CHAP_TEXTURES3D],
+                     name.c_str());
 }
 
 // ---- What is shown
 
 Texture3DEditor::Texture3DEditor(__VN_Dialog *shown, const Wearer &owner, const __VN_Material *material,
                                  __VN_Texture3D *texture, __VN_Texture3D *template3d)
-    : dialog(shown), follower(shown, changed), wearer(owner), shownOn(material), edited(texture), sample(template3d),
-      work(VN_texture3DAllocate()), fields(fieldsOf(work)), ramp(shown, RAMP, work)
+    : dialog(shown), follower(shown, changed), wearer(owner), shownOn(material), edited(texture),
+      sample(template3d), work(VN_texture3DAllocate()), fields(fieldsOf(work)), ramp(shown, RAMP, work)
 {
     for (const int item : {int(PREVIEW), int(KEY), int(REMOVE)})
         VN_setStateGhost(dialog, item, !wearer.model);
@@ -223,9 +224,10 @@ void Texture3DEditor::reset(__VN_Texture3D *source)
     giveSettings(source ? source : &VN_defaultTxt3d, work);
     VN_udfDispose(std::exchange(work->udf, source ? VN_udfCopy(source->udf) : nullptr));
     const __VN_Elem *elem = edited ? VN_edGetElemFromTexture3D(edited, nullptr) : nullptr;
-    VN_strSet(&work->name, elem && elem->listNode
-                               ? elem->listNode->name
-                               : VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_TEXTURES3D], "t3d"));
+    VN_strSet(&work->name,
+              elem && elem->listNode
+                  ? elem->listNode->name
+                  : VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_TEXTURES3D], "t3d"));
     if (edited)
         std::copy(std::begin(edited->colors), std::end(edited->colors), seen);
     follower.showAnimation(edited, VN_SOURCE_TEXTURE3D);

@@ -109,7 +109,9 @@ static void copyFields(light *from, light *to)
     const Fields source = fieldsOf(from), target = fieldsOf(to);
     for (size_t i = 0; i < source.size(); ++i)
         std::visit(
-            [&](auto *value) { *value = *std::get<std::remove_reference_t<decltype(value)>>(source[i].value); },
+            [&](auto *value) {
+                *value = *std::get<std::remove_reference_t<decltype(value)>>(source[i].value);
+            },
             target[i].value);
     to->colour = from->colour;
 }
@@ -188,7 +190,8 @@ static void nameInterest(light *lig)
     const __VN_Elem *elem = elemOf(lig);
     __VN_Elem *interest = VN_edGetElemFromLight(lig, nullptr);
     if (elem && interest != elem)
-        VN_elemdictChangeName(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], interest, interest->listNode->prefix,
+        VN_elemdictChangeName(vn_currentDict(), VN_cid.id[VN_CHAP_LIGHTS], interest,
+                              interest->listNode->prefix,
                               (std::string(elem->listNode->name) + "_int").c_str());
 }
 
@@ -284,8 +287,8 @@ static void copySun(const light *from, light *to)
 
 bool LightDialog::apply()
 {
-    if (edited && !vn_renameElement(dialog, NAME, elemOf(edited), VN_CHAP_LIGHTS,
-                                    vn_typedText(dialog, PREFIX).c_str()))
+    if (edited &&
+        !vn_renameElement(dialog, NAME, elemOf(edited), VN_CHAP_LIGHTS, vn_typedText(dialog, PREFIX).c_str()))
         return false;
     if (!VN_udfUiChangeName(dialog, &shader, 1)) {
         showShader();

@@ -17,7 +17,9 @@ struct vn_ColourFields {
 
 // Whoever follows the colour (refresh of the three items) hears of it once, when it is complete.
 void vn_colourFieldsSet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, const VN_RGBA &colour);
-VN_RGBA vn_colourFieldsGet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model); // alpha 0 without a field
+
+// Alpha is 0 without a field of its own
+VN_RGBA vn_colourFieldsGet(__VN_Dialog *dialog, const vn_ColourFields &fields, int model);
 
 // Into a record, which keeps an alpha that has no field and, unless somebody typed another colour, the digits that the fields don't show
 void vn_colourFieldsTake(__VN_Dialog *dialog, const vn_ColourFields &fields, int model, VN_RGBA *colour);

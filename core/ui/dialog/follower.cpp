@@ -2,7 +2,8 @@
 
 #include "core/ui/dialog/items.h"
 
-vn_DialogFollower::vn_DialogFollower(__VN_Dialog *shown, VN_DialogFunc function) : dialog(shown), changed(function)
+vn_DialogFollower::vn_DialogFollower(__VN_Dialog *shown, VN_DialogFunc function)
+    : dialog(shown), changed(function)
 {
     dialog->changeHook = changed;
 }

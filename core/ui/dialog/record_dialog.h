@@ -27,8 +27,12 @@ struct vn_RecordField {
 
 // Whoever follows the items (`refresh`) hears only of what the user does
 void vn_recordShow(__VN_Dialog *dialog, std::span<const vn_RecordField> fields);
-int vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, int item); // 1: a choice of theirs
-void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields); // greyed numbers stay as they are
+
+// 1 a choice of theirs was made
+int vn_recordClick(__VN_Dialog *dialog, std::span<const vn_RecordField> fields, int item);
+
+// Greyed numbers stay as they are
+void vn_recordStore(__VN_Dialog *dialog, std::span<const vn_RecordField> fields);
 
 // A number that doesn't count now is greyed with its label and sliders, items `first` to `last`, and shows 0
 void vn_recordGrey(__VN_Dialog *dialog, const vn_RecordField &number, int first, int last, bool isGreyed);
