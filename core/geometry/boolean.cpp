@@ -20,11 +20,11 @@ static csg_face *facesOf(VN_Mesh *mesh, int operand, const VN_BoolSetup &setup)
     return faces;
 }
 
-static void compute(const VN_BoolSetup &setup, VN_Mesh *first, VN_Mesh *second, VN_Mesh **result,
-                    VN_Mesh **result2)
+// False: closed operands would give an open result, and nothing is made of it unless it is wanted anyway
+static bool compute(const VN_BoolSetup &setup, double size, bool isWantedAnyway, VN_Mesh *first,
+                    VN_Mesh *second, VN_Mesh **result, VN_Mesh **result2)
 {
-    const vn_BoolRun run(
-        std::max(vn_farthestVertex(first, nullptr), vn_farthestVertex(second, setup.matrix)));
+    const vn_BoolRun run(size);
     vn_bool.facesCleanup = setup.facesCleanup;
     vn_bool.edgesCleanup = setup.edgesCleanup;
     vn_bool.joinsOperands = setup.resultMode == VN_BOOLEAN_ONE_MESH;
@@ -34,6 +34,7 @@ static void compute(const VN_BoolSetup &setup, VN_Mesh *first, VN_Mesh *second, 
     if (!moved)
         throw std::bad_alloc();
     csg_face *others = facesOf(moved.get(), 1, setup), *faces = facesOf(first, 0, setup);
+    const bool areClosed = !vn_hasOpenEdges(faces) && !vn_hasOpenEdges(others);
     if (!faces || !others) { // nothing there, so there is no side of it
         if (setup.operation == VN_BOOLEAN_UNION)
             faces = faces ? faces : others;
@@ -50,9 +51,12 @@ static void compute(const VN_BoolSetup &setup, VN_Mesh *first, VN_Mesh *second, 
     if (!getenv("VN_BOOL_NO_EDGES_CLEANUP"))
         vn_cleanUpEdges(&faces);
 
+    if (areClosed && !isWantedAnyway && vn_hasOpenEdges(faces))
+        return false;
+
     if (setup.resultMode == VN_BOOLEAN_ONE_MESH) {
         vn_buildMesh(result, faces, first);
-        return;
+        return true;
     }
     csg_face *parts[2] = {}, *last = faces;
     while (last && last->next)
@@ -64,6 +68,7 @@ static void compute(const VN_BoolSetup &setup, VN_Mesh *first, VN_Mesh *second, 
     vn_buildMesh(result, parts[setup.resultMode == VN_BOOLEAN_SECOND_ONLY], first);
     if (setup.resultMode == VN_BOOLEAN_TWO_MESHES)
         vn_buildMesh(result2, parts[1], first);
+    return true;
 }
 
 int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_Mesh **result,
@@ -78,7 +83,14 @@ int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_M
         return -1;
 
     try {
-        compute(*setup, first, second, result, result2);
+        // Planes of narrow polygons are known less well than the distances assume. So where something doesn't fit, coarser
+        // ones are tried.
+        const double size =
+            std::max(vn_farthestVertex(first, nullptr), vn_farthestVertex(second, setup->matrix));
+        for (const double coarseness : {1, 4, 16})
+            if (compute(*setup, coarseness * size, false, first, second, result, result2))
+                return 0;
+        compute(*setup, size, true, first, second, result, result2);
         return 0;
     } catch (const std::bad_alloc &) {
         VN_meshDispose(result);

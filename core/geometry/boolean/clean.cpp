@@ -187,6 +187,11 @@ static std::vector<edge_list *> openNodes(csg_face *faces)
     return nodes;
 }
 
+bool vn_hasOpenEdges(csg_face *faces)
+{
+    return !openNodes(faces).empty();
+}
+
 // Edges in the same place that have a face on one side only become one.
 static void joinOpenSides(csg_face *faces)
 {

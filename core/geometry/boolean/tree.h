@@ -283,6 +283,7 @@ csg_face *vn_combineSolids(csg_face *first, csg_face *second);
 
 // ---- The result
 
+bool vn_hasOpenEdges(csg_face *faces);  // with a face on one side only
 void vn_closeSeams(csg_face *faces);    // where open edges lie on each other, their faces become neighbours
 void vn_cleanUpFaces(csg_face **faces); // pieces of one polygon are joined
 void vn_cleanUpEdges(csg_face **faces); // vertices on straight lines, short edges and slivers go
