@@ -12,31 +12,28 @@
 #include "core/ui/dialog.h"
 #include "core/ui/typed_text.h"
 
-// The name comes with a version.
-static std::optional<vn_ElementFile> chosen(bool isChosen, char *fullName)
-{
-    std::optional<vn_ElementFile> file;
-    char *name = isChosen && fullName ? VN_strBaseName(fullName) : nullptr;
-    if (isChosen)
-        file = {name ? name : "", VN_dBWorkFname};
-    free(name);
-    free(fullName);
-    return file;
-}
-
 std::optional<vn_ElementFile> vn_chooseElementFile(VN_ChapKind chapter, const char *suffix)
 {
-    char *name = nullptr;
-    const bool isChosen = VN_dbGetElement(VN_cid.id[chapter], &name, suffix, VN_DBLEVEL_ELEMENTS) == 1;
-    return chosen(isChosen, name);
+    std::optional<vn_ElementFile> file;
+    char *fullName = nullptr;
+    if (VN_dbGetElement(VN_cid.id[chapter], &fullName, suffix, VN_DBLEVEL_ELEMENTS) == 1) {
+        VN_DbListNode *names = fullName ? VN_dbScnGetListNode(fullName, nullptr, 0) : nullptr;
+        file = {names && names->name ? names->name : "", VN_dBWorkFname};
+        VN_dbListNodeFree(names);
+    }
+    free(fullName);
+    return file;
 }
 
 std::optional<vn_ElementFile> vn_placeElementFile(VN_ChapKind chapter, const char *suffix,
                                                   const std::string &name)
 {
+    std::optional<vn_ElementFile> file;
     char *placed = stringCopy(name.c_str());
-    const bool isChosen = VN_dbSaveElement(VN_cid.id[chapter], &placed, suffix, 0) == 1;
-    return chosen(isChosen, placed);
+    if (VN_dbSaveElement(VN_cid.id[chapter], &placed, suffix, 0) == 1)
+        file = {placed ? placed : "", VN_dBWorkFname};
+    free(placed);
+    return file;
 }
 
 bool vn_renameElement(__VN_Dialog *dialog, int item, __VN_Elem *elem, VN_ChapKind chapter, const char *prefix)
