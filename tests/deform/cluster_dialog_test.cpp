@@ -163,5 +163,4 @@ TEST_F(ClusterDialogs, AClusterThatComesBackIsNotDeletedAgain)
     VN_dialogClusterInfo(VN_findGlData(list, model, VN_GRAF_MODEL));
     EXPECT_EQ("one 1, two 1", clustersOf(model));
     VN_historyDispose();
-    VN_historySetActive(0);
 }

@@ -123,10 +123,11 @@ int roomForText(const VN_Scroll &item)
     }
 }
 
+// Not that of text edits, which may have been typed into by now, and which move what is too long
 bool hasText(const VN_Scroll &item)
 {
     return item.type == VN_ITEM_LABEL || item.type == VN_ITEM_BUTTON || item.type == VN_ITEM_CHECKBOX ||
-           item.type == VN_ITEM_RADIO || item.type == VN_ITEM_TEXTEDIT;
+           item.type == VN_ITEM_RADIO;
 }
 
 std::string checkItems(const __VN_Dialog &dialog)

@@ -244,9 +244,11 @@ class ModelsAhead
         next = 0;
         std::vector<std::string> paths;
         for (end = first; end < list.nbElems && elements.size() < most; ++end) {
+            if (!needsReading(list.elems[end]))
+                continue; // free slots have no node either
             const VN_DbListNode *node = list.elems[end]->listNode;
             const char *subdir = node->subdir ? node->subdir : "";
-            if (!needsReading(list.elems[end]) || (*subdir && strchr("/~$", *subdir)))
+            if (*subdir && strchr("/~$", *subdir))
                 continue;
             elements.push_back(end);
             paths.push_back(std::string(load.db->curChapPath) + subdir + node->fullName + ending);
