@@ -177,6 +177,40 @@ TEST_F(Binding, ASkeletonIsHungOnItsSkin)
     bindAndUndo(true);
 }
 
+// While the first one is bent: what rests must not learn of it.
+TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
+{
+    __VN_Model *first = drawChain({{.5f, .5f, 0}, {20.5f, .5f, 0}, {40.5f, .5f, 0}});
+    __VN_Model *second = drawChain({{45.5f, .5f, 0}, {60.5f, .5f, 0}, {80.5f, .5f, 0}});
+    __VN_Model *bar = addBar();
+    const int end = outermost(bar);
+    const VN_Vector rest = pointOf(bar, end);
+    VN_modelCreateParent(nodeOf(bar), nodeOf(first), 0);
+    bar->envRole = VN_ENV_GLOBAL;
+    VN_envelopSkelAssign(bar, first, 100, VN_ASSMTHD_NEAREST);
+    const VN_Vector turn = {0, 0, 1}, none = {};
+    VN_modelSetRotation(first->son->son, &turn, VN_SELECT_BRANCH, 0);
+    VN_envelopHierUpdate(first);
+    const VN_Vector bent = pointOf(bar, end);
+    EXPECT_GT(length(bent - rest), 10);
+
+    selectOnly(bar);
+    VN_Event event = clickOn(second);
+    user.begin();
+    user.dialogs = {{{4}, {1}}};
+    vn_chainAttach(&event, 1);
+    user.end();
+    EXPECT_EQ(bar->son, second);
+    EXPECT_TRUE(isAt(first->son->son->vrot, 0, 0, 1));
+    EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z)) << "the second one holds it now";
+
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_TRUE(isAt(pointOf(bar, end), bent.x, bent.y, bent.z));
+    VN_modelSetRotation(first->son->son, &none, VN_SELECT_BRANCH, 0);
+    VN_envelopHierUpdate(first);
+    EXPECT_TRUE(isAt(pointOf(bar, end), rest.x, rest.y, rest.z));
+}
+
 TEST_F(ActorCommand, ATubeIsMadeRoundABentChain)
 {
     __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {40.5f, 40.5f, 0}});

@@ -197,6 +197,9 @@ void vn_chainAttach(VN_Event *event, int global)
         return;
 
     const vn_HistoryStep step;
+    if (__VN_Model *other = VN_envelopSkelRoot(envelope)) // the new joints take points from its own
+        for (__VN_Model *skin : vn_skinsOfSkeleton(other))
+            vn_envelopeSaveHistoryWeights(VN_findGlData(vn_currentGrafList(), skin, VN_GRAF_MODEL));
     VN_modelSaveHistoryParenting(skeletonNode, envelopeNode, 0);
     VN_modelCreateParent(envelopeNode, skeletonNode, 1);
     vn_modelPlaceBefore(skeleton, envelope->son);

@@ -187,7 +187,7 @@ static int drawGraph(__VN_Dialog *dialog)
     gl::draw2i(area.x(0), area.y(100));
     drawLabel(area.x(0) - 15, area.y(0) - 15, "0");
     drawLabel(area.x(100) - 15, area.y(0) - 15, "100");
-    drawLabel(area.x(0) - 25, area.y(100) - 10, "100");
+    drawLabel(area.x(0) - 30, area.y(100) - 10, "100");
     for (const float mark : {start, end})
         gl::rectf(float(area.x(mark) - 2), float(area.y(0) - 2), float(area.x(mark) + 2),
                   float(area.y(0) + 2));

@@ -12,6 +12,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/actor_command.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/system/alloc.h"
@@ -22,8 +23,7 @@
 
 void vn_dynaMessage(const char *text, int kind)
 {
-    vn_actorShowMsg = 1;
-    VN_statusDisplayMessage(text, kind);
+    vn_actorTell(text, kind);
 }
 
 // ---- Transitions

@@ -135,7 +135,7 @@ static void moveRoot(__VN_Model *root, const VN_Vector &way, bool branch)
     const VN_Vector place = root->gtrs + way;
     VN_elemConvertPos(nullptr, root->father, &place, &root->trans);
     vn_modelMarkChanged(root, VN_CHANGED_TRANSLATION);
-    if (branch || !root->son)
+    if (branch || !root->son || !root->son->son)
         return VN_modelUpdateSonState(root->father, root, 1);
 
     // The rest of the chain stays; its first joint reaches for it.
