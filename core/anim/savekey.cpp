@@ -8,8 +8,10 @@
 #include "core/anim/savekey/keying.h"
 #include "core/database/attdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
 #include "core/editors/dopesheet.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 
 // --- the curve of a parameter
 
@@ -76,6 +78,8 @@ fcurve *VN_fcurveCheckAdd1(__VN_Elem *elem, int relation)
 
 void vn_keyCurve(fcurve *fcv, float value)
 {
+    if (fcv && vn_historyClusterIsOpen())
+        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
     if (fcv)
         VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(VN_frameCurrent, value, 0, 0, fcv->interp));
 }

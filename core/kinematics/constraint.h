@@ -112,6 +112,10 @@ void VN_itemSetClusterConstraint(__VN_Model *model, __VN_Model *reference, int r
 int vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, int relation, void *data);
 void VN_itemRelaxConstraint(void *item, VN_GrafType type); // all but the symmetry
 
+// Those by which the one node's item follows the other's. id: a constraint of models, or -1 all
+void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int id);
+int vn_countConstraints(__VN_GrafNode *node); // but for the symmetry
+
 // what the item imposes on others; 1: the last model tested lost a dynamic constraint
 int VN_constraintRelaxFromData(void *item, VN_GrafType type);
 int VN_anyVisibleCameraConstraints(); // 1: a camera or its interest follows something

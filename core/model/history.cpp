@@ -74,6 +74,11 @@ int VN_historyOpenCluster()
     return 1;
 }
 
+int vn_historyClusterIsOpen()
+{
+    return groupOpen;
+}
+
 int VN_historyCloseCluster()
 {
     formerPlaces.reset();

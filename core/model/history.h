@@ -41,6 +41,7 @@ extern int32_t VN_historyActive; // not 0 while a step is replayed or the scene 
 void VN_historySetActive(int on); // 0: nothing is saved, undone or redone
 int VN_historyOpenCluster();      // until the close all is one step; 0 open already: leave it open
 int VN_historyCloseCluster();
+int vn_historyClusterIsOpen(); // whoever changes things for a command saves them into its step
 
 // branch 0: its sons keep their place in the world; compensate 1: so do its points. Of a deformation branch tells which
 int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate, VN_TrsfTarget target);
@@ -54,7 +55,7 @@ int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope); // which points its 
 int VN_cameraSaveHistory(__VN_GrafNode *node);
 int VN_lightSaveHistory(__VN_GrafNode *node);
 int vn_waveSaveHistory(__VN_GrafNode *node); // where it is
-int VN_fcurveSaveHistory(__VN_Elem *elem); // the f-curve's own element in ANIMATION
+int VN_fcurveSaveHistory(__VN_Elem *elem);   // the f-curve's own element in ANIMATION
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);  // before all else of its deletion
 int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node); // takes the node; 0: disposed of at once

@@ -105,7 +105,8 @@ void vn_itemSetPathTiming(void *record, VN_GrafType type, __VN_Model *path, int 
     if (!item || !mayFollow(item))
         return;
 
-    if (VN_ARelation *explicitPath = vn_explicitPathRelation(item.elem)) {
+    VN_ARelation *explicitPath = vn_explicitPathRelation(item.elem);
+    if (explicitPath && !putOn) {
         int frame = vn_getExplPathFirstFrameFromRelation(explicitPath);
         if (vn_setExplicitPathTiming(&frame) == 1)
             *static_cast<int32_t *>(explicitPath->data) = frame;
@@ -119,8 +120,10 @@ void vn_itemSetPathTiming(void *record, VN_GrafType type, __VN_Model *path, int 
     int start, end, newTiming = 0;
     const fcurve *fcv = vn_pathItemCurve(item, item.kind->path);
     vn_pathFcurveFrameRange(fcv, &start, &end);
-    if (vn_pathTimeDialogBox(&start, &end, &newTiming, fcv == nullptr) == 1)
-        vn_itemFollowPath(record, type, putOn ? path : nullptr, start, end, newTiming);
+    if (vn_pathTimeDialogBox(&start, &end, &newTiming, fcv == nullptr) != 1)
+        return;
+    if (vn_itemFollowPath(record, type, putOn ? path : nullptr, start, end, newTiming) && explicitPath)
+        VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, item.index, VN_REL_EXPLICIT_PATH);
 }
 
 // --- off again

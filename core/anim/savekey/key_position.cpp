@@ -7,9 +7,11 @@
 #include "core/anim/savekey.h"
 #include "core/anim/savekey/keying.h"
 #include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/model/placement.h"
@@ -115,6 +117,11 @@ fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
 
     __VN_Model *path = *item.path;
     fcurve *percents = VN_fcurveCheckAdd(item.elem, item.kind->percents);
+    if (vn_historyClusterIsOpen()) {
+        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), path, VN_GRAF_MODEL),
+                                    VN_GEOTARGET_GEOMETRY);
+        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(percents, nullptr));
+    }
     float intoPath[4][4];
     VN_matrixCopy(VN_identite, intoPath);
     vn_placementInverse(path->gmat, intoPath);

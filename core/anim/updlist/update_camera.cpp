@@ -38,6 +38,6 @@ void vn_animCamConstrUpdate(VN_UpdNode *node, float time)
 void vn_animCamVisibleUpdate(VN_UpdNode *node, float time)
 {
     fcurve *fcv = vn_firstCurve(node);
-    if (node->object && fcv)
+    if (node->object && vn_saysSomething(fcv))
         vn_showNodes(node, VN_fcurveValue(fcv, time, 1) == 1.0f);
 }

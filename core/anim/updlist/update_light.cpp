@@ -73,7 +73,7 @@ void vn_animLigVisibleUpdate(VN_UpdNode *node, float time)
 {
     auto *lit = static_cast<light *>(node->object);
     fcurve *fcv = vn_firstCurve(node);
-    if (!lit || !fcv)
+    if (!lit || !vn_saysSomething(fcv))
         return;
 
     lit->visible = VN_fcurveValue(fcv, time, 1) == 1.0f;

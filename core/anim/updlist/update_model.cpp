@@ -41,7 +41,7 @@ void vn_animModelVisibleUpdate(VN_UpdNode *node, float time)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
     fcurve *fcv = vn_firstCurve(node);
-    if (model && fcv)
+    if (model && vn_saysSomething(fcv))
         show(node, model, VN_fcurveValue(fcv, time, 1));
 }
 

@@ -23,6 +23,12 @@ void vn_eachCurve(const VN_UpdNode *node, Visit visit)
     }
 }
 
+// One whose last key was taken away leaves its parameter as it is.
+inline bool vn_saysSomething(const fcurve *fcv)
+{
+    return fcv && (fcv->nbKeys > 0 || fcv->held);
+}
+
 // That of the first input, or null
 inline fcurve *vn_firstCurve(const VN_UpdNode *node)
 {
@@ -71,11 +77,10 @@ inline float &vn_axis(VN_Vector &vector, int index)
 template <class Visit>
 void vn_eachTarget(const VN_UpdNode *node, Visit visit)
 {
-    for (int i = 0; i < node->nbInputs; ++i) {
-        auto *fcv = static_cast<fcurve *>(node->inputs[i].object);
-        if (node->inputs[i].active && node->inputs[i].target && (fcv->nbKeys > 0 || fcv->held))
-            visit(fcv, *node->inputs[i].target);
-    }
+    for (int i = 0; i < node->nbInputs; ++i)
+        if (node->inputs[i].active && node->inputs[i].target &&
+            vn_saysSomething(static_cast<fcurve *>(node->inputs[i].object)))
+            visit(static_cast<fcurve *>(node->inputs[i].object), *node->inputs[i].target);
 }
 
 // They write it: into `object`, what valueOf(curve) gives

@@ -150,7 +150,7 @@ void vn_animPathUpdate(VN_UpdNode *node, float time)
         if (input.chapter == VN_cid.id[VN_CHAP_ANIMATION])
             percentage = static_cast<fcurve *>(input.object);
     }
-    if (!path || !percentage)
+    if (!path || !vn_saysSomething(percentage))
         return;
 
     __VN_Elem *elem = nullptr;

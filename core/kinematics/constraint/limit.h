@@ -53,6 +53,10 @@ inline float vn_keepWithin(float value, const vn_AxisLimit &limit, const vn_Limi
     return value;
 }
 
+// The user enters a new limit, or changes that of a selected model.
+int vn_positionLimitDialog(); // 1: a reference is to be picked
+void vn_rotationLimitDialog();
+
 // The first relation of the type that the model holds to any item, or null. Makes none current.
 inline VN_ARelation *vn_constraintOf(__VN_Model *model, int id)
 {

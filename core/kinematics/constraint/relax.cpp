@@ -1,5 +1,8 @@
 // Objects let go of those that constrain them, and of those that they constrain.
 
+#include <vector>
+
+#include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -11,6 +14,24 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 
+static constexpr int modelConstraints[] = {VN_REL_POSITION_CONSTRAINT,
+                                           VN_REL_ORIENTATION_CONSTRAINT,
+                                           VN_REL_DIRECTION_CONSTRAINT,
+                                           VN_REL_SCALING_CONSTRAINT,
+                                           VN_REL_BOUND_PLANE,
+                                           VN_REL_PIVOT_PLANE,
+                                           VN_REL_POSITION_LIMIT,
+                                           VN_REL_ROTATION_LIMIT,
+                                           VN_REL_TANGENT_CONSTRAINT,
+                                           VN_REL_CLUSTER_CONSTRAINT,
+                                           VN_REL_NORMAL_CONSTRAINT,
+                                           VN_REL_TWO_POINT_CONSTRAINT,
+                                           VN_REL_THREE_POINT_CONSTRAINT,
+                                           VN_REL_CLUSTER_CENTRE,
+                                           VN_REL_UP_VECTOR_CONSTRAINT,
+                                           VN_REL_PREFERRED_AXIS,
+                                           VN_REL_CLUSTER_CENTRE_MATRIX};
+
 void VN_itemRelaxConstraint(void *item, VN_GrafType type)
 {
     if (!item)
@@ -20,13 +41,81 @@ void VN_itemRelaxConstraint(void *item, VN_GrafType type)
             VN_edElementRelaxConstraint(item, type, id);
         return;
     }
-    for (const int id : {VN_REL_POSITION_CONSTRAINT, VN_REL_ORIENTATION_CONSTRAINT,
-                         VN_REL_DIRECTION_CONSTRAINT, VN_REL_SCALING_CONSTRAINT, VN_REL_BOUND_PLANE,
-                         VN_REL_PIVOT_PLANE, VN_REL_POSITION_LIMIT, VN_REL_ROTATION_LIMIT,
-                         VN_REL_TANGENT_CONSTRAINT, VN_REL_CLUSTER_CONSTRAINT, VN_REL_NORMAL_CONSTRAINT,
-                         VN_REL_TWO_POINT_CONSTRAINT, VN_REL_THREE_POINT_CONSTRAINT, VN_REL_CLUSTER_CENTRE,
-                         VN_REL_UP_VECTOR_CONSTRAINT, VN_REL_PREFERRED_AXIS, VN_REL_CLUSTER_CENTRE_MATRIX})
+    for (const int id : modelConstraints)
         VN_edElementRelaxConstraint(item, type, id);
+}
+
+// ---- Some of them
+
+// Several relations make one constraint where it needs several points, or a cluster beside its model.
+static bool isOneWhole(int id)
+{
+    return id == VN_REL_TWO_POINT_CONSTRAINT || id == VN_REL_THREE_POINT_CONSTRAINT ||
+           id == VN_REL_CLUSTER_CONSTRAINT || id == VN_REL_TANGENT_CONSTRAINT;
+}
+
+static std::vector<int> constraintsOf(VN_GrafType type)
+{
+    if (vn_graftypeIsModel(type))
+        return {std::begin(modelConstraints), std::end(modelConstraints)};
+    std::vector<int> ids;
+    if (const int id = VN_relGetConsRelFromGrafType(type); id >= 0)
+        ids.push_back(id);
+    if (type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST)
+        ids.push_back(VN_REL_CAMERA_UP_VECTOR);
+    return ids;
+}
+
+static void relaxTo(__VN_Elem *elem, int chapter, const VN_ARelation &rel)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (rel.serial >= 1)
+        VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, elem->index, rel.id, rel.serial);
+    else if (isOneWhole(rel.id))
+        VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, rel.id);
+    else
+        VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, chapter, rel.chapter, elem->index, rel.elem, rel.id,
+                                           1, 0, -1);
+}
+
+void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int only)
+{
+    int chapter, index, otherChapter, otherIndex;
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
+    if (!elem || !VN_elemdictFindTrueElemFromGrafNode(reference, &otherChapter, &otherIndex))
+        return;
+
+    for (const int id : constraintsOf(node->type)) {
+        const VN_ARelation *rel =
+            only < 0 || only == id
+                ? VN_elemdictGetRelationFromIds(vn_currentDict(), elem, id, otherChapter, otherIndex, -1)
+                : nullptr;
+        if (!rel)
+            continue;
+        relaxTo(elem, chapter, VN_ARelation(*rel));
+
+        // Clusters that were moved need a geometry of their own no longer.
+        __VN_Model *model = id == VN_REL_CLUSTER_CENTRE_MATRIX ? vn_grafnodeModel(node) : nullptr;
+        if (model && !VN_isModelDeformed(model))
+            VN_modelDeleteDefinition(model, 1);
+    }
+    VN_edCheckAnimFileDispose(elem, chapter);
+}
+
+int vn_countConstraints(__VN_GrafNode *node)
+{
+    int chapter, index, count = 0;
+    const __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
+    for (const int id : constraintsOf(node->type)) {
+        int relations = 0;
+        for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
+            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+                const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+                relations += rel->id == id && rel->chapter != VN_cid.id[VN_CHAP_CLUSTERS];
+            }
+        count += isOneWhole(id) ? relations > 0 : relations;
+    }
+    return count;
 }
 
 // Only the first one that it constrains
