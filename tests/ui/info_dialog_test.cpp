@@ -5,6 +5,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
+#include "core/matter/texture2d.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "tests/database/current_scene.h"
@@ -201,6 +202,46 @@ TEST_F(InfoDialog, SetsHowRenderersTreatModels)
     EXPECT_EQ(one->renderFlags, 1);
     EXPECT_EQ(other->renderFlags, 3);
     EXPECT_EQ(one->renderMode, 2);
+}
+
+TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
+{
+    enum { OK = 1, CANCEL, U = 10, LIST = 13, VERTEX = 16, APPLY_TO_VERTEX = 18 };
+    __VN_Model *model = newModel("cube");
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    list->lastSelected = show(model);
+    __VN_LclMap *texture = VN_textureAllocate();
+    texture->method = VN_T2D_XY;
+    model->txt = model->gTxt = texture;
+    model->nbTxt = 1;
+    const auto corners = [&](int vertex) {
+        std::vector<float> found;
+        const auto *mesh = static_cast<const VN_Mesh *>(model->data[0]);
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+                if (mesh->polygons[i].nodes[k].vertex == vertex)
+                    found.push_back(mesh->polygons[i].nodes[k].u);
+        return found;
+    };
+    const std::vector<float> before = corners(0);
+
+    PresentUser user;
+    user.dialogs = {{{VERTEX}, {LIST, 0}, {APPLY_TO_VERTEX, -1, "0.375", U}, {CANCEL}},
+                    {{VERTEX}, {LIST, 0}, {APPLY_TO_VERTEX, -1, "0.375", U}, {OK}}};
+    DIALOGMeshUVTxtCoord(1);
+    EXPECT_EQ(corners(0), before);
+    EXPECT_EQ(texture->method, VN_T2D_XY);
+    DIALOGMeshUVTxtCoord(1);
+    EXPECT_EQ(corners(0), std::vector<float>(3, 0.375f)) << "in all polygons that meet there";
+    EXPECT_EQ(texture->method, VN_T2D_UV);
+
+    enum { EXIT = 1, WEARERS = 3, FLAT = 13, TEXTURES };
+    user.seen.clear();
+    user.dialogs = {{{TEXTURES, 0}, {EXIT}}};
+    VN_textureInfoDialogBox();
+    ASSERT_GE(user.seen.size(), 2u);
+    EXPECT_EQ(user.seen[0][FLAT], "1");
+    EXPECT_EQ(user.seen[1][WEARERS], "cube");
 }
 
 } // namespace

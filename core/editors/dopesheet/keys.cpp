@@ -16,6 +16,7 @@
 #include "core/editors/dopesheet/rows.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
 #include "core/system/settings.h"
@@ -299,6 +300,18 @@ vn_DopeState vn_dopeState(const vn_DopeRow &row)
     return stateOf(on, all);
 }
 
+// What such a relation made of its model doesn't stay without it.
+static void dropShape(const vn_DopeRelation &relation)
+{
+    const __VN_Elem *elem = vn_dopeElem(relation.chapter, relation.elem);
+    auto *model = elem && relation.chapter == VN_cid.id[VN_CHAP_MODELS]
+                      ? static_cast<__VN_Model *>(elem->data)
+                      : nullptr;
+    const bool shapes = relation.id == VN_REL_QUICK_STRETCH || relation.id == VN_REL_CLUSTER_CENTRE_MATRIX;
+    if (model && shapes && !VN_isModelDeformed(model))
+        VN_modelDeleteDefinition(model, 1);
+}
+
 static void switchOne(const __VN_Elem *owner, VN_ARelation *rel, bool on)
 {
     vn_relationSetActive(owner, rel, on);
@@ -327,6 +340,8 @@ void vn_dopeSwitch(const vn_DopeRow &row)
                 return;
             const __VN_Elem *owner = vn_dopeElem(relation.chapter, relation.elem);
             vn_dopeEachInstance(owner, curve, [&](VN_ARelation *rel) { switchOne(owner, rel, on); });
+            if (!on)
+                dropShape(relation);
         });
     for (const int member : shown.members) {
         const vn_DopeItem &item = vn_dopeItems[size_t(member)];
