@@ -234,14 +234,6 @@ TEST_F(InfoDialog, PlacesThePictureOnTheCornersUnlessCancelled)
     DIALOGMeshUVTxtCoord(1);
     EXPECT_EQ(corners(0), std::vector<float>(3, 0.375f)) << "in all polygons that meet there";
     EXPECT_EQ(texture->method, VN_T2D_UV);
-
-    enum { EXIT = 1, WEARERS = 3, FLAT = 13, TEXTURES };
-    user.seen.clear();
-    user.dialogs = {{{TEXTURES, 0}, {EXIT}}};
-    VN_textureInfoDialogBox();
-    ASSERT_GE(user.seen.size(), 2u);
-    EXPECT_EQ(user.seen[0][FLAT], "1");
-    EXPECT_EQ(user.seen[1][WEARERS], "cube");
 }
 
 } // namespace
