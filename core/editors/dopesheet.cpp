@@ -18,7 +18,7 @@
 #include "core/system/process.h"
 #include "core/view/view.h"
 
-VN_DopeSheet VN_dopeSh = {0, 0, 2, 0};
+VN_DopeSheet VN_dopeSh = {0, 0, 2, 0, 0};
 std::vector<vn_DopeItem> vn_dopeItems;
 std::vector<vn_DopeRow> vn_dopeRows;
 vn_DopeRow vn_dopeZoneRow;
@@ -322,8 +322,9 @@ void vn_dopeHideZone()
 
 int VN_dopeIsElemActive(int chapter, int element)
 {
-    return VN_dopeSh.zoneShown && (vn_itemOf(vn_dopeZoneRow).kind == vn_DopeKind::SCENE ||
-                                   activeElems.count(keyOf(chapter, element)));
+    return VN_dopeSh.zoneShown &&
+           (VN_dopeSh.aside > 0 || vn_itemOf(vn_dopeZoneRow).kind == vn_DopeKind::SCENE ||
+            activeElems.count(keyOf(chapter, element)));
 }
 
 int VN_dopeIsRelActive(int relation)

@@ -17,6 +17,7 @@ struct VN_DopeSheet {
     int32_t zoneShown;            // 1: the rest of the zone holds
     int32_t startFrame, endFrame; // the end lies outside; both are equal where keys shall only be inserted
     int32_t requests;             // bits: 1 rebuild, 2 selection, 4 relations, 8 f-curves
+    int32_t aside;                // how many vn_DopeZoneAside live
 };
 extern VN_DopeSheet VN_dopeSh;
 extern int16_t VN_dopeFcvTable[568]; // by f-curve type, 0 = the character tools leave its keys alone
@@ -35,12 +36,9 @@ void VN_setDopFcvTableFromDopeMode();              // fills it and the flags of 
 class vn_DopeZoneAside
 {
   public:
-    vn_DopeZoneAside() : shown(VN_dopeSh.zoneShown) { VN_dopeSh.zoneShown = 0; }
-    ~vn_DopeZoneAside() { VN_dopeSh.zoneShown = shown; }
+    vn_DopeZoneAside() { ++VN_dopeSh.aside; }
+    ~vn_DopeZoneAside() { --VN_dopeSh.aside; }
     vn_DopeZoneAside(const vn_DopeZoneAside &) = delete;
-
-  private:
-    int32_t shown;
 };
 
 // Of the keys in the zone. Linked keys of a model move, and are cleared, with those of its hierarchy

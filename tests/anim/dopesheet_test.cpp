@@ -216,6 +216,12 @@ TEST_F(DopeSheet, MovesOnlyWhatTheZoneStandsFor)
     EXPECT_NEAR(x(ball), 10, 1e-3);
     EXPECT_NEAR(x(box), 0, 1e-3);
 
+    {
+        const vn_DopeZoneAside rendering;
+        VN_sceneFrameUpdate(5);
+        EXPECT_NEAR(x(box), 5, 1e-3);
+    }
+
     selectOnly(nodeOf(ball)); // another row now
     update();
     EXPECT_TRUE(VN_dopeIsElemActive(chapter(VN_CHAP_MODELS), elemOf(ball)->index));
