@@ -228,3 +228,51 @@ TEST_F(DopeSheet, MovesOnlyWhatTheZoneStandsFor)
     drag(5, 5, gl::RIGHTMOUSE);
     EXPECT_NEAR(x(box), 10, 1e-3) << "it has caught up";
 }
+
+TEST_F(DopeSheet, TakesLinkedKeysOfTheHierarchyAlong)
+{
+    __VN_Model *arm = moving("arm", {10, 20});
+    const fcurve *arms = curve;
+    __VN_Model *hand = shown("hand", arm);
+    fcurve *hands =
+        animate(hand, VN_FCV_MODEL_TRANSLATION_X, {{VN_frameToSec(10), 1}, {VN_frameToSec(12), 2}});
+    selectOnly(nodeOf(hand));
+    update();
+    drag(9, 11);
+    VN_dopeItemOper(VN_DOPE_LINK);
+
+    selectOnly(nodeOf(arm));
+    update();
+    drag(8, 15);
+    drag(12, 16, gl::MIDDLEMOUSE, true);
+    EXPECT_EQ(frames(arms), (Frames{14, 20}));
+    EXPECT_EQ(frames(hands), (Frames{12, 14})) << "the other one isn't linked";
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(frames(hands), (Frames{10, 12}));
+}
+
+TEST_F(DopeSheet, SwitchesCurvesOffForAWhileOrForGood)
+{
+    __VN_Model *ball = moving("ball", {0, 40});
+    update();
+    drag(10, 20);
+    VN_dopeItemOper(VN_DOPE_DEACTIVATE);
+    const auto at = [&](int frame) {
+        VN_sceneFrameUpdate(frame);
+        return x(ball);
+    };
+    EXPECT_NEAR(at(5), 5, 1e-3);
+    EXPECT_NEAR(at(15), 10, 0.1) << "it waits";
+    EXPECT_NEAR(at(30), 30, 1e-3);
+    VN_dopeItemOper(VN_DOPE_ACTIVATE);
+    EXPECT_NEAR(at(15), 15, 1e-3);
+
+    update();
+    const vn_DopeArea area(&view);
+    const int y = area.pixelOfHeight(float(vn_dopeRows[0].top) - 1);
+    at(30);
+    press(90, y, 90, gl::LEFTMOUSE); // its switch
+    EXPECT_NEAR(at(5), 30, 1e-3) << "nothing moves it";
+    press(90, y, 90, gl::LEFTMOUSE);
+    EXPECT_NEAR(at(5), 5, 1e-3);
+}
