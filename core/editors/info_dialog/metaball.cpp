@@ -105,6 +105,14 @@ struct Shape {
     VN_Vector scaling;
 };
 
+// As many decimals as the fields have room for
+std::string numberOf(double value)
+{
+    constexpr size_t ROOM = 9;
+    std::string text = textOf("%1.6f", value);
+    return text.substr(0, std::max(ROOM, text.find('.')));
+}
+
 // The items follow each other: weight, ratio and size are three looks at one thing.
 class BallItems
 {
@@ -171,7 +179,7 @@ class BallItems
                                : size_t(3 + (item - FIELD) / FIELD_STEP);
     }
     double valueOf(int item) const { return double(VN_getTexedFloat(dialog, item)); }
-    bool isTyped(int item) const { return textOf("%1.6f", valueOf(item)) != shown[placeOf(item)]; }
+    bool isTyped(int item) const { return numberOf(valueOf(item)) != shown[placeOf(item)]; }
 
     void show()
     {
@@ -183,8 +191,8 @@ class BallItems
                                                  {FIELD + FIELD_STEP, ball.exponents[1]},
                                                  {FIELD + 2 * FIELD_STEP, ball.exponents[2]}};
         for (const auto &[item, value] : values) {
-            VN_setTexed(dialog, item, textOf("%1.6f", value).c_str());
-            shown[placeOf(item)] = textOf("%1.6f", valueOf(item));
+            VN_setTexed(dialog, item, numberOf(value).c_str());
+            shown[placeOf(item)] = numberOf(valueOf(item));
         }
     }
 };
