@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/anim/expression.h"
 #include "core/editors/anim_dialog.h"
 #include "core/editors/settings_dialog.h"
 #include "tests/dialog_user.h"
@@ -369,4 +370,21 @@ TEST_F(CurveEdit, TheManagerTakesKeysAtTheCurrentFrame)
     vn_dialogFcurveManager();
     EXPECT_EQ(shown(curve) + " | " + shown(other), "10:1 40:2 | 0:0");
     VN_frameCurrent = 1;
+}
+
+TEST_F(CurveEdit, AFormulaGivesAKeyForEachFrame)
+{
+    enum { OK = 1, FORMULA = 8 };
+    PresentUser user;
+    VN_frameEnd = 50;
+    user.dialogs = {{{OK, -1, "2 * Fc", FORMULA}}};
+    VN_expressOnFcurves();
+    ASSERT_EQ(curve->nbKeys, 50);
+    for (int i = 0; i < 50; ++i)
+        EXPECT_EQ(curve->keys[i].value, 2 * float(i + 1));
+    VN_swapSelectedFcvsToAux();
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2") << "its snapshot is what it was";
+    EXPECT_EQ(VN_historyUndoRedo(0) + VN_historyUndoRedo(0), 2);
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+    VN_frameEnd = 100;
 }

@@ -120,7 +120,7 @@ static constexpr int ROW = 20, BAR = 20;
 
 namespace
 {
-// Inside a dialog its colours; elsewhere those of the windows, and each text in the colour that its entry names
+// Inside a dialog its colours; elsewhere those of the views, and each text in the colour that its entry names
 struct Look {
     int isInDialog, isGhosted;
 
@@ -128,7 +128,7 @@ struct Look {
     {
         isInDialog ? vn_dialogColour(inDialog) : color(elsewhere);
     }
-    void background() const { colour(VN_dialogLight, VN_viewRulerBack); }
+    void background() const { colour(VN_dialogLight, VN_windowViewport); }
     void foreground() const { colour(isGhosted ? VN_dialogGhost : VN_dialogDark, VN_windowText); }
     void thumb() const { colour(VN_dialogGray, VN_sliderColor); }
 };
