@@ -1,6 +1,7 @@
 // Copies or instances of the selected models, each where the animation has the model at one time.
 
 #include "core/anim/plot_run.h"
+#include "core/editors/playbox.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
@@ -10,7 +11,6 @@
 #include "core/model/scene_valid.h"
 #include "core/system/settings.h"
 #include "core/ui/status.h"
-#include "core/view/view.h"
 
 static std::vector<__VN_GrafNode *> selectedModelNodes(VN_GrafList *list)
 {
@@ -68,5 +68,5 @@ void VN_duplicateFromAnim(float step, int instance)
     vn_closeCopyGroup(list, group, last);
     VN_dynamicChainsUpdate();
     vn_checkScene();
-    VN_refreshAll(1);
+    VN_sceneRefresh(); // as it is at the current frame again
 }

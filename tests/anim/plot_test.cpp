@@ -211,6 +211,7 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
         }
         EXPECT_EQ(frames, madeAt);
         EXPECT_EQ(1, VN_frameCurrent);
+        EXPECT_NEAR(model->vrot.y, 0, 1e-4) << "it is back where it was";
     }
     VN_glbDuplic = former;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "core/database/playctrl.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
@@ -257,6 +258,23 @@ TEST_F(EditCommands, CopiesAreRepeated)
     std::sort(places.begin(), places.end());
     EXPECT_EQ(places, (std::vector<std::pair<int, int>>{{0, 1}, {1, 0}, {1, 1}}));
     VN_glbDuplic = former;
+}
+
+TEST_F(EditCommands, FramesThatTheSceneHasAreProposed)
+{
+    const int formerEnd = VN_frameEnd;
+    VN_frameEnd = 48;
+    DialogUser user;
+    user.begin();
+    user.dialogs = {{{2}}, {{1}}};
+    float start = 1, end = 100, step = 10;
+    int copies = 10, byStep = 1;
+    EXPECT_EQ(VN_dialogCopiesVsSteps("", &start, &end, &step, &copies, &byStep), 0);
+    EXPECT_FLOAT_EQ(end, 100);
+    EXPECT_EQ(VN_dialogCopiesVsSteps("", &start, &end, &step, &copies, &byStep), 1);
+    EXPECT_FLOAT_EQ(end, 48);
+    user.end();
+    VN_frameEnd = formerEnd;
 }
 
 TEST_F(EditCommands, OptionsOfCopiesAreChosen)

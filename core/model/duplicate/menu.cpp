@@ -4,10 +4,12 @@
 #include <stddef.h>
 #include <string.h>
 
+#include <algorithm>
 #include <vector>
 
 #include "core/anim/plot.h"
 #include "core/database/playctrl.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/model/duplicate.h"
 #include "core/model/instance.h"
 #include "core/system/alloc.h"
@@ -93,11 +95,9 @@ int VN_dialogCopiesVsSteps(const char *title, float *start, float *end, float *s
 {
     static bool isFirst = true; // then the whole scene is proposed
     enum { OK = 1, CANCEL, START = 4, END = 6, BY_STEP, BY_NUMBER, STEP, COPIES };
-    Range range = {*start, *end, *step, *copies, *byStep};
-    if (isFirst) {
-        range.start = float(VN_frameStart);
-        range.end = float(VN_frameEnd);
-    }
+    const float sceneStart = float(VN_frameStart), sceneEnd = float(std::max(VN_frameStart, VN_frameEnd));
+    Range range = {isFirst ? sceneStart : std::clamp(*start, sceneStart, sceneEnd),
+                   isFirst ? sceneEnd : std::clamp(*end, sceneStart, sceneEnd), *step, *copies, *byStep};
     const vn_RecordField fields[] = {{START, &range.start},
                                      {END, &range.end},
                                      {STEP, &range.step},
@@ -141,6 +141,8 @@ static void duplicateFromAnimation(int instance)
     VN_DuplicSettings &by = VN_glbDuplic;
     if (VN_glbManip.target != VN_MANIP_OBJ)
         return displayStatusWarning("You must be in Mode Object");
+    if (vn_selectedModels(VN_WALK_ALL).empty())
+        return displayStatusWarning("An object must be selected.");
     if (!VN_dialogCopiesVsSteps("Duplicate From Animation", &by.startFrame, &by.endFrame, &by.frameStep,
                                 &by.nbCopies, &by.byStep))
         return;
