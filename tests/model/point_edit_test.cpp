@@ -48,6 +48,22 @@ TEST_F(PointEdit, NeighboursFollowInProportion)
     EXPECT_TRUE(isAt(spline->keys[3].position, 8.5f, .5f));
 }
 
+// A long handle takes its key along, though that lies beyond the limit.
+TEST_F(PointEdit, AKeyFollowsItsHandleInProportion)
+{
+    const VN_ProportionSettings former = vn_proportion;
+    VN_editProp = 1;
+    vn_proportion.limit = 4;
+    VN_Spline *spline = addSpline(VN_SPLINETYPE_BEZIER, {{-40.5f, .5f, 0}, {40.5f, .5f, 0}});
+    spline->keys[0].outHandle = {-20.5f, 20.5f, 0};
+    press(drag, {-20.5f, 20.5f, 0}, {5, 0, 0});
+    VN_editProp = 0;
+    vn_proportion = former;
+    EXPECT_TRUE(isAt(spline->keys[0].outHandle, -15.5f, 20.5f));
+    EXPECT_TRUE(isAt(spline->keys[0].position, -35.5f, .5f));
+    EXPECT_TRUE(isAt(spline->keys[1].position, 40.5f, .5f));
+}
+
 TEST_F(PointEdit, ProportionsAreSetInTheirDialog)
 {
     enum { OK = 1, CANCEL, PEAK = 4, CONNECTED = 8, LIMIT, GRID = 16, HALF_U };
@@ -103,6 +119,19 @@ TEST_F(PointEdit, AMeshIsDrawnClickByClick)
     EXPECT_EQ(mesh->nbVertices, 4);
     EXPECT_EQ(mesh->nbPolygons, 1);
     EXPECT_EQ(mesh->polygons[0].nbNodes, 4);
+}
+
+// One without a border has room on its edges.
+TEST_F(PointEdit, AClosedMeshGrowsOnItsEdges)
+{
+    add(VN_MODELTYPE_MESH, VN_meshCube({20.5f, 20.5f, 20}, {-20.5f, -20.5f, -20}));
+    Pointer::under = node;
+    press(vn_insertPoint, {20.5f, .5f, 0}, {5, 0, 0});
+    const auto *mesh = static_cast<const VN_Mesh *>(vn_grafnodeModel(node)->definition);
+    ASSERT_EQ(mesh->nbVertices, 9);
+    EXPECT_NEAR(mesh->vertices[8].position.x, 25.5f, 0.2f);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(static_cast<const VN_Mesh *>(vn_grafnodeModel(node)->definition)->nbVertices, 8);
 }
 
 TEST_F(PointEdit, RowsOfASurfaceGoWhole)

@@ -44,6 +44,9 @@ struct Around {
             return;
         saved = vn_geometryKind(type)->copy(point.geometry);
         weights = saved ? vn_proportionOfPoint(point.model, point.control, from) : nullptr;
+        // The point itself follows wholly, even if it isn't tagged, and with its handles
+        if (weights)
+            weights[point.control] = {0, 1, VN_PROPORTION_FOLLOWS};
     }
     Around(const Around &) = delete;
     ~Around()

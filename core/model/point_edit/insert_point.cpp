@@ -79,6 +79,8 @@ static VN_Vector withDepth(const Click &click, const VN_Vector &place, const VN_
                            bool isBetween)
 {
     VN_Vector deep = place;
+    if (click.view->ctrlCam && click.view->ctrlCam->angle != 0)
+        return deep; // it is turned, and no axis is hidden
     switch (click.view->camera->viewType) {
     case VN_VIEW_FRONT:
         deep.z = neighbour.z;
@@ -131,7 +133,7 @@ static void insertKey(const Click &click)
         VN_splineAddPoint(static_cast<VN_Spline *>(geometry), key, &place);
     });
     // What is drawn out of a new Bezier key is its handle
-    const int part = spline->type == VN_SPLINETYPE_BEZIER && where != BETWEEN ? 2 : 1;
+    const int part = spline->type != VN_SPLINETYPE_BEZIER ? 1 : where == BETWEEN ? 0 : 2;
     VN_dragPoint(click.event, click.node, 3 * key + part);
 }
 
@@ -232,19 +234,18 @@ static void insertVertex(const Click &click)
                      "Because of that, you can't add a point."))
         return;
     const int count = mesh->nbVertices;
-    if (click.event->code == gl::MIDDLEMOUSE) {
-        if (count < 3) {
-            vn_warnUser("You need a polygon to insert a middle point.");
-            return;
-        }
+    const bool isBetween = click.event->code == gl::MIDDLEMOUSE;
+    if (isBetween && count < 3) {
+        vn_warnUser("You need a polygon to insert a middle point.");
+        return;
+    }
+    const int edge = count < 3 ? 0 : borderEdge(mesh);
+    if (isBetween || (count >= 3 && !edge)) // a closed mesh only has room on its edges
         VN_addVrtToMesh(click.view, click.event->x, click.event->y, 0);
-    } else if (const int edge = count < 3 ? 0 : borderEdge(mesh); edge || count < 3) {
+    else
         vn_changeDefinitions(click.node, [&](void *geometry) {
             VN_addVertexToMesh(static_cast<VN_Mesh *>(geometry), click.place, edge ? edge : -1);
         });
-    } else {
-        return;
-    }
     mesh = static_cast<VN_Mesh *>(click.model->definition);
     if (mesh->nbVertices <= count)
         return;
@@ -274,6 +275,7 @@ void vn_insertPoint(VN_Event *event)
     }
 
     Click click = {event, view, list->lastSelected, model, view->camera->interest};
+    VN_getVisiblePlane(view->camera, &click.place);
     if (VN_screenToWorld(view, event->x, event->y, &click.place, 0, 0) != 0)
         return;
     float toModel[4][4];
