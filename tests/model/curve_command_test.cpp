@@ -63,10 +63,16 @@ TEST_F(CurveCommand, ACurveIsCutWhereItIsClicked)
 
 TEST_F(CurveCommand, CurvesAndPatchesAreClosedAndOpened)
 {
-    addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {10, 0, 0}, {20, 10, 0}, {30, 0, 0}, {40, 0, 0}});
+    VN_Spline *spline =
+        addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {10, 0, 0}, {20, 10, 0}, {30, 0, 0}, {40, 0, 0}});
+    spline->phantom = 1; // the ends lie beyond the curve
+    VN_splineTouch(spline);
     for (const bool closed : {true, false}) {
         vn_mdlClose();
         EXPECT_EQ(shapeOf(node)->closed, closed);
+        EXPECT_EQ(shapeOf(node)->nbKey, closed ? 3 : 5);
+        EXPECT_TRUE(isAt(shapeOf(node)->keys[closed ? 0 : 1].position, 10, 0));
+        EXPECT_TRUE(isAt(shapeOf(node)->keys[closed ? 2 : 3].position, 30, 0));
     }
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_TRUE(shapeOf(node)->closed);

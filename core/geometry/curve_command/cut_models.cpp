@@ -170,8 +170,8 @@ void vn_toggleClosedSpline(VN_Spline *spline)
     spline->closed = !spline->closed;
     const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
     if (spline->phantom && windowed) {
+        spline->phantom = 0; // else each change would put the keys at the ends beyond them
         if (spline->closed) {
-            spline->phantom = 0;
             VN_splineDeletePoint(spline, spline->nbKey - 1);
             VN_splineDeletePoint(spline, 0);
         } else {
