@@ -101,12 +101,13 @@ TEST_F(ActorCommand, JointsAreMovedAloneOrWithTheRest)
     const std::vector<__VN_Model *> parts =
         partsOf(drawChain({{.5f, .5f, 0}, {30.5f, .5f, 0}, {60.5f, .5f, 0}}));
     selectOnly(parts[0], VN_SELECT_BRANCH);
-    const auto dragJoint = [this](__VN_Model *joint, VN_Vector way, bool branch) {
+    const auto dragJoint = [this](__VN_Model *joint, VN_Vector way, bool branch,
+                                  int button = gl::MIDDLEMOUSE) {
         Pointer::under = nodeOf(joint);
         press(
             branch ? [](VN_Event *event) { vn_jointBranchMove(event, 1); }
                    : [](VN_Event *event) { vn_jointBranchMove(event, 0); },
-            joint->gtrs, way);
+            joint->gtrs, way, button);
     };
     dragJoint(parts[2], {0, 20, 0}, false);
     EXPECT_TRUE(isAt(parts[2]->gtrs, 30.5f, 20.5f));
@@ -121,6 +122,10 @@ TEST_F(ActorCommand, JointsAreMovedAloneOrWithTheRest)
     EXPECT_TRUE(isAt(parts[2]->gtrs, 30.5f, .5f));
     EXPECT_EQ(VN_historyUndoRedo(1), 1);
     EXPECT_TRUE(isAt(parts[2]->gtrs, 30.5f, 20.5f));
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+
+    dragJoint(parts[2], {10, 0, 0}, false, gl::LEFTMOUSE);
+    EXPECT_TRUE(isAt(parts[2]->gtrs, 40.5f, .5f)) << "along its bone";
 }
 
 // By a click on the skin, or, for a global envelope, on the chain

@@ -145,7 +145,7 @@ static void moveRoot(__VN_Model *root, const VN_Vector &way, bool branch)
     vn_skeJointBranchTranslate(root->son->son, &none, true, false);
 }
 
-// The left button turns the bone towards the joint, the middle one only gives it its new length.
+// The left button moves the joint along the bone before it, the middle one freely: the bone turns to it.
 static void drag(__VN_Grafport *view, __VN_Model *model, int branch)
 {
     __VN_Model *root = VN_skeChainRoot(model);
@@ -153,10 +153,10 @@ static void drag(__VN_Grafport *view, __VN_Model *model, int branch)
                                  VN_TRSFTARGET_MODEL);
     const Dragging dragging(view);
     GridSnap snap(view);
-    bool aims = true;
+    bool aims = false;
     for (HeldButtons held = vn_heldButtons(); held.any(); held = vn_heldButtons()) {
         if (held.left || held.middle)
-            aims = held.left;
+            aims = held.middle;
         VN_Vector way;
         int goOn = 1;
         const int32_t input = VN_glbManip.inputKind;
