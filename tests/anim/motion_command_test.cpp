@@ -119,6 +119,22 @@ TEST_F(MotionCommands, OneUndoTakesBackAllKeysOfACommand)
     EXPECT_FLOAT_EQ(5, ball->trans.x);
 }
 
+TEST_F(MotionCommands, ResetTakesOnlyTheCurvesThatTheMenuNames)
+{
+    __VN_Model *ball = shown("ball");
+    for (const int type : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_ROTATION_Y})
+        VN_fcurveAddKey(animate(ball, type), VN_fkeyFrameCreate(1, 7, 0, 0, 1));
+
+    constexpr int RESET_ROTATION = 716, X = 1;
+    VN_Event event = choice(RESET_ROTATION, X);
+    selectOnly(nodeOf(VN_procData->camera, VN_GRAF_CAMERA));
+    vn_resetCurves(&event);
+    EXPECT_EQ("1:7 4:7 5:7", keysAt(elemOf(ball), 1)) << "only a camera is selected";
+    selectOnly(nodeOf(ball));
+    vn_resetCurves(&event);
+    EXPECT_EQ("1:7 5:7", keysAt(elemOf(ball), 1));
+}
+
 TEST_F(MotionCommands, PlayControlKeepsItsNumbersInOrder)
 {
     PresentUser user;
