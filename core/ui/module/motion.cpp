@@ -19,6 +19,7 @@
 #include "core/deform/wave.h"
 #include "core/editors/anim_dialog.h"
 #include "core/editors/fcurve_editor.h"
+#include "core/editors/fcurve_editor/edited_curve.h"
 #include "core/editors/info_dialog.h"
 #include "core/editors/motion/commands.h"
 #include "core/editors/playbox.h"
@@ -28,7 +29,6 @@
 #include "core/kinematics/particle.h"
 #include "core/matter/light.h"
 #include "core/model/duplicate.h"
-#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/opensyst/custom_effect.h"
@@ -39,6 +39,7 @@
 #include "core/ui/module/fcurve_setters.h"
 #include "core/ui/module/shared_modes.h"
 #include "core/ui/status.h"
+#include "core/view/settings/dialog.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -137,26 +138,21 @@ static void toggleCurves(VN_Event **event)
     VN_refreshFcurve(0);
 }
 
-template <class Use>
-static void forSelectedCurves(const Use &use)
+static void toggleGroups(VN_Event **event)
 {
-    for (const __VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next)
-        if (node->type == VN_GRAF_FCURVE && node->selected != VN_SELECTED_NOT && node->data)
-            use(static_cast<fcurve *>(node->data));
-    refresh();
+    toggleCurves<&VN_showFcvGrps>(event);
+    VN_fcvScrollBuild();
 }
 
 static void extrapolate(VN_Event **event)
 {
-    const auto how = int16_t((*event)->code);
-    const int opened = VN_historyOpenCluster();
-    forSelectedCurves([how](fcurve *fcv) {
-        VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
-        fcv->preExtrap = fcv->postExtrap = how;
+    const std::vector<fcurve *> curves = vn_selectedCurves();
+    vn_saveCurves(curves);
+    for (fcurve *fcv : curves) {
+        fcv->preExtrap = fcv->postExtrap = int16_t((*event)->code);
         vn_fcurveSetChanged(fcv);
-    });
-    if (opened)
-        VN_historyCloseCluster();
+    }
+    refresh();
 }
 
 static void freezeCycle(VN_Event **)
@@ -172,7 +168,29 @@ static void interpolate(VN_Event **event)
 
 static void convertToRaw(VN_Event **)
 {
-    forSelectedCurves(vn_convertToRawFcurve);
+    for (fcurve *fcv : vn_selectedCurves())
+        vn_convertToRawFcurve(fcv);
+    refresh();
+}
+
+static void spreadAngles(VN_Event **)
+{
+    VN_glbManip.continuousRotation ? vn_fcvSetContinuousAngles() : vn_fcvSetLimitedAngles();
+    refresh();
+}
+
+static void fitSplines(VN_Event **)
+{
+    enum : int { SPLINE_FIT = 7400, TOLERANCE = 4 };
+    constexpr double CLOSE = 1e-6;
+    const auto nothingMore = [](auto...) {};
+    vn_runDialog(SPLINE_FIT, nothingMore, nothingMore, [](__VN_Dialog *dialog) {
+        const float tolerance = VN_getTexedFloat(dialog, TOLERANCE);
+        for (fcurve *fcv : vn_selectedCurves())
+            if (vn_fitSplineToFcurve(fcv, VN_FIT_BEZIER, CLOSE))
+                vn_cleanEFcurveKeys(fcv, tolerance);
+    });
+    refresh();
 }
 
 // By the button: on, off, the other way round
@@ -327,6 +345,8 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     vn_command<VN_dialogGetFromDatabase, -1, 9>(10, 4),
     vn_command<VN_dialogGetText>(10, 6),
     vn_commandNeeding<VN_dialogGetFromDatabase>(10, 8, latestScene),
+    vn_command<VN_rawfcurveRead>(10, 9),
+    vn_command<VN_rawfcurveWrite>(25, 3),
     vn_commandNeeding<VN_dbLoadHierAnimFromDict>(9913, 0, getKeys),
     vn_commandNeeding<VN_dbLoadHierAnimFromDict>(9913, 1, getAnimation),
     vn_commandNeeding<VN_fcvBuildList>(9913, 2, toggleFilter),
@@ -345,6 +365,7 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     {700, WITH_BRANCHES, toggleCurves<&vn_selectsBranches>, nullptr},
     {737, 0, toggleCurves<&vn_slopeDraw>, nullptr},
     {737, 1, toggleCurves<&vn_slopePick>, nullptr},
+    {737, 2, toggleGroups, nullptr},
     vn_modeCommand(705, 0, VN_SHARED_EDIT_KEYS),
     vn_modeCommand(705, 1, VN_SHARED_SLOPES),
     vn_modeCommand(705, 2, VN_SHARED_INTERPOLATION),
@@ -354,7 +375,10 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     vn_command<vn_pasteFcurveInfoDialog>(705, 10),
     vn_modeCommand(705, 11, VN_SHARED_COPY_KEYS),
     vn_modeCommand(705, 12, FRAME_KEYS),
+    vn_command<VN_snapSelectedFcvs>(705, 13, refresh),
+    {705, 14, spreadAngles, nullptr},
     {705, 15, convertToRaw, nullptr},
+    {705, 16, fitSplines, nullptr},
     vn_command<VN_snapshotSelectedFcvs>(705, 17),
     vn_command<VN_swapSelectedFcvsToAux>(705, 18),
     vn_command<VN_expressOnFcurves>(705, 19),
@@ -575,6 +599,7 @@ static void markAll()
     mark(CURVES, CURVES, WITH_BRANCHES, vn_selectsBranches);
     mark(CURVES, CURVE_DISPLAY, 0, vn_slopeDraw);
     mark(CURVES, CURVE_DISPLAY, 1, vn_slopePick);
+    mark(CURVES, CURVE_DISPLAY, 2, VN_showFcvGrps);
     VN_motionDirectionFlagSet(VN_shwDircns);
     markInterpolation();
     markUpdate();
