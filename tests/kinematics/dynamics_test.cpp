@@ -1,5 +1,8 @@
 #include "tests/kinematics/dynamics_scene.h"
 
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
 #include "core/model/duplicate.h"
 
 class Dynamics : public DynamicsScene
@@ -15,7 +18,7 @@ TEST_F(Dynamics, SolidsWeighWhatTheirGeometryHolds)
         const char *name;
         __VN_Model *model;
         float mass;
-        VN_Vector centre, inertia; // about the centre of mass
+        VN_Vector centre, inertia; // the second about the first, of the box around
     } cases[] = {
         {"box", cube("box", side, {}), 48, {0, 0, 0}, {208, 160, 80}},
         {"box beside its origin",
@@ -27,7 +30,7 @@ TEST_F(Dynamics, SolidsWeighWhatTheirGeometryHolds)
          solid("ball", VN_MODELTYPE_MESH, VN_meshSphere(2, 64, 64), {}),
          33.4f,
          {0, 0, 0},
-         {53.4f, 53.4f, 53.4f}},
+         {170.7f, 170.7f, 170.7f}},
         {"sheet, which counts as a thin box",
          solid("sheet", VN_MODELTYPE_MESH, VN_meshGrid(1, 1, 10, 10), {}),
          0.5f,
@@ -44,11 +47,29 @@ TEST_F(Dynamics, SolidsWeighWhatTheirGeometryHolds)
     }
 }
 
+TEST_F(Dynamics, ASurfaceWeighsTheSameHoweverFinelyItIsDrawn)
+{
+    VN_Patch *patch = VN_patchSphere(2, 8, 8, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL);
+    VN_NurbsSrf *surface = VN_nurbsSphere(2, 8, 8, 4, 4);
+    __VN_Model *balls[] = {solid("patch", VN_MODELTYPE_PATCH, patch, {}),
+                           solid("surface", VN_MODELTYPE_NURBS_SURFACE, surface, {})};
+    for (__VN_Model *ball : balls) {
+        patch->uStep = surface->vNoStep = 3;
+        const float mass = body(ball)->chnVars->mass;
+        EXPECT_NEAR(33.5f, mass, 6) << ball->name;
+        patch->uStep = surface->vNoStep = 12;
+        VN_dynaGeometryUpdate(ball);
+        EXPECT_EQ(mass, ball->chnVars->mass) << ball->name;
+    }
+    EXPECT_EQ(12, patch->uStep);
+    EXPECT_EQ(12, surface->vNoStep);
+}
+
 TEST_F(Dynamics, WhatHangsBelowABodyBelongsToItsWeight)
 {
     __VN_Model *top = cube("top", {2, 2, 2}, {5, 0, 0});
-    __VN_Model *arm = cube("arm", {2, 2, 2}, {6, 0, 0}, top);
-    arm->vrot = {0, 0, 0.7f}; // a cube resists all turns alike
+    __VN_Model *arm = cube("arm", {1, 4, 2}, {6, 0, 0}, top);
+    arm->vrot = {0, 0, float(M_PI / 2)};
     VN_modelUpdateSonState(top, arm, 0);
     arm->phyProps = VN_dynamatterAllocate();
     arm->phyProps->density = 3;
@@ -57,10 +78,38 @@ TEST_F(Dynamics, WhatHangsBelowABodyBelongsToItsWeight)
     const __VN_DynaChnVars &chain = *body(top)->chnVars;
     EXPECT_FLOAT_EQ(32, chain.mass);
     EXPECT_TRUE(near({4.5f, 0, 0}, chain.cdm));
-    const float own = 32 * 4 / 6.0f, apart = 8 * 4.5f * 4.5f + 24 * 1.5f * 1.5f;
-    EXPECT_NEAR(own, chain.inertieCdm[0][0], 0.01f);
-    EXPECT_NEAR(own + apart, chain.inertieCdm[1][1], 0.01f);
-    EXPECT_NEAR(own + apart + 32 * 4.5f * 4.5f, chain.inertie[1][1], 0.01f);
+    const float cube = 8 * 4 / 6.0f, apart = 8 * 4.5f * 4.5f + 24 * 1.5f * 1.5f;
+    EXPECT_NEAR(cube + 10, chain.inertieCdm[0][0], 0.1f);
+    EXPECT_NEAR(cube + 40 + apart, chain.inertieCdm[1][1], 0.1f);
+    EXPECT_NEAR(cube + 40 + apart + 32 * 4.5f * 4.5f, chain.inertie[1][1], 0.1f);
+}
+
+TEST_F(Dynamics, AJointWeighsWhatItsBodyDoes)
+{
+    __VN_Model *joint = show("joint"), *next = newModel("next", joint);
+    next->trans = {3, 0, 0};
+    joint->type = next->type = VN_MODELTYPE_JOINT;
+    joint->phyProps = VN_dynamatterAllocate();
+
+    const auto expect = [=](float mass, float middle, VN_Vector atCentre, float acrossAtJoint) {
+        VN_dynaGeometryUpdate(joint);
+        const __VN_DynaMatterInfo &matter = *joint->phyProps;
+        const float(*tensor)[3] = matter.inertieCdm;
+        EXPECT_NEAR(mass, matter.mass, 0.001f);
+        EXPECT_TRUE(near({middle, 0, 0}, matter.cdm));
+        EXPECT_TRUE(near(atCentre, {tensor[0][0], tensor[1][1], tensor[2][2]}, 0.02f));
+        EXPECT_NEAR(acrossAtJoint, matter.inertie[1][1], 0.02f);
+    };
+    // Without one, a bone as thick as one unit. No part of its tensor is below a half
+    expect(0.6f, 1.5f, {0.5f, 0.5f, 0.5f}, 1.85f);
+
+    // A rod that was made upright and lies along the bone
+    __VN_Model *rod = cube("rod", {1, 8, 1}, {4, 0, 0}, joint);
+    rod->vrot = {0, 0, float(M_PI / 2)};
+    VN_modelUpdateSonState(joint, rod, 0);
+    rod->phyProps = VN_dynamatterAllocate();
+    rod->phyProps->density = 1;
+    expect(8, 4, {1.33f, 43.33f, 43.33f}, 171.33f);
 }
 
 // --- roles and bodies

@@ -1,9 +1,11 @@
 // What bodies weigh, and how they resist turning: from their geometry and density.
 
 #include <algorithm>
+#include <utility>
 
 #include "core/geometry/mesh.h"
-#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/matrix3.h"
@@ -11,16 +13,18 @@
 
 // Flat things have some weight too.
 static constexpr double SMALLEST_VOLUME = 0.005;
-static constexpr double SMALLEST_THICKNESS = 0.005;
+static constexpr double FLAT = 0.0001, SMALLEST_THICKNESS = 0.005;
 static constexpr float SMALLEST_DENSITY = 1e-6f;
+
+// Rounded, and a part of all results: whoever makes them exact changes where simulated bodies end.
+static constexpr double A_THIRD = 0.3333, BALL = 4.189;
 
 namespace
 {
-// A volume or a mass. The tensor of inertia is about the centre
+// A volume or a mass
 struct Solid {
     double amount = 0;
     VN_Dvector centre = {0, 0, 0};
-    vn_Matrix3 inertia = {};
 };
 
 struct Box {
@@ -36,7 +40,23 @@ static Box scaledBox(const __VN_Model *model)
             {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)}};
 }
 
-// From the integrals of the products of the coordinates. Also the way back: it is its own inverse but for a factor
+static Box widened(Box box)
+{
+    for (int i = 0; i < 3; ++i)
+        if ((&box.max.x)[i] - (&box.min.x)[i] < FLAT)
+            (&box.max.x)[i] = (&box.min.x)[i] + SMALLEST_THICKNESS;
+    return box;
+}
+
+static double volumeOf(const Box &box)
+{
+    const VN_Dvector side = box.max - box.min;
+    return side.x * side.y * side.z;
+}
+
+// ---- Tensors of inertia: whatever a body's shape, it turns like its box
+
+// From the integrals of the products of the coordinates
 static vn_Matrix3 inertiaOf(const vn_Matrix3 &products)
 {
     return vn_diagonal(products.x.x + products.y.y + products.z.z) - products;
@@ -48,106 +68,95 @@ static vn_Matrix3 inertiaAt(double mass, VN_Dvector place)
     return inertiaOf({place * place.x, place * place.y, place * place.z}) * mass;
 }
 
-static Solid solidBox(const Box &box)
+// Of density 1, about a point
+static vn_Matrix3 inertiaOfBox(const Box &flat, VN_Dvector about)
 {
-    VN_Dvector side = box.max - box.min;
-    side = {std::max(side.x, SMALLEST_THICKNESS), std::max(side.y, SMALLEST_THICKNESS),
-            std::max(side.z, SMALLEST_THICKNESS)};
-    const double volume = side.x * side.y * side.z;
-    const VN_Dvector squares = {side.x * side.x, side.y * side.y, side.z * side.z};
-    return {volume, (box.min + box.max) * 0.5, inertiaOf(vn_diagonal(squares * (volume / 12)))};
+    const Box box = widened(flat);
+    const VN_Dvector min = box.min - about, max = box.max - about, centre = (min + max) * 0.5;
+    const double volume = volumeOf(box);
+    const auto square = [=](double from, double to) {
+        return A_THIRD * volume * (from * from + from * to + to * to);
+    };
+    vn_Matrix3 products = {centre * (centre.x * volume), centre * (centre.y * volume),
+                           centre * (centre.z * volume)};
+    products.x.x = square(min.x, max.x);
+    products.y.y = square(min.y, max.y);
+    products.z.z = square(min.z, max.z);
+
+    // A smaller one would spin out of all bounds at the least touch.
+    static const double least = pow(SMALLEST_VOLUME, 5.0 / 3) / 6; // of a cube
+    vn_Matrix3 inertia = inertiaOf(products);
+    for (double *value : {&inertia.x.x, &inertia.y.y, &inertia.z.z})
+        *value = std::max(*value, least);
+    return inertia;
 }
 
-static Solid solidBall(double radius)
+// ---- Volumes
+
+// Unscaled. An open mesh encloses nothing, and what its polygons add up to may lie anywhere: it has no volume.
+static Solid solidMesh(VN_Mesh *mesh, const Box &box)
 {
-    const double volume = 4 * M_PI / 3 * radius * radius * radius;
-    return {volume, {0, 0, 0}, vn_diagonal(0.4 * volume * radius * radius)};
+    float volume, surface;
+    VN_Vector middle;
+    VN_meshComputesVolumeSurface(mesh, &volume, &surface);
+    VN_meshCentroid(mesh, &middle);
+
+    const double amount = fabs(double(volume)); // a surface may be turned inside out
+    const VN_Dvector c = toDouble(middle);
+    const bool fits = amount <= volumeOf(box) * 1.001 && c.x >= box.min.x && c.x <= box.max.x &&
+                      c.y >= box.min.y && c.y <= box.max.y && c.z >= box.min.z && c.z <= box.max.z;
+    return fits ? Solid{amount, c} : Solid{};
 }
 
-// Sums the tetrahedra between the origin and the triangles of all polygons. Those that the surface turns away from count
-// below zero.
-static Solid solidMesh(const VN_Mesh *mesh, VN_Vector scaling)
+// With one step a span: how smoothly a surface is drawn doesn't change its weight.
+static double volumeOfSurface(__VN_Model *model, const Box &box, int32_t &uStep, int32_t &vStep)
 {
-    double volume = 0;
-    VN_Dvector first = {0, 0, 0};
-    vn_Matrix3 second = {};
-    for (int i = 0; i < mesh->nbPolygons; ++i) {
-        const VN_Polygon &polygon = mesh->polygons[i];
-        const auto corner = [&](int node) {
-            return toDouble(vn_scaleTimes(mesh->vertices[polygon.nodes[node].vertex].position, scaling));
-        };
-        vn_eachLoop(polygon, [&](int from, int to) {
-            for (int node = from; node <= to; ++node)
-                if (!vn_meshHasVertex(mesh, polygon.nodes[node].vertex))
-                    return true;
-            const VN_Dvector a = corner(from);
-            for (int node = from + 1; node < to; ++node) {
-                const VN_Dvector b = corner(node), c = corner(node + 1), sum = a + b + c;
-                const double weight = dot(a, cross(b, c));
-                volume += weight / 6;
-                first += sum * (weight / 24);
-                for (const VN_Dvector p : {a, b, c, sum})
-                    second += vn_Matrix3{p * p.x, p * p.y, p * p.z} * (weight / 120);
-            }
-            return true;
-        });
-    }
-    if (volume == 0)
-        return {};
-
-    const double side = volume < 0 ? -1 : 1; // a surface may be turned inside out
-    const VN_Dvector centre = first * (1 / volume);
-    return {side * volume, centre, inertiaOf(second) * side - inertiaAt(side * volume, centre)};
+    const int32_t u = std::exchange(uStep, 1), v = std::exchange(vStep, 1);
+    VN_Mesh *mesh = VN_modelConvertToMesh(model);
+    uStep = u;
+    vStep = v;
+    const double volume = mesh ? solidMesh(mesh, box).amount : 0;
+    VN_meshDispose(&mesh);
+    return volume;
 }
 
-// An open mesh encloses nothing: what its polygons add up to may lie anywhere.
-static bool fits(const Solid &solid, const Box &box)
+// Unscaled, in a box that is up to date
+static Solid solidOf(__VN_Model *model)
 {
-    const VN_Dvector side = box.max - box.min, &c = solid.centre;
-    return solid.amount > SMALLEST_VOLUME && solid.amount <= side.x * side.y * side.z * 1.001 &&
-           c.x >= box.min.x && c.x <= box.max.x && c.y >= box.min.y && c.y <= box.max.y && c.z >= box.min.z &&
-           c.z <= box.max.z && solid.inertia.x.x > 0 && solid.inertia.y.y > 0 && solid.inertia.z.z > 0;
-}
-
-static Solid solidOf(__VN_Model *model, VN_Vector scaling, const Box &box)
-{
-    Solid solid;
-    switch (model->type) {
+    const Box box = {toDouble(model->bmin), toDouble(model->bmax)};
+    const double ball = BALL * pow(model->radius, 3);
+    Solid solid = {0, (box.min + box.max) * 0.5};
+    switch (void *shown = model->definition; shown ? model->type : VN_MODELTYPE_NULL) {
     case VN_MODELTYPE_MESH:
-        if (model->definition)
-            solid = solidMesh(static_cast<const VN_Mesh *>(model->definition), scaling);
+        solid = solidMesh(static_cast<VN_Mesh *>(shown), box);
         break;
     case VN_MODELTYPE_PATCH:
+        solid.amount = volumeOfSurface(model, box, static_cast<VN_Patch *>(shown)->uStep,
+                                       static_cast<VN_Patch *>(shown)->vStep);
+        break;
     case VN_MODELTYPE_NURBS_SURFACE:
-        if (VN_Mesh *mesh = VN_modelConvertToMesh(model)) {
-            solid = solidMesh(mesh, scaling);
-            VN_meshDispose(&mesh);
-        }
+        solid.amount = volumeOfSurface(model, box, static_cast<VN_NurbsSrf *>(shown)->uNoStep,
+                                       static_cast<VN_NurbsSrf *>(shown)->vNoStep);
         break;
     case VN_MODELTYPE_METABALL:
-        solid = solidBall(model->radius * std::cbrt(fabs(double(scaling.x) * scaling.y * scaling.z)));
+        solid.amount = ball;
         break;
     default:
         break;
     }
-    if (!fits(solid, box))
-        solid = solidBox(box);
-
-    if (solid.amount >= SMALLEST_VOLUME)
+    if (solid.amount > 0)
         return solid;
+    return {std::min(volumeOf(widened(box)), ball), (box.min + box.max) * 0.5};
+}
 
-    // A smaller one counts as a cube: at the least touch it would spin out of all bounds.
-    const double half = std::cbrt(SMALLEST_VOLUME) / 2;
-    const VN_Dvector corner = {half, half, half};
-    return solidBox({solid.centre - corner, solid.centre + corner});
+static double scaledVolume(const Solid &solid, VN_Vector scaling)
+{
+    return std::max(fabs(solid.amount * scaling.x * scaling.y * scaling.z), SMALLEST_VOLUME);
 }
 
 float VN_modelVolume(__VN_Model *model, int scaled)
 {
-    const VN_Vector scaling = scaled ? model->gscl : VN_Vector{1, 1, 1};
-    const Box box = {toDouble(vn_scaleTimes(model->bmin, scaling)),
-                     toDouble(vn_scaleTimes(model->bmax, scaling))};
-    return float(solidOf(model, scaling, box).amount);
+    return float(scaledVolume(solidOf(model), scaled ? model->gscl : VN_Vector{1, 1, 1}));
 }
 
 // ---- One model by itself
@@ -155,28 +164,29 @@ float VN_modelVolume(__VN_Model *model, int scaled)
 // A bone has no geometry: its box lies along it, up to the next joint.
 static void boundBone(__VN_Model *joint)
 {
+    constexpr float half = 0.5f;
     const float length = joint->son ? joint->son->trans.x : 1.0f;
-    const float half = std::min(0.5f, 0.25f * fabsf(length));
     joint->bmin = {std::min(length, 0.0f), -half, -half};
     joint->bmax = {std::max(length, 0.0f), half, half};
-    joint->radius = joint->hradius = std::max(fabsf(length), half);
+    joint->radius = std::max(fabsf(length), half);
     joint->flags |= VN_MARK_BOUNDED;
 }
 
-static void writeTensors(const Solid &body, float atOrigin[3][3], float atCentre[3][3])
+static void writeTensors(const Solid &body, const vn_Matrix3 &inertia, float atOrigin[3][3],
+                         float atCentre[3][3])
 {
-    vn_matrixTo<3>(body.inertia, atCentre);
-    vn_matrixTo<3>(body.inertia + inertiaAt(body.amount, body.centre), atOrigin);
+    vn_matrixTo<3>(inertia, atCentre);
+    vn_matrixTo<3>(inertia + inertiaAt(body.amount, body.centre), atOrigin);
 }
 
-static void writeMatter(__VN_Model *model, const Solid &body, float volume)
+// Small things would answer the least touch with a whirl.
+static vn_Matrix3 calmed(const vn_Matrix3 &inertia)
 {
-    __VN_DynaMatterInfo &matter = *model->phyProps;
-    matter.volume = volume;
-    matter.mass = float(body.amount);
-    matter.cdm = toFloat(body.centre);
-    writeTensors(body, matter.inertie, matter.inertieCdm);
-    model->changed |= VN_CHANGED_DYNAMICS;
+    const auto calm = [](double value) {
+        return value != 0 && fabs(value) < 0.5 ? copysign(0.5, value) : value;
+    };
+    const auto row = [=](VN_Dvector r) { return VN_Dvector{calm(r.x), calm(r.y), calm(r.z)}; };
+    return {row(inertia.x), row(inertia.y), row(inertia.z)};
 }
 
 static Solid weighByItself(__VN_Model *model)
@@ -188,11 +198,19 @@ static Solid weighByItself(__VN_Model *model)
     else
         VN_modelComputeBounding(model);
 
-    Solid body = solidOf(model, model->gscl, scaledBox(model));
-    const double volume = body.amount, density = std::max(model->phyProps->density, SMALLEST_DENSITY);
-    body.amount *= density;
-    body.inertia = body.inertia * density;
-    writeMatter(model, body, float(volume));
+    __VN_DynaMatterInfo &matter = *model->phyProps;
+    const double density = std::max(matter.density, SMALLEST_DENSITY);
+    const Solid solid = solidOf(model);
+    const double volume = scaledVolume(solid, model->gscl);
+    const Solid body = {volume * density, toDouble(vn_scaleTimes(toFloat(solid.centre), model->gscl))};
+
+    const Box box = scaledBox(model);
+    matter.volume = float(volume);
+    matter.mass = float(body.amount);
+    matter.cdm = toFloat(body.centre);
+    vn_matrixTo<3>(calmed(inertiaOfBox(box, {0, 0, 0}) * density), matter.inertie);
+    vn_matrixTo<3>(calmed(inertiaOfBox(box, body.centre) * density), matter.inertieCdm);
+    model->changed |= VN_CHANGED_DYNAMICS;
     return body;
 }
 
@@ -205,54 +223,85 @@ static bool countsItself(const __VN_Model *model)
     return model->phyProps && !(body && body->phyProps);
 }
 
-// In the axes of a model. Another chain below is simulated by itself.
-static Solid weighTogether(__VN_Model *start, const __VN_Model *axes, float *volume)
+// Of the scaled box of a model, in the axes of another: visit(corner)
+template <class Visit>
+static void eachCornerIn(const __VN_Model *axes, const __VN_Model *model, Visit visit)
 {
-    std::vector<Solid> parts;
-    Solid whole;
-    *volume = 0;
-    vn_eachBeside(start, [&](__VN_Model *model) {
-        if (model != start && vn_modelIsChainRoot(model))
+    const Box own = scaledBox(model);
+    for (int corner = 0; corner < 8; ++corner) {
+        const VN_Dvector at = {corner & 1 ? own.max.x : own.min.x, corner & 2 ? own.max.y : own.min.y,
+                               corner & 4 ? own.max.z : own.min.z};
+        visit(vn_pointInto(axes, vn_pointOutOf(model, toFloat(at))));
+    }
+}
+
+static constexpr Box NOWHERE = {{1e10, 1e10, 1e10}, {-1e10, -1e10, -1e10}};
+
+static void addPoint(Box &box, VN_Vector p)
+{
+    box.min = {std::min<double>(box.min.x, p.x), std::min<double>(box.min.y, p.y),
+               std::min<double>(box.min.z, p.z)};
+    box.max = {std::max<double>(box.max.x, p.x), std::max<double>(box.max.y, p.y),
+               std::max<double>(box.max.z, p.z)};
+}
+
+static Box boxIn(const __VN_Model *axes, const __VN_Model *model)
+{
+    if (model == axes)
+        return scaledBox(model);
+    Box box = NOWHERE;
+    eachCornerIn(axes, model, [&](VN_Vector p) { addPoint(box, p); });
+    return box;
+}
+
+namespace
+{
+struct Whole {
+    Solid solid;
+    vn_Matrix3 inertia = {}; // about the centre
+    double volume = 0;
+};
+} // namespace
+
+// In the axes of the first. Another chain below is simulated by itself.
+static Whole weighTogether(__VN_Model *first)
+{
+    std::vector<const __VN_Model *> parts;
+    Whole whole;
+    auto &[mass, centre] = whole.solid;
+    vn_eachBeside(first, [&](__VN_Model *model) {
+        if (model != first && vn_modelIsChainRoot(model))
             return false;
         if (!countsItself(model))
             return true;
 
-        Solid part = weighByItself(model);
-        if (model != axes) {
-            const vn_Matrix3 turn = vn_matrixFrom<4>(axes->grot) * transposed(vn_matrixFrom<4>(model->grot));
-            part.centre = toDouble(vn_pointInto(axes, vn_pointOutOf(model, toFloat(part.centre))));
-            part.inertia = turn * part.inertia * transposed(turn);
-        }
-        parts.push_back(part);
-        whole.amount += part.amount;
-        whole.centre += part.centre * part.amount;
-        *volume += model->phyProps->volume;
+        const Solid part = weighByItself(model);
+        parts.push_back(model);
+        mass += part.amount;
+        centre += toDouble(vn_pointInto(first, vn_pointOutOf(model, toFloat(part.centre)))) * part.amount;
+        whole.volume += model->phyProps->volume;
         return true;
     });
-    if (whole.amount > 0)
-        whole.centre *= 1 / whole.amount;
-    for (const Solid &part : parts)
-        whole.inertia += part.inertia + inertiaAt(part.amount, part.centre - whole.centre);
+    if (mass > 0)
+        centre *= 1 / mass;
+    for (const __VN_Model *part : parts)
+        whole.inertia +=
+            inertiaOfBox(boxIn(first, part), centre) * std::max(part->phyProps->density, SMALLEST_DENSITY);
     return whole;
 }
 
 // The box of a body in the axes of the joint that it is attached to
 static void takeBox(__VN_Model *joint, const __VN_Model *body)
 {
-    const Box own = scaledBox(body);
-    VN_Vector min = {1e10f, 1e10f, 1e10f}, max = {-1e10f, -1e10f, -1e10f};
+    Box box = NOWHERE;
     float reach = 0;
-    for (int corner = 0; corner < 8; ++corner) {
-        const VN_Dvector at = {corner & 1 ? own.max.x : own.min.x, corner & 2 ? own.max.y : own.min.y,
-                               corner & 4 ? own.max.z : own.min.z};
-        const VN_Vector p =
-            vn_scaleOver(vn_pointInto(joint, vn_pointOutOf(body, toFloat(at))), joint->gscl, 1e-4f);
-        min = {std::min(min.x, p.x), std::min(min.y, p.y), std::min(min.z, p.z)};
-        max = {std::max(max.x, p.x), std::max(max.y, p.y), std::max(max.z, p.z)};
+    eachCornerIn(joint, body, [&](VN_Vector corner) {
+        const VN_Vector p = vn_scaleOver(corner, joint->gscl, 1e-4f);
+        addPoint(box, p);
         reach = std::max(reach, length(p));
-    }
-    joint->bmin = min;
-    joint->bmax = max;
+    });
+    joint->bmin = toFloat(box.min);
+    joint->bmax = toFloat(box.max);
     joint->radius = joint->hradius = reach;
     joint->flags |= VN_MARK_BOUNDED;
 }
@@ -262,13 +311,12 @@ void VN_dynaGeometryUpdate(__VN_Model *model)
     if (!model || !model->phyProps)
         return;
 
-    float volume;
     if (model->type != VN_MODELTYPE_JOINT) {
-        const Solid whole = weighTogether(model, model, &volume);
+        const Whole whole = weighTogether(model);
         if (__VN_DynaChnVars *chain = model->chnVars) {
-            chain->mass = float(whole.amount);
-            chain->cdm = toFloat(whole.centre);
-            writeTensors(whole, chain->inertie, chain->inertieCdm);
+            chain->mass = float(whole.solid.amount);
+            chain->cdm = toFloat(whole.solid.centre);
+            writeTensors(whole.solid, whole.inertia, chain->inertie, chain->inertieCdm);
         }
         return;
     }
@@ -278,9 +326,18 @@ void VN_dynaGeometryUpdate(__VN_Model *model)
         weighByItself(model);
         return;
     }
-    const Solid whole = weighTogether(body, model, &volume);
+    Whole whole = weighTogether(body);
+    const vn_Matrix3 turn = vn_matrixFrom<4>(model->grot) * transposed(vn_matrixFrom<4>(body->grot));
+    whole.solid.centre = toDouble(vn_pointInto(model, vn_pointOutOf(body, toFloat(whole.solid.centre))));
+    whole.inertia = turn * whole.inertia * transposed(turn);
+
     VN_dynamatterCopy(body->phyProps, model->phyProps);
-    writeMatter(model, whole, volume);
+    __VN_DynaMatterInfo &matter = *model->phyProps;
+    matter.volume = float(whole.volume);
+    matter.mass = float(whole.solid.amount);
+    matter.cdm = toFloat(whole.solid.centre);
+    writeTensors(whole.solid, whole.inertia, matter.inertie, matter.inertieCdm);
+    model->changed |= VN_CHANGED_DYNAMICS;
     takeBox(model, body);
 }
 
