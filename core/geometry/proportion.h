@@ -69,6 +69,10 @@ void vn_propTagsFree(VN_ProporTag **tags, int count);                  // with w
 VN_Proportion *vn_proportionOfTagged(__VN_Model *model);
 VN_Proportion *vn_proportionOfPoint(__VN_Model *model, int point, VN_Vector place);
 
+// What follows is drawn highlighted, with VN_shwAer, until that is ended
+void vn_highlightFollowing(const VN_Proportion *records, VN_ModelType type, void *geometry);
+void vn_endHighlight(VN_ModelType type, void *geometry);
+
 // The weights at 101 distances, from 0 to the limit; between them they change evenly
 class vn_ProportionProfile
 {

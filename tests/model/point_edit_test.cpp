@@ -64,6 +64,29 @@ TEST_F(PointEdit, AKeyFollowsItsHandleInProportion)
     EXPECT_TRUE(isAt(spline->keys[1].position, 40.5f, .5f));
 }
 
+// Only while the button is held
+TEST_F(PointEdit, WhatFollowsIsHighlighted)
+{
+    const VN_ProportionSettings former = vn_proportion;
+    vn_proportion.limit = 4;
+    VN_Spline *spline =
+        addSpline(VN_SPLINETYPE_BSPLINE,
+                  {{0, 0, 0}, {10, 0, 0}, {12, 0, 0}, {30, 0, 0}, {40, 0, 0}, {50, 0, 0}, {60, 0, 0}});
+    VN_Proportion *records = vn_proportionOfPoint(vn_grafnodeModel(node), 1, spline->keys[1].position);
+    const auto marks = [=] {
+        std::string text;
+        for (int i = 0; i < spline->nbKey; ++i)
+            text += spline->keys[i].flags & 0x20 ? '1' : '0';
+        return text;
+    };
+    vn_highlightFollowing(records, VN_MODELTYPE_SPLINE, spline);
+    EXPECT_EQ(marks(), "0111110") << "two keys bend five segments";
+    free(records);
+    vn_proportion = former;
+    press(drag, {30.5f, .5f, 0}, {3, 3, 0});
+    EXPECT_EQ(marks(), "0000000");
+}
+
 TEST_F(PointEdit, ProportionsAreSetInTheirDialog)
 {
     enum { OK = 1, CANCEL, PEAK = 4, CONNECTED = 8, LIMIT, GRID = 16, HALF_U };

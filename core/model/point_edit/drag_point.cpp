@@ -150,6 +150,8 @@ void Drag::move(VN_Vector to)
         VN_meshComputesVertexNormal(mesh, -1);
     }
     vn_pointsMoved(point.geometry, point.type);
+    if (VN_shwAer)
+        vn_highlightFollowing(around.weights, point.type, point.geometry);
 }
 
 void Drag::step(int x, int y)
@@ -199,6 +201,8 @@ void Drag::run(bool keys)
         }
     }
     VN_mdlDragPoint = 0;
+    if (point.geometry)
+        vn_endHighlight(point.type, point.geometry);
     vn_pointsSettled(point.model);
     VN_modelTouchGeometry(point.model);
     follow();

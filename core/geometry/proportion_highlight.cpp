@@ -1,0 +1,92 @@
+// What follows a dragged point is drawn highlighted while it does, if the user wants to see that.
+
+#include <vector>
+
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/proportion.h"
+#include "core/geometry/spline.h"
+#include "core/model/model_types.h"
+
+static constexpr uint16_t KEY_MODIFIED = 0x20, MESH_HAS_MODIFIED = 0x20, EDGE_MODIFIED = 0x100;
+
+static bool follows(const VN_Proportion &record)
+{
+    return record.flags & VN_PROPORTION_FOLLOWS;
+}
+
+static void unmarkKeys(VN_Spline *spline)
+{
+    for (int i = 0; i < spline->nbKey; ++i)
+        spline->keys[i].flags &= decltype(spline->keys[i].flags)(~KEY_MODIFIED);
+}
+
+static void markKeys(VN_Spline *spline, const VN_Proportion *records)
+{
+    // A segment is marked at its last key, and four bend one
+    const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+    unmarkKeys(spline);
+    for (int i = 0; i < spline->nbKey; ++i)
+        for (int j = 0; follows(records[i]) && j < (windowed ? 4 : 1); ++j)
+            spline->keys[(i + j) % spline->nbKey].flags |= KEY_MODIFIED;
+}
+
+static void markEdges(VN_Mesh *mesh, const VN_Proportion *records)
+{
+    mesh->flags |= MESH_HAS_MODIFIED;
+    for (int i = 1; mesh->edges && i <= mesh->nbEdges; ++i) {
+        VN_Edge &edge = vn_meshEdge(mesh, i);
+        const bool isMoved = edge.vertex1 >= 0 && edge.vertex2 >= 0 &&
+                             (follows(records[edge.vertex1]) || follows(records[edge.vertex2]));
+        edge.flags = uint16_t(isMoved ? edge.flags | EDGE_MODIFIED : edge.flags & ~EDGE_MODIFIED);
+    }
+}
+
+// The lines that depend on tagged points can be computed alone, which marks them.
+static void markLines(VN_Patch *patch, const VN_Proportion *records)
+{
+    constexpr int OF_TAGGED = 2;
+    if (!patch->pointFlags)
+        return;
+    const int count = patch->uNbPoints * patch->vNbPoints;
+    const std::vector<uint16_t> former(patch->pointFlags, patch->pointFlags + count);
+    for (int i = 0; i < count; ++i)
+        patch->pointFlags[i] = follows(records[i]);
+    VN_patchComputeSurface(patch, OF_TAGGED);
+    std::copy(former.begin(), former.end(), patch->pointFlags);
+}
+
+void vn_highlightFollowing(const VN_Proportion *records, VN_ModelType type, void *geometry)
+{
+    if (type == VN_MODELTYPE_MESH) {
+        markEdges(static_cast<VN_Mesh *>(geometry), records);
+    } else if (type == VN_MODELTYPE_PATCH) {
+        markLines(static_cast<VN_Patch *>(geometry), records);
+    } else if (type == VN_MODELTYPE_SPLINE) {
+        markKeys(static_cast<VN_Spline *>(geometry), records);
+    } else if (type == VN_MODELTYPE_FACE) {
+        auto *face = static_cast<VN_Face *>(geometry);
+        for (int i = -1; face->isSpline && i < face->nbHoles; ++i) {
+            VN_Spline *contour = vn_faceSpline(face, i);
+            markKeys(contour, records);
+            records += contour->nbKey;
+        }
+    }
+}
+
+void vn_endHighlight(VN_ModelType type, void *geometry)
+{
+    if (type == VN_MODELTYPE_MESH) {
+        auto *mesh = static_cast<VN_Mesh *>(geometry);
+        mesh->flags &= decltype(mesh->flags)(~MESH_HAS_MODIFIED);
+    } else if (type == VN_MODELTYPE_PATCH) {
+        static_cast<VN_Patch *>(geometry)->partialUpdate = 0;
+    } else if (type == VN_MODELTYPE_SPLINE) {
+        unmarkKeys(static_cast<VN_Spline *>(geometry));
+    } else if (type == VN_MODELTYPE_FACE) {
+        auto *face = static_cast<VN_Face *>(geometry);
+        for (int i = -1; face->isSpline && i < face->nbHoles; ++i)
+            unmarkKeys(vn_faceSpline(face, i));
+    }
+}
