@@ -259,6 +259,7 @@ static int askHowToClose(__VN_Model *model, int number)
         dialog->items[text - 1].refresh = showRunning;
     dialog->ownWindow = 1;
     VN_dialogDraw(dialog);
+    asked.show();
 
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != OK && item != CANCEL)

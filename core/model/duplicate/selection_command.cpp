@@ -60,12 +60,13 @@ static int duplicatePolygons(__VN_GrafNode *node, const __VN_RepetitionData *ste
 {
     __VN_Model *model = vn_grafnodeModel(node);
     auto *mesh = static_cast<VN_Mesh *>(model->definition);
+    const int before = mesh->nbPolygons;
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
     const int done = steps ? duplicatePolygons(model, mesh, steps)
                      : VN_glbManip.target == VN_MANIP_TAG
                          ? VN_meshExtrudePolygonSelected(mesh)
                          : VN_meshDuplicatePolygonSelected(model, mesh, VN_glbDuplic.polyMerge);
-    if (done < 0)
+    if (done < 0 && mesh->nbPolygons == before) // else the first of several were made
         return done;
     VN_meshUpdatePolygonLists(mesh);
     VN_meshComputesPolygonNormal(mesh, -1);
