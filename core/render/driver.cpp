@@ -320,12 +320,13 @@ static void waitForUser()
     if (VN_standaloneRenderer || VN_ren.renmode != 1 || VN_renMessage[0] || !gl::inputPossible())
         return;
 
-    while (!gl::getbutton(gl::MIDDLEMOUSE) && VN_tabletButton != gl::MIDDLEMOUSE)
-        if (VN_tabletActive)
-            VN_tabletGetData();
-    short value;
-    gl::qread(&value);
-    gl::qread(&value);
+    // A tablet has to be asked; else the queue waits, and misses no short click.
+    while (VN_tabletActive && VN_tabletButton != gl::MIDDLEMOUSE && !gl::getbutton(gl::MIDDLEMOUSE))
+        VN_tabletGetData();
+    short isDown = VN_tabletActive;
+    while (!isDown)
+        if (gl::qread(&isDown) != gl::MIDDLEMOUSE)
+            isDown = 0;
 }
 
 static void showCurrentFrame()
