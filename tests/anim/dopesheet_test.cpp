@@ -15,7 +15,6 @@
 #include "core/ui/event.h"
 #include "platform/gl/gl_test.h"
 #include "tests/anim/item_scene.h"
-#include "tests/graphic/pointer.h"
 
 namespace
 {
@@ -30,7 +29,9 @@ class DopeSheet : public ItemScene
         gl::prefposition(0, 599, 0, 399);
         VN_sysid = gl::winopen("dope sheet");
         VN_standaloneRenderer = 0;
-        camera = vn_pointerCamera();
+        camera.position = {0, 0, 10};
+        camera.nearPlane = 1;
+        camera.farPlane = 100;
         camera.viewType = VN_VIEW_DOPESHEET;
         camera.aspectScale = camera.aspect = 1;
         view.camera = &camera;
