@@ -261,6 +261,7 @@ TEST(ExtrudedMesh, RevolvedContoursAreClosedSolids)
 {
     const Loop ring = {{2, 0, 0}, {3, 0, 0}, {3, 1, 0}, {2, 1, 0}};
     const Loop half = {{0, -1, 0}, {1, 0, 0}, {0, 1, 0}}; // from pole to pole
+    const Loop hourglass = {{0, -1, 0}, {1, -1, 0}, {0, 0, 0}, {1, 1, 0}, {0, 1, 0}};
     const struct {
         const char *name;
         Loop loop;
@@ -271,6 +272,7 @@ TEST(ExtrudedMesh, RevolvedContoursAreClosedSolids)
     } cases[] = {{"ring", ring, true, 2 * PI, 64, 256, 256, 1, 2.5f},
                  {"half a ring", ring, true, PI, 4, 20, 18, 1, 2.5f},
                  {"double cone", half, false, 2 * PI, 8, 10, 16, 1, 1 / 3.0f},
+                 {"hourglass", hourglass, false, 2 * PI, 8, 20, 32, 1, 1 / 3.0f},
                  {"a slice of it", half, false, PI / 2, 8, 11, 18, 1, 1 / 3.0f}};
     for (const auto &[name, loop, closed, angle, steps, vertices, polygons, area, radius] : cases) {
         SCOPED_TRACE(name);

@@ -40,6 +40,23 @@ static Rings placeRings(const vn_Profile &profile, const std::vector<bool> &pole
     return rings;
 }
 
+// Where a contour only touches the axis, as that of an hourglass, two cones meet. They can't have their tip in common: the
+// polygons round a vertex are one ring.
+static std::vector<int> waistsOf(const vn_Profile &profile, const std::vector<bool> &poles)
+{
+    std::vector<int> waists;
+    std::vector<bool> isReached(poles.size()), isLeft(poles.size());
+    for (const vn_Profile::Loop &loop : profile.loops)
+        vn_eachEdge(loop, [&](int from, int to) {
+            if (poles[from] != poles[to])
+                (poles[to] ? isReached[to] : isLeft[from]) = true;
+        });
+    for (int i = 0; i < int(poles.size()); ++i)
+        if (isReached[i] && isLeft[i])
+            waists.push_back(i);
+    return waists;
+}
+
 VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, const vn_RevolutionAxis &axis,
                           bool caps, bool *tooMany)
 {
@@ -62,12 +79,21 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
         return nullptr;
     const int64_t count = full ? steps : int64_t(steps) + 1;
     const int64_t onAxis = std::count(poles.begin(), poles.end(), true);
-    VN_Mesh *mesh = vn_newMesh((int64_t(poles.size()) - onAxis) * count + onAxis,
-                               strip * steps + (caps ? 2 : 0), tooMany);
+    const std::vector<int> waists = full ? waistsOf(profile, poles) : std::vector<int>();
+    const int64_t places = (int64_t(poles.size()) - onAxis) * count + onAxis;
+    VN_Mesh *mesh = vn_newMesh(places + int64_t(waists.size()), strip * steps + (caps ? 2 : 0), tooMany);
     if (!mesh)
         return nullptr;
 
     const Rings at = placeRings(profile, poles, int(count), angle / float(steps), axis, mesh);
+    std::vector<int> tips(poles.size()); // of what goes on from a pole
+    for (size_t i = 0; i < poles.size(); ++i)
+        tips[i] = at(0, int(i));
+    for (size_t i = 0; i < waists.size(); ++i) {
+        int &tip = tips[size_t(waists[i])];
+        mesh->vertices[places + int64_t(i)].position = mesh->vertices[tip].position;
+        tip = int(places) + int(i);
+    }
     VN_Polygon *polygon = mesh->polygons;
     for (int ring = 0; ring < steps; ++ring) {
         const int next = int((ring + 1) % count);
@@ -76,7 +102,7 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
                 if (poles[from] && poles[to])
                     return;
                 if (poles[from])
-                    VN_polygonInitialize(polygon++, 3, at(ring, to), at(ring, from), at(next, to));
+                    VN_polygonInitialize(polygon++, 3, at(ring, to), tips[size_t(from)], at(next, to));
                 else if (poles[to])
                     VN_polygonInitialize(polygon++, 3, at(ring, to), at(ring, from), at(next, from));
                 else
