@@ -563,7 +563,6 @@ void VN_sceneDeleteAllNotInHistory()
             VN_elemlistDisposeElements(&dict->chapters[chapter], 0);
 
     VN_udfDisposeAll();
-    VN_sprdAllContentDispose();
     if (VN_chnGetChannelSetup())
         VN_dialogChnReset(0);
     VN_particleSetupReset();
@@ -571,5 +570,6 @@ void VN_sceneDeleteAllNotInHistory()
     disposeMergedMaterials(vn_chapterOfKind(dict, VN_CHAP_MATERIALS));
     vn_graflistDeleteAll(vn_currentGrafList());
     VN_elemdictCreateDefaultDsc(dict);
+    VN_sprdAllContentDispose(); // when nothing is left that they could list
     vn_checkScene();
 }

@@ -2,10 +2,13 @@
 
 #include "core/editors/spreadsheet.h"
 
+#include <cmath>
 #include <filesystem>
 #include <fstream>
 #include <memory>
 
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/relation_types.h"
 #include "core/editors/spreadsheet/choices.h"
@@ -13,6 +16,7 @@
 #include "core/editors/spreadsheet/query.h"
 #include "core/editors/spreadsheet/sheet.h"
 #include "core/matter/camera.h"
+#include "core/model/history.h"
 #include "core/ui/canvas.h"
 #include "core/view/view.h"
 #include "tests/database/current_scene.h"
@@ -283,5 +287,67 @@ TEST_F(Spreadsheet, RowsFollowTheSelection)
     EXPECT_EQ(5000, highlighted());
     VN_clearSelection(nullptr);
     EXPECT_EQ(0, highlighted());
+    VN_template = screen;
+}
+
+// Keys are numbered by their times, and two of these pass the third.
+TEST_F(Spreadsheet, KeysMoveTogetherAndBack)
+{
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_WAVE_TRANSLATION_X, nullptr);
+    for (const int frame : {0, 5, 10})
+        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_LINEAR));
+    const int index = add(VN_CHAP_ANIMATION, "curve", curve);
+    elem(VN_CHAP_ANIMATION, index)->hierLevel = 1;
+    const auto keys = [&] {
+        std::string text;
+        for (int i = 0; i < curve->nbKeys; ++i)
+            text += std::to_string(std::lround(VN_secAsFrame(curve->keys[i].time))) + ":" +
+                    std::to_string(std::lround(curve->keys[i].value)) + " ";
+        return text;
+    };
+
+    __VN_SprdSetupGroup group = query("this.chptyp == ANIM");
+    group.subs = {query(vn_sprdAllElements, VN_REL_FCURVE_KEYS)};
+    group.subs[0].fields = {{attribute("fkfram"), 10}};
+    VN_Camera camera = {};
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.sheet = new __VN_StructSpdsheet(&view);
+    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
+    sheet->build(group, vn_sprdRun(dict, group));
+    ASSERT_EQ(sheet->nbRows, 3);
+    const int column = int(sheet->columns.size()) - 1;
+
+    VN_historySetActive(1);
+    sheet->apply({{{0, column}, "", 20}, {{1, column}, "", 25}});
+    EXPECT_EQ(keys(), "10:10 20:0 25:5 ");
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(keys(), "0:0 5:5 10:10 ");
+    VN_historyDispose();
+    VN_fcurveDispose(&curve);
+}
+
+// The view reads only on request; what it listed is gone all the same.
+TEST_F(Spreadsheet, NothingOfADeletedSceneStays)
+{
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SPREADSHEET;
+    VN_SprdSetup setup;
+    setup.root = query("this.chptyp == MOD");
+    setup.root.fields = {{attribute("name"), 12}};
+    setup.updateMode = VN_SPRD_ON_REQUEST;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.visible = view.active = 1;
+    view.sprdSetup = &setup;
+    VN_graflistAddData(list, VN_modelAllocate("car"), VN_GRAF_MODEL, 0);
+    VN_sprdUpdateViewContent(&view);
+    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
+    EXPECT_EQ(sheet->nbFound, 1);
+    const VN_Canvas screen = std::exchange(VN_template, {});
+    VN_template.nbViews = 1;
+    VN_template.views = &view;
+    VN_sceneDeleteAllNotInHistory();
+    EXPECT_EQ(sheet->nbFound, 0);
     VN_template = screen;
 }

@@ -15,6 +15,6 @@ TEST(SpreadsheetCells, ASumActsOnEachCellOnlyBehindItsOwnNumber)
         EXPECT_TRUE(sum.valid) << each.typed;
         EXPECT_EQ(vn_applySum(sum, each.from), each.to) << each.typed;
     }
-    for (const char *typed : {"", "two", "2*", "2 3", "2*3*4"})
+    for (const char *typed : {"", "two", "2*", "2 3", "2*3*4", "nan", "2*inf", "1e99"})
         EXPECT_FALSE(vn_typedSum(typed, "2").valid) << typed;
 }

@@ -2,13 +2,17 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <set>
 #include <utility>
 
 #include "core/anim/attribute_value.h"
+#include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
+#include "core/database/chapters.h"
 #include "core/database/relation_types.h"
+#include "core/editors/dopesheet.h"
 #include "core/editors/info_dialog.h"
 #include "core/graphic/colour.h"
 #include "core/graphic/graflist.h"
@@ -293,6 +297,15 @@ bool __VN_StructSpdsheet::maySelect(vn_CellPlace place)
     return first.attribute->type != VN_TYP_STRING || VN_attdictCompareGrpIndex(&first.field, &own.field);
 }
 
+// null: it is no key
+static fcurve *curveOfKey(const VN_ElemIdentity &id)
+{
+    const __VN_Elem *elem =
+        id.chapter == VN_cid.id[VN_CHAP_ANIMATION] && id.sub >= 0 ? liveElem(id) : nullptr;
+    auto *curve = elem && elem->hierLevel > 0 ? static_cast<fcurve *>(elem->data) : nullptr;
+    return curve && id.sub < curve->nbKeys ? curve : nullptr;
+}
+
 bool __VN_StructSpdsheet::write(const vn_CellEdit &edit)
 {
     Column &column = fields[size_t(edit.place.column)];
@@ -330,19 +343,48 @@ bool __VN_StructSpdsheet::write(const vn_CellEdit &edit)
         return false;
     }
     VN_ElemIdentity &id = elemOf(edit.place);
-    VN_sprdSaveHistory(&id, &column.field);
+    if (!curveOfKey(id))
+        VN_sprdSaveHistory(&id, &column.field);
     return VN_edElementAttValueSet(&id, &column.field, &value) != 0;
+}
+
+// Keys are numbered by their times: the curve is sorted when all have theirs. False: the cell shows something else
+bool __VN_StructSpdsheet::setKeyTime(const vn_CellEdit &edit)
+{
+    const VN_ElemIdentity &id = elemOf(edit.place);
+    fcurve *curve = curveOfKey(id);
+    const Column &column = fields[size_t(edit.place.column)];
+    const int type = curve && column.attribute ? column.attribute->fcvIds[column.field.component] : 0;
+    if (type != VN_FCV_KEY_TIME && type != VN_FCV_KEY_FRAME)
+        return false;
+    constexpr double MOST = 1e9; // frames
+    curve->keys[id.sub].time = type == VN_FCV_KEY_TIME
+                                   ? float(edit.number)
+                                   : VN_frameToSec(int(std::lround(std::clamp(edit.number, -MOST, MOST))));
+    return true;
 }
 
 void __VN_StructSpdsheet::apply(const std::vector<vn_CellEdit> &edits)
 {
     std::set<std::array<int, 4>> done; // an element may stand in several rows
+    std::set<fcurve *> curves;         // whose keys change
     const int opened = VN_historyOpenCluster();
     for (const vn_CellEdit &edit : edits) {
         const VN_ElemIdentity &id = elemOf(edit.place);
-        if (done.insert({id.chapter, id.elem, id.sub, fields[size_t(edit.place.column)].first}).second)
+        if (!done.insert({id.chapter, id.elem, id.sub, fields[size_t(edit.place.column)].first}).second)
+            continue;
+        if (fcurve *curve = curveOfKey(id); curve && curves.insert(curve).second)
+            VN_fcurveSaveHistory(liveElem(id));
+        if (!setKeyTime(edit))
             write(edit);
     }
+    for (fcurve *curve : curves) {
+        VN_fcurveSortKeys(curve);
+        VN_fcvMinMaxValue(curve);
+        vn_fcurveSetChanged(curve);
+    }
+    if (!curves.empty())
+        VN_dopeFlagsSet(1, 0, 0, 1);
     if (opened)
         VN_historyCloseCluster();
     vn_sprdEdited(view);

@@ -25,8 +25,9 @@ struct __VN_StructSpdsheet final : vn_Sheet {
     explicit __VN_StructSpdsheet(__VN_Grafport *view);
 
     void build(const __VN_SprdSetupGroup &root, const std::vector<vn_SprdFound> &found);
-    void refresh(bool onlySelected); // reads the attributes again
-    void followSelection();          // of the scene
+    void refresh(bool onlySelected);                            // reads the attributes again
+    void followSelection();                                     // of the scene
+    void apply(const std::vector<vn_CellEdit> &edits) override; // in one step of the history
 
     VN_ElemIdentity &elemOf(vn_CellPlace place)
     {
@@ -40,7 +41,6 @@ struct __VN_StructSpdsheet final : vn_Sheet {
   protected:
     bool maySelect(vn_CellPlace place) override;
     bool editsItself(vn_CellPlace place) override;
-    void apply(const std::vector<vn_CellEdit> &edits) override;
     void tellAbout(vn_CellPlace place) override;
     void pick(vn_SheetPart part, vn_CellPlace place, int button, bool first) override;
 
@@ -58,6 +58,7 @@ struct __VN_StructSpdsheet final : vn_Sheet {
     void show(vn_CellPlace place, const VN_AttributeValue &value);
     bool isEditable(vn_CellPlace place);
     bool write(const vn_CellEdit &edit);
+    bool setKeyTime(const vn_CellEdit &edit);
     void transformModels(vn_CellPlace place);
 
     __VN_Grafport *view;

@@ -178,7 +178,7 @@ vn_TypedSum vn_typedSum(const std::string &text, const std::string &shown)
 {
     char *end = nullptr;
     const double left = strtod(text.c_str(), &end);
-    if (end == text.c_str())
+    if (end == text.c_str() || !std::isfinite(float(left)))
         return {0, 0, false};
     while (*end == ' ')
         ++end;
@@ -187,7 +187,7 @@ vn_TypedSum vn_typedSum(const std::string &text, const std::string &shown)
         return {left, 0, true};
     char *last = nullptr;
     const double right = strtod(end + 1, &last);
-    if (!strchr("+-*/", operation) || last == end + 1 || *last)
+    if (!strchr("+-*/", operation) || last == end + 1 || *last || !std::isfinite(float(right)))
         return {0, 0, false};
     const bool isRelative = left == strtod(shown.c_str(), nullptr);
     const vn_TypedSum sum = {right, operation, true};
