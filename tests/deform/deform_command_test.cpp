@@ -51,7 +51,8 @@ TEST_F(DeformCommand, LatticesAreMadeSetAndRemoved)
     enum { CELLS_X = 5, CELLS_Y, CELLS_Z, SPLINE_Y = 12, CANCEL = 15, CREATE };
     for (const int branch : {0, 1}) {
         const auto working = [&] { return branch ? VN_modelTreeLattice(cube) : VN_modelNodeLattice(cube); };
-        dialogUser.dialogs = {{{CANCEL}}, {{SPLINE_Y}, {CELLS_X, -1, "0", CELLS_X}, {CREATE, -1, "3", CELLS_Y}}};
+        dialogUser.dialogs = {{{CANCEL}},
+                              {{SPLINE_Y}, {CELLS_X, -1, "0", CELLS_X}, {CREATE, -1, "3", CELLS_Y}}};
         vn_dialogGetLattice(branch);
         EXPECT_EQ(working(), nullptr);
         vn_dialogGetLattice(branch);
@@ -124,8 +125,7 @@ TEST_F(DeformCommand, AWaveIsMadeOfACurve)
     EXPECT_NE(wave->icon, nullptr);
 
     // Its curves go along with its frames; an end before the start is refused.
-    dialogUser.dialogs = {
-        {{ACCEPT, -1, "0", END}, {PERIODIC, -1, "11", START}, {ACCEPT, -1, "60", END}}};
+    dialogUser.dialogs = {{{ACCEPT, -1, "0", END}, {PERIODIC, -1, "11", START}, {ACCEPT, -1, "60", END}}};
     VN_waveEditItem();
     EXPECT_EQ(wave->frame_end, 60);
     const fcurve *decay = VN_getWaveFcurvePointer(wave, VN_FCV_WAVE_DECAY);
@@ -157,12 +157,24 @@ TEST_F(DeformCommand, AQuickStretchIsGivenSetAndTakenAway)
     EXPECT_EQ(nbModels(), before + 2);
     EXPECT_EQ(settings->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING)].mode, 1);
     EXPECT_EQ(settings->effect[vn_qsEffect(VN_QS_ANGULAR_VELOCITY, VN_QS_STRETCHING)].mode, 1);
-    EXPECT_FLOAT_EQ(settings->effect[vn_qsEffect(VN_QS_ANGULAR_VELOCITY, VN_QS_FLEXING)].sensitivity, 2.5e-9f);
+    EXPECT_FLOAT_EQ(settings->effect[vn_qsEffect(VN_QS_ANGULAR_VELOCITY, VN_QS_FLEXING)].sensitivity,
+                    2.5e-9f);
     EXPECT_FLOAT_EQ(settings->effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_FLEXING)].maxDeform, 100);
+
+    // Its controls go with it, and all come back.
+    VN_deleteSelection(1);
+    EXPECT_EQ(nbModels(), before - 1);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    ASSERT_NE(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
+    EXPECT_FLOAT_EQ(settings->effect[vn_qsEffect(VN_QS_ANGULAR_VELOCITY, VN_QS_FLEXING)].sensitivity,
+                    2.5e-9f);
+    select(cube);
 
     VN_QuickStretchGetControl(); // there already
     EXPECT_EQ(nbModels(), before + 2);
     VN_QuickStretchRelax();
     EXPECT_EQ(nbModels(), before);
     EXPECT_EQ(VN_QuickStretchGetElem(cube, nullptr, &settings), nullptr);
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(nbModels(), before) << "no control without a stretch";
 }

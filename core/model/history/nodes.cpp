@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include <utility>
+#include <vector>
 
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
@@ -77,25 +78,35 @@ class Existence : public State
 
 } // namespace
 
-// Of the node that is being deleted
-static std::unique_ptr<Ties> tiesOfDeleted;
+// Of the nodes that are being deleted: one may take others along before it goes itself
+static std::vector<std::pair<const __VN_GrafNode *, std::unique_ptr<Ties>>> tiesOfDeleted;
+
+static std::unique_ptr<Ties> takeTies(const __VN_GrafNode *node)
+{
+    if (tiesOfDeleted.empty() || tiesOfDeleted.back().first != node)
+        return nullptr;
+    std::unique_ptr<Ties> ties = std::move(tiesOfDeleted.back().second);
+    tiesOfDeleted.pop_back();
+    return ties;
+}
 
 void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node)
 {
     keepPlaces();
     if (records())
-        tiesOfDeleted = std::make_unique<Ties>(node);
+        tiesOfDeleted.emplace_back(node, std::make_unique<Ties>(node));
 }
 
 int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node)
 {
     if (!node)
         return 0;
+    std::unique_ptr<Ties> ties = takeTies(node);
     if (!records()) {
         VN_grafnodeDispose(&node);
         return 0;
     }
-    save(std::make_unique<Existence>(node, std::move(tiesOfDeleted), true));
+    save(std::make_unique<Existence>(node, std::move(ties), true));
     return 1;
 }
 
