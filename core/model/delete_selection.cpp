@@ -8,7 +8,6 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/deform/envelope.h"
 #include "core/editors/schematic.h"
 #include "core/graphic/draw_state.h"
 #include "core/kinematics/constraint.h"
@@ -91,8 +90,8 @@ static void show(__VN_GrafNode *node)
 
 static void deleteNode(__VN_GrafNode *node)
 {
-    if (__VN_Model *model = vn_grafnodeModel(node))
-        VN_envelopRelax(model, nullptr, 1, node->selected == VN_SELECTED_HEAD);
+    if (vn_grafnodeModel(node))
+        vn_envelopeReleaseDeleted(node, node->selected == VN_SELECTED_HEAD);
     VN_graflistDeleteSelection(vn_currentGrafList(), node);
 }
 

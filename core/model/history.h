@@ -52,6 +52,9 @@ int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, in
 int vn_envelopeSaveHistoryBinding(__VN_GrafNode *envelope, __VN_GrafNode *skeleton, int levels,
                                   VN_AssMthd method);
 int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope); // which points its joints hold
+
+// before a model is deleted, alone or with its branch, from a hierarchy with skins: releases it from them, too
+void vn_envelopeReleaseDeleted(__VN_GrafNode *node, int branch);
 int VN_cameraSaveHistory(__VN_GrafNode *node);
 int VN_lightSaveHistory(__VN_GrafNode *node);
 int vn_waveSaveHistory(__VN_GrafNode *node); // where it is

@@ -182,6 +182,40 @@ TEST_F(Binding, ASkeletonIsHungOnItsSkin)
     bindAndUndo(true);
 }
 
+// Deleted while the chain is bent, what was bound comes back as it was, with the weights that were given by hand.
+TEST_F(ActorCommand, ADeletedSkinOrSkeletonComesBackBound)
+{
+    const struct {
+        bool global, isSkin;
+    } cases[] = {{false, true}, {true, true}, {true, false}};
+    for (const auto &[global, isSkin] : cases) {
+        SCOPED_TRACE(testing::Message() << global << isSkin);
+        __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *bar = addBar();
+        VN_modelCreateParent(nodeOf(global ? bar : root->son), nodeOf(global ? root : bar), 0);
+        bar->envRole = global ? VN_ENV_GLOBAL : VN_ENV_LOCAL;
+        VN_envelopSkelAssign(bar, root, 100, VN_ASSMTHD_NEAREST);
+        const int end = outermost(bar);
+        VN_envelopVertWeightUpdate(bar, root, root->son, end, 50, VN_WEIGHT_SET, nullptr);
+        const VN_Vector rest = pointOf(bar, end);
+        const auto bend = [&](float angle) {
+            const VN_Vector turn = {0, 0, angle};
+            VN_modelSetRotation(root->son->son, &turn, VN_SELECT_BRANCH, 0);
+            VN_envelopHierUpdate(root);
+            return pointOf(bar, end);
+        };
+        const VN_Vector bent = bend(1);
+
+        selectOnly(isSkin ? bar : root, isSkin ? VN_SELECT_NODE : VN_SELECT_BRANCH);
+        VN_deleteSelection(1);
+        for (const int redo : {0, 1, 0})
+            ASSERT_EQ(VN_historyUndoRedo(redo), 1);
+        EXPECT_EQ(VN_envelopSkelRoot(bar), root);
+        EXPECT_TRUE(isAt(pointOf(bar, end), bent.x, bent.y, bent.z));
+        EXPECT_TRUE(isAt(bend(0), rest.x, rest.y, rest.z));
+        EXPECT_TRUE(isAt(bend(1), bent.x, bent.y, bent.z));
+    }
+}
+
 // While the first one is bent: what rests must not learn of it.
 TEST_F(ActorCommand, ASkinGetsASecondSkeleton)
 {

@@ -337,6 +337,13 @@ static void relateToItself(__VN_Model *skin)
         VN_elemdictAddRelation(dict, &VN_RD, index, index, VN_REL_MODEL_ENVELOPE, 1, -1);
 }
 
+void vn_skinFollows(__VN_Model *skin)
+{
+    relateToItself(skin);
+    VN_envelopDispDef(skin);
+    VN_envelopCopyDef(skin, 1);
+}
+
 static void assign(__VN_Model *skin, const std::vector<vn_Bone> &bones, VN_AssMthd method)
 {
     for (const vn_Bone &bone : bones)
@@ -352,10 +359,8 @@ static void assign(__VN_Model *skin, const std::vector<vn_Bone> &bones, VN_AssMt
         return;
     }
 
-    relateToItself(skin);
     assignPoints(skin, takers, method);
-    VN_envelopDispDef(skin);
-    VN_envelopCopyDef(skin, 1);
+    vn_skinFollows(skin);
 }
 
 // ---- Operations

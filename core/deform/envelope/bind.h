@@ -17,6 +17,8 @@ float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const V
 void vn_envelopVrtColSet(__VN_Model *model, int point, int colour);
 int vn_jointColour(__VN_Model *joint); // of its graph node, VN_select1WM to 7WM
 
+void vn_skinFollows(__VN_Model *skin); // from its rest geometry, whatever it showed before
+
 int vn_canBeSkin(const __VN_Model *model, int role); // VN_EnvRole that it would get
 
 // A skeleton's depth: how many levels of models belong to it, or would, as long as it has no skin
