@@ -13,6 +13,7 @@
 #include "core/database/scenefile/load_elements.h"
 #include "core/editors/anim_dialog.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/system/process.h"
@@ -380,8 +381,9 @@ TEST_F(LoadElements, TheSelectedHierarchiesChangeTheirPrecision)
         return static_cast<VN_Mesh *>(model->definition)->vertices[0].position.x;
     };
     const auto box = [](float x, const char *name) {
-        VN_Mesh *mesh = sampleMesh();
+        VN_Mesh *mesh = VN_meshCube({1, 1, 1}, {-1, -1, -1});
         mesh->vertices[0].position.x = x;
+        VN_meshUpdate(mesh);
         return VN_modelGetNode(mesh, VN_MODELTYPE_MESH, name);
     };
     __VN_Model *shown = box(3, "car");

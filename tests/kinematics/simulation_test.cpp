@@ -268,6 +268,7 @@ TEST_F(Simulation, ASavedSceneSimulatesAlike)
     nameScene("pile");
     ASSERT_EQ(1, save(db));
     const auto first = placesAfter();
+    takeModels();
     clearScene();
     ASSERT_EQ(1, load(db, "pile.1-0"));
     const auto again = placesAfter();

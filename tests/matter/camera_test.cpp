@@ -289,7 +289,7 @@ TEST_F(Cameras, LookStraightAtAPolygon)
     VN_Camera *camera = VN_procData->camera = VN_newCamera("cam", VN_CAMERA_PERSPECTIVE);
     camera->position = {0, 0, 7};
     camera->interest = {0, 0, 0};
-    __VN_Model *model = VN_modelAllocate("roof");
+    __VN_Model *model = newModel("roof");
     VN_Mesh *mesh = VN_meshCube({1, 1, 1}, {-1, -1, -1}); // looks outwards
     VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
     const VN_Vector wide = {4, 1, 1}, turned = {0, 0, 0.5f}, place = {10, 0, 0};

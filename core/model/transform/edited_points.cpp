@@ -62,7 +62,11 @@ void vn_pointsSettled(__VN_Model *model)
         return;
     const auto followsPoints = [](int uniformity) { return uniformity == 3 || uniformity == 4; };
     if (model->type == VN_MODELTYPE_MESH) {
-        VN_meshUpdatePolygonLists(static_cast<VN_Mesh *>(geometry));
+        auto *mesh = static_cast<VN_Mesh *>(geometry);
+        VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputeHardEdge(mesh, -1);
+        VN_meshComputesVertexNormal(mesh, -1);
+        VN_meshUpdatePolygonLists(mesh);
     } else if (model->type == VN_MODELTYPE_NURBS_CURVE) {
         if (auto *curve = static_cast<__VN_NurbsCrv *>(geometry); followsPoints(curve->uniformity)) {
             VN_knotsCrvReparametrization(curve);
