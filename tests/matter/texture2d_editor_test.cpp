@@ -102,6 +102,15 @@ TEST_F(Texture2DEditorTest, ABareModelGetsAMaterialWithItsTexture)
     ring->gTxt = nullptr;
 }
 
+TEST_F(Texture2DEditorTest, AKeyedTextureKeepsTheMaterialThatCameWithIt)
+{
+    user.dialogs = {{User::typed(PICTURE, "wood"), {KEY}, {CANCEL}}};
+    VN_txt2dDialog(0, nullptr, nullptr, nullptr);
+    ASSERT_EQ(ring->nbMtrl, 1);
+    materials.push_back(ring->mtrl[0]);
+    EXPECT_EQ(ring->mtrl[0]->nbTexture2D, 1);
+}
+
 TEST_F(Texture2DEditorTest, ACallersTextureIsAddedAsItWasEdited)
 {
     __VN_LclMap *sample = VN_textureAllocate(), *first = nullptr, *current = nullptr;

@@ -85,6 +85,15 @@ TEST_F(Texture3DEditorTest, ABareModelAndACaller)
     VN_txt3dFree(nullptr, sample);
 }
 
+TEST_F(Texture3DEditorTest, AKeyedTextureKeepsTheMaterialThatCameWithIt)
+{
+    user.dialogs = {{{KEY}, {CANCEL}}};
+    VN_txt3dDialog(0, nullptr, nullptr);
+    ASSERT_EQ(ring->nbMtrl, 1);
+    materials.push_back(ring->mtrl[0]);
+    EXPECT_NE(ring->mtrl[0]->texture3D, nullptr);
+}
+
 TEST_F(Texture3DEditorTest, TheRampChoosesCopiesAndMoves)
 {
     __VN_Texture3D *texture = VN_texture3DAllocate();

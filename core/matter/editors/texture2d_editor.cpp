@@ -52,7 +52,7 @@ class Texture2DEditor
     Texture2DEditor(const Texture2DEditor &) = delete;
     ~Texture2DEditor();
 
-    int run(); // 1 accepted
+    int run(); // 1 something was accepted
 
   private:
     void edit(__VN_LclMap *texture);
@@ -139,6 +139,7 @@ void Texture2DEditor::edit(__VN_LclMap *texture)
 {
     edited = texture;
     page.load(texture);
+    page.draw();
 }
 
 // Behind the last one of its wearer, and into the scene unless the caller does that
@@ -308,11 +309,12 @@ void Texture2DEditor::renderPreview()
 int Texture2DEditor::run()
 {
     VN_dialogDraw(dialog);
+    int isKeyed = 0;
     for (;;) {
         const int item = VN_dialogGetEvent(dialog);
         if (item == CANCEL) {
             takeBack();
-            return 0;
+            return isKeyed;
         }
         // At the place of a new texture there may be nothing more to add.
         const bool isDone =
@@ -322,6 +324,7 @@ int Texture2DEditor::run()
             return 1;
         }
         if (item == KEY && apply()) {
+            isKeyed = 1;
             settle();
             *wearer.current = edited;
             wearer.material ? VN_savekeyLTexture(wearer.model) : VN_savekeyGTexture(wearer.model);

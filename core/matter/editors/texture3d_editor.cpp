@@ -93,7 +93,7 @@ class Texture3DEditor
     Texture3DEditor(const Texture3DEditor &) = delete;
     ~Texture3DEditor();
 
-    int run(__VN_Texture3D **made); // 1 accepted; made: takes a new one, or null
+    int run(__VN_Texture3D **made); // 1 something was accepted; made: takes a new one, or null
 
   private:
     static int changed(__VN_Dialog *);
@@ -458,10 +458,11 @@ void Texture3DEditor::handle(int item)
 int Texture3DEditor::run(__VN_Texture3D **made)
 {
     VN_dialogDraw(dialog);
+    int isKeyed = 0;
     for (;;) {
         const int item = VN_dialogGetEvent(dialog);
         if (item == CANCEL)
-            return 0;
+            return isKeyed;
         if (item == REMOVE && edited) {
             takeOff(edited);
             return 1;
@@ -469,6 +470,7 @@ int Texture3DEditor::run(__VN_Texture3D **made)
         if (item == OK && apply(made))
             return 1;
         if (item == KEY && apply(made)) {
+            isKeyed = 1;
             wearer.material ? VN_savekeyLTexture3D(wearer.model) : VN_savekeyGTexture3D(wearer.model);
             reset(edited);
         } else if (item == REMOVE) {
