@@ -26,6 +26,7 @@ class DialogUser
         int row = -1;           // of a list or popup menu, from 0
         std::string typed = ""; // before, into `typedInto`, in place of what stands there
         int typedInto = 0;
+        int button = gl::LEFTMOUSE;
     };
     static Action typed(int item, const std::string &text) { return {item, -1, text, item}; }
     std::deque<std::deque<Action>> dialogs; // one row of actions for each that opens
@@ -151,7 +152,7 @@ class DialogUser
         if (const auto *list = vn_dataOf<VN_TextView>(&item))
             click(steps, item.x1 + 30, item.y2 - 10 - 20 * (action.row - list->topRow));
         else
-            click(steps, item);
+            click(steps, item, action.button);
         if (const auto *popup = vn_dataOf<VN_PopupData>(&item)) {
             const int moves = action.row - std::max(popup->menu->current, 0);
             for (int i = 0; i < std::abs(moves); ++i)

@@ -85,6 +85,10 @@ TEST_F(RenderSetup, ButtonsShowWhatTheirDialogsHold)
     EXPECT_EQ(control.antalias, VN_ANTIALIAS_FIXED);
     EXPECT_EQ(control.sampling, 1);
     EXPECT_EQ(user.seen.back()[30], "Off");
+
+    run({{{ANTIALIAS, -1, "", 0, gl::MIDDLEMOUSE}, {CANCEL}}});
+    EXPECT_EQ(user.seen.back()[30], "ON");
+    EXPECT_EQ(control.sampling, 1) << "switched on, and cancelled";
 }
 
 TEST_F(RenderSetup, ACancelledSubRegionStaysAsItWas)

@@ -95,6 +95,7 @@ struct Setup {
     int kind = control.output, format = control.tracer.mrsubtop;
     int dither = control.dither != 0, blur = control.motnblur, fields = control.onfields;
     int32_t antialias = control.antalias != VN_ANTIALIAS_FIXED || control.sampling != 1;
+    bool isAntialiasKept = false; // its own dialog was accepted
 
     bool isTracer() const { return kind == VN_RENDER_TRACER; }
     bool isBuiltIn() const { return kind == VN_RENDER_BUILT_IN; }
@@ -337,7 +338,7 @@ void Setup::press(int item)
     } else if (item == ANTIALIAS && switches) {
         antialias = !antialias;
     } else if (item == ANTIALIAS) {
-        vn_antialiasDialog(&antialias);
+        isAntialiasKept |= vn_antialiasDialog(&antialias) != 0;
     } else if (item == DITHER) {
         if (switches)
             dither = !dither;
@@ -554,7 +555,7 @@ void vn_dialogRender()
         if (item > START)
             setup.handle(item);
     }
-    if (item == CANCEL && !setup.antialias) {
+    if (item == CANCEL && !(setup.antialias && setup.isAntialiasKept)) {
         control.antalias = former.method;
         control.sampling = former.sampling;
     }
