@@ -9,6 +9,7 @@
 #include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/ui/event.h"
+#include "platform/gl/gl.h"
 #include "tests/anim/item_scene.h"
 #include "tests/dialog_user.h"
 
@@ -117,6 +118,47 @@ TEST_F(MotionCommands, OneUndoTakesBackAllKeysOfACommand)
     VN_historyUndoRedo(1);
     at(1);
     EXPECT_FLOAT_EQ(5, ball->trans.x);
+}
+
+TEST_F(MotionCommands, UndoPutsBackKeysThatWereCutAtAFrame)
+{
+    VN_historySetActive(1);
+    __VN_Model *ball = shown("ball");
+    selectOnly(nodeOf(ball));
+    place(ball, {5, 6, 7});
+    saveKeys(727, 0);
+    VN_Event click = {};
+    click.code = gl::MIDDLEMOUSE;
+    vn_frameKeysClick(&click);
+    EXPECT_EQ("", keysAt(elemOf(ball), 1));
+    VN_frameCurrent = 11;
+    click.code = gl::RIGHTMOUSE;
+    vn_frameKeysClick(&click);
+    EXPECT_EQ("139:5 140:6 141:7", keysAt(elemOf(ball), 11));
+
+    VN_historyUndoRedo(0);
+    EXPECT_EQ("", keysAt(elemOf(ball), 11));
+    VN_historyUndoRedo(0);
+    EXPECT_EQ("139:5 140:6 141:7", keysAt(elemOf(ball), 1));
+}
+
+TEST_F(MotionCommands, UndoLeavesCurvesThatTookThePlaceOfRemovedOnes)
+{
+    VN_historySetActive(1);
+    __VN_Model *ball = shown("ball"), *box = shown("box");
+    selectOnly(nodeOf(ball));
+    place(ball, {5, 6, 7});
+    saveKeys(727, 0);
+    VN_Event event = choice(731, 0);
+    vn_resetCurves(&event);
+
+    for (__VN_Model *model : {ball, box})
+        for (const int type : {VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
+            if (model == box || type == VN_FCV_MODEL_ROTATION_X)
+                VN_fcurveAddKey(animate(model, type), VN_fkeyFrameCreate(1, 9, 0, 0, 1));
+    VN_historyUndoRedo(0);
+    EXPECT_EQ("4:9", keysAt(elemOf(ball), 1));
+    EXPECT_EQ("4:9 139:9", keysAt(elemOf(box), 1));
 }
 
 TEST_F(MotionCommands, ResetTakesOnlyTheCurvesThatTheMenuNames)

@@ -11,6 +11,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 
 // --- of one curve
 
@@ -58,33 +59,38 @@ int vn_pasteFkeyToBuffer(fcurve *fcv, float time)
 
 static std::unordered_map<int, VN_Fcvkey> keyOfType; // its owner is the curve that it came from
 
-// Visits the curves of what the object does, not of renderings and effects.
+// Visits the curves of what the object does, not of renderings and effects. What it changes is one step of the undo history
 template <class Visit>
 static int countOwnCurves(const __VN_Elem *elem, Visit visit)
 {
     int count = 0;
+    const int opened = VN_historyOpenCluster();
     if (VN_ElemDict *dict = vn_currentDict(); dict && elem)
         vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
                       [&](__VN_Elem *curve, const VN_ARelation &rel, int group) {
                           auto *fcv = static_cast<fcurve *>(curve->data);
                           if (fcv && group <= VN_RELGR_GEOM && !vn_isAnimFileRelation(rel.id))
-                              count += visit(fcv);
+                              count += visit(fcv, curve);
                           return false;
                       });
+    if (opened)
+        VN_historyCloseCluster();
     return count;
 }
 
 static int copyKeys(const __VN_Elem *elem, float time, int cut)
 {
     constexpr float NEAR = 0.01f; // seconds
-    return countOwnCurves(elem, [=](fcurve *fcv) {
+    return countOwnCurves(elem, [=](fcurve *fcv, __VN_Elem *curve) {
         keyOfType.erase(fcv->type);
         for (int i = 0; i < fcv->nbKeys; ++i) {
             if (!(std::fabs(time - fcv->keys[i].time) <= NEAR))
                 continue;
             keyOfType[fcv->type] = fcv->keys[i];
-            if (cut)
+            if (cut) {
+                VN_fcurveSaveHistory(curve);
                 VN_fcurveRemoveKeyIndex(fcv, i + 1);
+            }
             return 1;
         }
         return 0;
@@ -93,7 +99,7 @@ static int copyKeys(const __VN_Elem *elem, float time, int cut)
 
 static int pasteKeys(const __VN_Elem *elem, float time)
 {
-    return countOwnCurves(elem, [=](fcurve *fcv) {
+    return countOwnCurves(elem, [=](fcurve *fcv, __VN_Elem *curve) {
         const auto found = keyOfType.find(fcv->type);
         VN_Fcvkey *key = found != keyOfType.end() ? VN_fkeyCopy(&found->second) : nullptr;
         if (!key)
@@ -104,6 +110,7 @@ static int pasteKeys(const __VN_Elem *elem, float time)
             vn_fkeySetType(*key, VN_KEY_FREE);
             key->pathPoint = -1;
         }
+        VN_fcurveSaveHistory(curve);
         VN_fcurveAddKey(fcv, key);
         return 1;
     });

@@ -56,21 +56,41 @@ fcurve *CurveCopy::release(void *owner)
 namespace
 {
 
+// Its element may go, and another curve get its place. A deleted object comes back with curves in new places
 class Curve : public State
 {
   public:
-    Curve(const __VN_Elem *elem, CurveCopy &&saved) : element(elem->index), copy(std::move(saved)) {}
+    Curve(const __VN_Elem *elem, CurveCopy &&saved)
+        : element(elem->index), type(static_cast<const fcurve *>(elem->data)->type),
+          owner(static_cast<const fcurve *>(elem->data)->owner), copy(std::move(saved))
+    {
+    }
 
     bool exchange(Changes &) override
     {
-        const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION], element);
-        if (elem && elem->hierLevel > 0 && elem->data)
-            copy.exchange(static_cast<fcurve *>(elem->data));
+        if (fcurve *fcv = find())
+            copy.exchange(fcv);
         return true;
     }
 
   private:
-    int element;
+    fcurve *curveAt(int index) const
+    {
+        const __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION], index);
+        auto *fcv = elem && elem->hierLevel > 0 ? static_cast<fcurve *>(elem->data) : nullptr;
+        return fcv && fcv->type == type && fcv->owner == owner ? fcv : nullptr;
+    }
+    fcurve *find() const
+    {
+        fcurve *found = curveAt(element);
+        const VN_ElemDict *dict = vn_currentDict();
+        for (int i = 0; !found && dict && i < dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]].nbElems; ++i)
+            found = curveAt(i);
+        return found;
+    }
+
+    int element, type;
+    const void *owner;
     CurveCopy copy;
 };
 
