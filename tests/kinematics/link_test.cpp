@@ -1,6 +1,8 @@
 // The user ties gravity, forces, nails and obstacles to bodies by clicks on them.
 
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/model/history.h"
+#include "core/model/module.h"
 #include "core/system/process.h"
 #include "tests/graphic/pointer.h"
 #include "tests/kinematics/dynamics_scene.h"
@@ -129,6 +131,17 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
         EXPECT_EQ(links, linksOf(box)) << picked->name;
     }
     EXPECT_EQ(VN_OBSTACLE_BOX, box->consList->surfContact->obstacleKind);
+
+    // One that was deleted is in the way again when it comes back.
+    select(wall, VN_SELECTED_NODE);
+    VN_deleteSelection(1);
+    EXPECT_EQ("9 9 ", linksOf(box));
+    EXPECT_EQ(1, VN_historyUndoRedo(0));
+    EXPECT_EQ("9 9 9 ", linksOf(box));
+    for (const __VN_DynaConstrInfo *entry = box->consList; entry; entry = entry->next)
+        if (entry->model == wall)
+            EXPECT_EQ(VN_OBSTACLE_BOX, entry->surfContact->obstacleKind);
+    VN_historyDispose();
 
     // A skin is no obstacle course: nothing acts on it any more.
     EXPECT_EQ(1, vn_dynamicEnvelopPrepare(box));

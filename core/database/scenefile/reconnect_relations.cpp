@@ -299,6 +299,10 @@ static void useDynamicConstraints(Owner &owner)
 {
     const int kind = vn_relGetDynConsType(owner.relation);
     for (const Used &used : owner.used) {
+        if (vn_conslistFind(owner.as<__VN_Model>(), kind, object<__VN_Model>(used))) {
+            freeValues(used.rel); // only others had gone
+            continue;
+        }
         __VN_DynaConstrInfo *entry =
             VN_conslistConstrAllocate(kind, VN_conslistFindPriority(kind), object<__VN_Model>(used));
         if (!entry)

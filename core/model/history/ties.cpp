@@ -307,8 +307,9 @@ void Ties::renewPointers() const
             id == VN_REL_MODEL_PATH ||
             (id >= VN_REL_NODE_CURVE_FITTING && id <= VN_REL_BRANCH_SURFACE_FITTING) ||
             id == VN_REL_NODE_WAVE || id == VN_REL_BRANCH_WAVE || id == VN_REL_WAVE_PATH ||
-            id == VN_REL_CAMERA_PATH || id == VN_REL_INTEREST_PATH || id == VN_REL_LIGHT_PATH ||
-            id == VN_REL_LIGHT_INTEREST_PATH || id == VN_REL_SELECTIVE_MODELS;
+            (id >= VN_REL_DEFAULT_GRAVITY && id <= VN_REL_DYNAMIC_OBSTACLE) || id == VN_REL_CAMERA_PATH ||
+            id == VN_REL_INTEREST_PATH || id == VN_REL_LIGHT_PATH || id == VN_REL_LIGHT_INTEREST_PATH ||
+            id == VN_REL_SELECTIVE_MODELS;
         __VN_Elem *owner = isKnownToObject ? relation.from.find() : nullptr;
         if (!owner)
             continue;
