@@ -2,12 +2,15 @@
 
 #include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
+#include "core/geometry/trim/composite.h"
 #include "core/matter/texture2d.h"
 #include "core/model/history.h"
 #include "core/model/transform.h"
+#include "core/system/alloc.h"
 #include "tests/database/current_scene.h"
 #include "tests/dialog_user.h"
 
@@ -133,6 +136,36 @@ TEST_F(InfoDialog, WritesTypedPointsInTheWorldOrTheModel)
     EXPECT_EQ(vertex(0).x, first.x);
     VN_historyUndoRedo(0);
     EXPECT_EQ(vertex(2).x, third.x);
+}
+
+TEST_F(InfoDialog, KeepsThePointsOfASurfaceAndOfEachCurveOnIt)
+{
+    enum { OK = 1, APPLY = 3, X = 13, CURVES = 22 };
+    VN_NurbsSrf *srf = VN_nurbsGrid(4, 4, 10, 10, 2, 2);
+    __VN_NurbsCrv *curve = VN_nurbsCompGetOpenNC(4, 2, 4);
+    for (int i = 0; i < 4; ++i)
+        curve->points[i] = {0.5, 0.1 * i, 0, 1, 0};
+    srf->noTrims = 2;
+    srf->trims = static_cast<VN_NurbsCompCrv **>(VN_calloc(2, sizeof(VN_NurbsCompCrv *)));
+    for (int i = 0; i < 2; ++i)
+        srf->trims[i] = VN_nurbsCompFromCurve(curve);
+    VN_nurbsCrvDispose(&curve);
+    __VN_Model *model = newModel("sheet");
+    VN_modelAddDefinition(model, VN_MODELTYPE_NURBS_SURFACE, srf);
+    show(model);
+
+    PresentUser user;
+    user.dialogs = {{{APPLY, -1, "7", X},
+                     {CURVES, 0},
+                     {APPLY, -1, "0.25", X},
+                     {CURVES, 1},
+                     {APPLY, -1, "0.75", X},
+                     {OK}}};
+    VN_dialogPointsInfo(list, model, 0);
+    srf = static_cast<VN_NurbsSrf *>(model->data[0]);
+    EXPECT_EQ(srf->points[0].x, 7);
+    EXPECT_EQ(srf->trims[0]->curves[0]->points[0].x, 0.25);
+    EXPECT_EQ(srf->trims[1]->curves[0]->points[0].x, 0.75);
 }
 
 TEST_F(InfoDialog, MovesABezierKeyUnlessCancelled)

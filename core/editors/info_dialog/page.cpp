@@ -14,7 +14,9 @@
 #include "core/graphic/graflist.h"
 #include "core/model/model.h"
 #include "core/pending/pending.h"
+#include "core/system/text.h"
 #include "core/view/settings/dialog.h"
+#include "core/view/view.h"
 
 // One place for each kind of change, blank without it
 static std::string changeLetters(uint32_t changed)
@@ -126,7 +128,9 @@ bool vn_InfoPage::rename()
     VN_getTexed(dialog, items.name, &name);
     if (!name)
         name = static_cast<char *>(calloc(1, 1));
+    const std::string before = elem->listNode->fullName ? elem->listNode->fullName : "";
     const bool isAccepted = VN_edElementChangeName(elem, VN_cid.id[VN_CHAP_MODELS], prefix, &name);
+    isRenamed = !vn_textsEqual(elem->listNode->fullName, before.c_str());
     if (!isAccepted) {
         VN_setTexed(dialog, items.name, name ? name : "");
         VN_dialDraw(dialog, 0);
@@ -172,5 +176,7 @@ int vn_InfoPage::next()
     if (accepted && items.matte)
         takeMatte();
     VN_dialogClose(dialog);
+    if (isRenamed)
+        VN_refreshAll(1); // schematics and spreadsheets show names
     return 0;
 }

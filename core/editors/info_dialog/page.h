@@ -49,7 +49,7 @@ class vn_InfoPage
 
   private:
     const vn_InfoItems &items;
-    bool isDrawn = false;
+    bool isDrawn = false, isRenamed = false;
 
     void fill(int triangles);
     void fillTriangles(int own);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
 #include <math.h>
 #include <stdio.h>
 
@@ -335,7 +336,13 @@ static void pointList(__VN_GrafNode *node, __VN_Model *model, int contour)
     VN_matrixCopy(model->gmat, list.toWorld);
     const bool hasWorld = vn_placementInverse(model->gmat, list.toModel);
     vn_CurveNames trims;
-    int trim = -1; // shown in place of the surface
+    int trim = -1;                                // shown in place of the surface
+    std::map<int, std::vector<Row>> changedTrims; // that were shown before
+    const auto isChanged = [](const Row &row) { return row.changed; };
+    const auto keepTrim = [&] {
+        if (trim >= 0 && std::any_of(trimList.rows.begin(), trimList.rows.end(), isChanged))
+            changedTrims[trim] = trimList.rows;
+    };
     const auto shown = [&]() -> RowList & { return trim < 0 ? list : trimList; };
 
     const auto fill = [&](__VN_Dialog *dialog) {
@@ -356,20 +363,27 @@ static void pointList(__VN_GrafNode *node, __VN_Model *model, int contour)
             vn_chooseRadio(dialog, spaces, item);
             list.show(dialog, 0);
         } else if (hasTrims && item == TRIMS && VN_getTexviewSel(dialog, TRIMS) != trim) {
+            keepTrim();
             trim = VN_getTexviewSel(dialog, TRIMS);
-            if (trim >= 0)
+            if (const auto kept = changedTrims.find(trim); kept != changedTrims.end())
+                trimList.rows = kept->second;
+            else if (trim >= 0)
                 trimList.rows = TrimPoints{srf->trims[trim]}.read();
             fill(dialog);
         }
     };
     const auto accept = [&](__VN_Dialog *) {
-        const std::vector<Row> &rows = shown().rows;
-        if (std::none_of(rows.begin(), rows.end(), [](const Row &row) { return row.changed; }))
+        keepTrim();
+        const bool hasMoved = std::any_of(list.rows.begin(), list.rows.end(), isChanged);
+        if (!hasMoved && changedTrims.empty())
             return;
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
-        if (trim < 0)
-            return points.write(rows);
-        TrimPoints{srf->trims[trim]}.write(rows);
+        if (hasMoved)
+            points.write(list.rows);
+        if (changedTrims.empty())
+            return;
+        for (const auto &[index, rows] : changedTrims)
+            TrimPoints{srf->trims[index]}.write(rows);
         srf->flags |= 0x20000000 | 0x40000000;
         VN_modelTouchGeometry(model);
     };

@@ -392,8 +392,12 @@ void __VN_StructSpdsheet::apply(const std::vector<vn_CellEdit> &edits)
 
 void __VN_StructSpdsheet::tellAbout(vn_CellPlace place)
 {
-    if (__VN_GrafNode *node = nodeOf(place))
-        VN_dialogGrafNodeInfo(node);
+    __VN_GrafNode *node = nodeOf(place);
+    if (!node)
+        return;
+    VN_dialogGrafNodeInfo(node); // may change what is shown here
+    refresh(false);
+    draw(true);
 }
 
 bool __VN_StructSpdsheet::editsItself(vn_CellPlace place)
