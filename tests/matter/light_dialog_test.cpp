@@ -121,4 +121,8 @@ TEST_F(LightDialogTest, EditsOnceAccepted)
     VN_edGetElemFromLight(spot, &interest);
     EXPECT_STREQ(nameOf(interest), "lamp_int");
     EXPECT_STREQ(nameOf(VN_edGetLigFromLigInt(interest)), "lamp");
+
+    user.dialogs = {{User::typed(NAME, "torch"), {OK}}};
+    VN_editLightDialog(VN_findGlData(list, spot, VN_GRAF_SPOT_INTEREST));
+    EXPECT_STREQ(spot->name, "torch") << "whoever selects the interest means the light too";
 }

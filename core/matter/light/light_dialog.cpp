@@ -410,7 +410,9 @@ void VN_createLightDialog()
 
 void VN_editLightDialog(__VN_GrafNode *node)
 {
-    const auto isLight = [](const __VN_GrafNode *one) { return one && vn_graftypeIsLight(one->type); };
+    const auto isLight = [](const __VN_GrafNode *one) {
+        return one && (vn_graftypeIsLight(one->type) || one->type == VN_GRAF_SPOT_INTEREST);
+    };
     if (!isLight(node))
         node = vn_currentGrafList() ? vn_currentGrafList()->lastSelected : nullptr;
     if (!isLight(node)) {
