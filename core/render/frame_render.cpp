@@ -42,7 +42,8 @@ static void usePreviewSettings(bool inDialog)
         control.xres = std::min<int16_t>(control.xres, 500);
         control.yres = std::min<int16_t>(control.yres, 424);
     } else if (VN_defaultControl.resautoy && camera && camera->aspect > 0) {
-        control.yres = int16_t(float(control.xres) / camera->aspect * control.ratio + 0.5f);
+        control.yres = int16_t(
+            std::clamp(float(control.xres) / camera->aspect * control.ratio + 0.5f, 1.0f, 32767.0f));
     }
 }
 

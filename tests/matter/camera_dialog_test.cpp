@@ -112,6 +112,9 @@ TEST_F(CameraDialogTest, AFormatOfOnesOwnCountsForAllCameras)
     user.dialogs = {{{11}, {27}}};
     VN_pictureFormatDialog();
     EXPECT_EQ(camera->pictureFormat, 14);
+    user.dialogs = {{User::typed(22, "9000"), {28}}};
+    VN_pictureFormatDialog();
+    EXPECT_EQ(VN_defaultControl.yres, 1) << "a picture has some line";
     VN_fmtAspect[14] = former;
 }
 

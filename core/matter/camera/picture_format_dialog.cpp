@@ -64,8 +64,6 @@ void VN_pictureFormatDialog()
     camera->customWidth = width;
     camera->customHeight = height;
     VN_fmtAspect[CUSTOM_SIZE] = width / height;
-    VN_RenControl &control = VN_defaultControl;
-    if (control.resautoy)
-        control.yres = int16_t(float(control.xres) / VN_fmtAspect[format] * control.ratio + 0.5f);
     VN_changeCameraAspect(camera, format);
+    VN_validRenControlAutoY(&VN_defaultControl, VN_defaultControl.resautoy);
 }
