@@ -195,6 +195,23 @@ TEST_F(MotionCommands, PlayControlKeepsItsNumbersInOrder)
     EXPECT_EQ(10, VN_frameStart);
 }
 
+TEST_F(MotionCommands, AllKeysKeepTheirFramesAtAnotherRate)
+{
+    fcurve *curve = animate(shown("ball"), VN_FCV_MODEL_SCALING_X);
+    for (const int frame : {10, 20, 30})
+        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(frame, float(frame), 0, 0, 1));
+    vn_fkeySetType(curve->keys[1], VN_KEY_LOCKED);
+
+    PresentUser user;
+    user.dialogs = {{DialogUser::typed(14, "10"), {16}, {1}}};
+    EXPECT_EQ(1, vn_playctrlDialogBox());
+    EXPECT_FLOAT_EQ(10, VN_frameRate);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(10 * (i + 1), VN_fkeyFrame(&curve->keys[i]));
+        EXPECT_FLOAT_EQ(float(10 * (i + 1)), curve->keys[i].value);
+    }
+}
+
 TEST_F(MotionCommands, PlotsStayInTheScene)
 {
     PresentUser user;

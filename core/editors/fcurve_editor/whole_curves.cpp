@@ -130,6 +130,22 @@ void vn_fcvSetContinuousAngles()
     });
 }
 
+// Locked keys too: among others that move they would get between other keys.
+static void scaleAllTimes(fcurve *fcv, float factor)
+{
+    for (int i = 0; fcv && i < fcv->nbKeys; ++i) {
+        VN_Fcvkey &key = fcv->keys[i];
+        if (vn_fkeyType(key) != VN_KEY_LOCKED)
+            continue;
+        key.time *= factor;
+        if (key.slopeFlags & VN_SLOPE_SET_BY_USER) {
+            key.leftSlope /= factor;
+            key.rightSlope /= factor;
+        }
+    }
+    vn_fcurveScale(fcv, factor);
+}
+
 void vn_dictFcurvesScale(VN_ElemDict *dict, float factor)
 {
     const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
@@ -139,8 +155,8 @@ void vn_dictFcurvesScale(VN_ElemDict *dict, float factor)
         auto *fcv = elem && elem->hierLevel > 0 ? static_cast<fcurve *>(elem->data) : nullptr;
         if (!fcv)
             continue;
-        vn_fcurveScale(fcv, factor);
-        vn_fcurveScale(fcv->aux, factor);
+        scaleAllTimes(fcv, factor);
+        scaleAllTimes(fcv->aux, factor);
     }
 }
 
