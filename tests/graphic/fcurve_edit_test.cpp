@@ -93,6 +93,18 @@ TEST_F(CurveEdit, KeysAreMovedAddedAndDeletedWithTheMouse)
     }
 }
 
+TEST_F(CurveEdit, OneUndoPutsBackTheTaggedKeysOfAllCurves)
+{
+    fcurve *other = second({{10, 1}, {20, 2}});
+    curve->keys[1].tag = other->keys[1].tag = 1;
+    vn_fcvDeleteTaggedKeys();
+    EXPECT_EQ(shown(curve), "10:1 40:2");
+    EXPECT_EQ(shown(other), "10:1");
+    VN_historyUndoRedo(0);
+    EXPECT_EQ(shown(curve), "10:1 20:3 40:2");
+    EXPECT_EQ(shown(other), "10:1 20:2");
+}
+
 // At the origin of the view stands no key, but a curve's node has its centre there.
 TEST_F(CurveEdit, AKeyNearTheOriginIsHit)
 {

@@ -240,6 +240,5 @@ static void deleteTaggedKeys(fcurve *fcv)
 
 void vn_fcvDeleteTaggedKeys()
 {
-    for (fcurve *fcv : vn_selectedCurves())
-        deleteTaggedKeys(fcv);
+    vn_eachSelectedCurve(deleteTaggedKeys);
 }

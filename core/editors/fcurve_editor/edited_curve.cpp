@@ -51,13 +51,23 @@ void vn_saveCurve(fcurve *fcv)
     VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
 }
 
-void vn_saveCurves(const std::vector<fcurve *> &curves)
+static void inOneStep(const std::vector<fcurve *> &curves, const std::function<void(fcurve *)> &change)
 {
     const int opened = VN_historyOpenCluster();
     for (fcurve *fcv : curves)
-        vn_saveCurve(fcv);
+        change(fcv);
     if (opened)
         VN_historyCloseCluster();
+}
+
+void vn_saveCurves(const std::vector<fcurve *> &curves)
+{
+    inOneStep(curves, vn_saveCurve);
+}
+
+void vn_eachSelectedCurve(const std::function<void(fcurve *)> &change)
+{
+    inOneStep(vn_selectedCurves(), change);
 }
 
 void vn_keysChanged(fcurve *fcv)

@@ -168,8 +168,7 @@ static void interpolate(VN_Event **event)
 
 static void convertToRaw(VN_Event **)
 {
-    for (fcurve *fcv : vn_selectedCurves())
-        vn_convertToRawFcurve(fcv);
+    vn_eachSelectedCurve([](fcurve *fcv) { vn_convertToRawFcurve(fcv); });
     refresh();
 }
 
@@ -186,9 +185,10 @@ static void fitSplines(VN_Event **)
     const auto nothingMore = [](auto...) {};
     vn_runDialog(SPLINE_FIT, nothingMore, nothingMore, [](__VN_Dialog *dialog) {
         const float tolerance = VN_getTexedFloat(dialog, TOLERANCE);
-        for (fcurve *fcv : vn_selectedCurves())
+        vn_eachSelectedCurve([tolerance](fcurve *fcv) {
             if (vn_fitSplineToFcurve(fcv, VN_FIT_BEZIER, CLOSE))
                 vn_cleanEFcurveKeys(fcv, tolerance);
+        });
     });
     refresh();
 }
