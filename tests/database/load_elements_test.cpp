@@ -383,7 +383,7 @@ TEST_F(LoadElements, TheSelectedHierarchiesChangeTheirPrecision)
     const auto box = [](float x, const char *name) {
         VN_Mesh *mesh = VN_meshCube({1, 1, 1}, {-1, -1, -1});
         mesh->vertices[0].position.x = x;
-        VN_meshUpdate(mesh);
+        VN_meshComputesPolygonNormal(mesh, -1);
         return VN_modelGetNode(mesh, VN_MODELTYPE_MESH, name);
     };
     __VN_Model *shown = box(3, "car");

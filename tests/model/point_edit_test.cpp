@@ -20,6 +20,7 @@ TEST_F(PointEdit, AVertexFollowsThePointerAndComesBack)
     VN_Mesh *made = VN_meshGrid(2, 2, 20.5f, 20.5f);
     for (int i = 0; i < made->nbVertices; ++i)
         std::swap(made->vertices[i].position.y, made->vertices[i].position.z);
+    VN_meshComputesPolygonNormal(made, -1);
     auto *mesh = static_cast<VN_Mesh *>(add(VN_MODELTYPE_MESH, made)->definition);
     int corner = 0;
     while (!isAt(mesh->vertices[corner].position, 20.5f, 20.5f))
