@@ -20,6 +20,7 @@
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
 #include "core/system/settings.h"
+#include "core/ui/canvas.h"
 #include "core/ui/status.h"
 
 // A curve may animate several objects, but is worked on once.
@@ -197,6 +198,7 @@ void vn_dopeMoveKeys(vn_DopePart dragged, int newStart, int newEnd, bool push)
     vn_dopeShowZone(vn_dopeZoneRow, newStart, newEnd);
     VN_dopeFlagsSet(1, 0, 0, 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
+    VN_refreshAllControls();
 }
 
 // ---- Operations
@@ -262,6 +264,7 @@ void VN_dopeItemOper(VN_DopeOper oper)
 
     VN_dopeFlagsSet(1, 0, 1, 1);
     VN_sceneFrameUpdate(VN_frameCurrent);
+    VN_refreshAllControls();
     vn_checkScene();
 }
 
