@@ -16,6 +16,7 @@ TEST(StartUp, MakesASceneAndReadsTheRelations)
     EXPECT_EQ(2, dict->chapters[0].elems[0]->isNew);
     EXPECT_EQ(0, VN_cid.id[VN_CHAP_SCENES]);
     EXPECT_EQ(33, VN_dbed.nbChapters);
+    VN_elemdictDispose(&VN_dbed, 0);
 }
 
 // A host goes on without the tool, and with the user's project.

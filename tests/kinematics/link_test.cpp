@@ -106,10 +106,11 @@ TEST_F(DynamicLinks, EachControlGoesToWhatItCanActOn)
 
 TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
 {
-    __VN_Model *group = show("group"), *part = cube("part", {1, 1, 1}, {}, box);
-    VN_graflistAddData(list, part, VN_GRAF_SUBMODEL, 0);
-    cube("brick", {1, 1, 1}, {}, group);
-    cube("other brick", {1, 1, 1}, {}, group);
+    __VN_Model *group = show("group"), *part = cube("part", {1, 1, 1}, {});
+    VN_modelCreateParent(VN_findGlData(list, box, VN_GRAF_MODEL), VN_findGlData(list, part, VN_GRAF_MODEL), 0);
+    for (const char *name : {"brick", "other brick"})
+        VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL),
+                             VN_findGlData(list, cube(name, {1, 1, 1}, {}), VN_GRAF_MODEL), 0);
     const struct {
         __VN_Model *picked;
         int button;
@@ -139,8 +140,9 @@ TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
     EXPECT_EQ(1, VN_historyUndoRedo(0));
     EXPECT_EQ("9 9 9 ", linksOf(box));
     for (const __VN_DynaConstrInfo *entry = box->consList; entry; entry = entry->next)
-        if (entry->model == wall)
+        if (entry->model == wall) {
             EXPECT_EQ(VN_OBSTACLE_BOX, entry->surfContact->obstacleKind);
+        }
     VN_historyDispose();
 
     // A skin is no obstacle course: nothing acts on it any more.

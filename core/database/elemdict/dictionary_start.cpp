@@ -1,3 +1,4 @@
+#include <stdlib.h>
 #include <string.h>
 
 #include <algorithm>
@@ -6,8 +7,10 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
+#include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
+#include "core/model/current_scene.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
@@ -220,8 +223,15 @@ void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter)
 
     for (int i = 0; i < list->nbElems; ++i) {
         const __VN_Elem *elem = list->elems[i];
-        if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->workFlag == 0)
-            freeElement(dict, chapter, i);
+        if (elem->deleteState != VN_ELEM_LIVE || elem->hierLevel != 0 || elem->workFlag != 0)
+            continue;
+        auto *anim = static_cast<VN_HierAnim *>(elem->data);
+        __VN_GrafNode *node = elem->grafNode;
+        freeElement(dict, chapter, i);
+        vn_graflistDropGrafnode(vn_currentGrafList(), node); // the scene doesn't list what has no element
+        if (anim)
+            VN_hieranimDispose(anim);
+        free(anim);
     }
     VN_elemdictSortAnimElements(&vn_chapterOfKind(dict, VN_CHAP_ANIMATION));
 }

@@ -23,6 +23,7 @@
 #include "core/database/scenefile/load_elements.h"
 #include "core/editors/spreadsheet.h"
 #include "core/matter/camera.h"
+#include "core/matter/light.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
@@ -156,7 +157,9 @@ bool readObject(const Load &load, __VN_Elem *elem, bool *known)
         break;
     case VN_CHAP_LIGHTS:
         elem->data = VN_elemdictReadLight(full);
-        shareWithCompanion(load, elem, VN_REL_LIGHT_PAIR);
+        // damaged descriptions give other lights an interest, too
+        if (elem->data && static_cast<const light *>(elem->data)->type == VN_LIGHT_SPOT)
+            shareWithCompanion(load, elem, VN_REL_LIGHT_PAIR);
         break;
     case VN_CHAP_LATTICES:
         return readLattice(load, elem, full);

@@ -109,6 +109,8 @@ static void replaceLight(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
     passName(elem, chapter);
     const int lightIndex = VN_edGetLigFromLigInt(index);
     __VN_Elem *lightElem = lightIndex == index ? nullptr : VN_elemdictGetElem(dict, chapter, lightIndex);
+    if (lightElem && lightElem->data) // it was read, and is no spot light
+        lightElem = nullptr;
     light *made = VN_newLight(lightElem ? VN_LIGHT_SPOT : VN_LIGHT_POINT);
     elem->data = made;
     if (lightElem)
