@@ -103,8 +103,9 @@ TEST_F(HeldKeys, EveryKeyHasOneName)
     for (int mode = VN_KEYMODE_SELECT; mode < VN_KEYMODE_COUNT; ++mode)
         for (int sequence = 0; sequence < 4; ++sequence)
             for (int place = 0; place < 4; ++place)
-                if (const int key = VN_getSupraKey(mode, sequence, place); key != -1)
+                if (const int key = VN_getSupraKey(mode, sequence, place); key != -1) {
                     EXPECT_EQ(key, VN_supraString2supraKey(VN_supraKey2SupraString(key)));
+                }
 }
 
 // A quick key of a view finds its view again, and one of another module's panel its group, whatever is on the screen.
