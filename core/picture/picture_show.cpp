@@ -19,6 +19,18 @@
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
+// A click can be too short to be seen while it is held.
+static bool wasClicked()
+{
+    while (gl::qtest()) {
+        short isDown;
+        const int device = gl::qread(&isDown);
+        if (isDown && (device == gl::LEFTMOUSE || device == gl::MIDDLEMOUSE || device == gl::RIGHTMOUSE))
+            return true;
+    }
+    return false;
+}
+
 vn_ScreenPicture::~vn_ScreenPicture()
 {
     if (!isOpen)
@@ -27,7 +39,8 @@ vn_ScreenPicture::~vn_ScreenPicture()
     gl::cmov2i(VN_xmaxscreen / 2 - 170, 40);
     gl::charstr("Press any mouse button to exit.");
     gl::gflush();
-    while (gl::inputPossible() && !isPressed())
+    gl::qreset();
+    while (gl::inputPossible() && !isPressed() && !wasClicked())
         irix::pause(0.01);
     VN_menuwindow(nullptr);
     VN_rgbmode = formerMode;
