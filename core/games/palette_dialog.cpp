@@ -48,24 +48,9 @@ class PaletteDialog
     // False: cancelled
     bool run()
     {
-        showState();
-        VN_dialogDraw(dialog);
-        for (;;) {
-            const VN_Event *event = VN_dialogHandleEvent(dialog);
-            if (!event || event->type == VN_EVENT_DIALOG_NONE || event->code <= 0) {
-                editor.followScrollBar();
-                continue;
-            }
-            const int item = event->code;
-            if (!editor.handle(*event)) {
-                if (item == ACCEPT || item == CANCEL)
-                    return item == ACCEPT;
-                handle(item);
-                editor.show();
-            }
-            showState();
-            VN_dialDraw(dialog, 0);
-        }
+        return editor.run(
+                   {ACCEPT, CANCEL}, [this] { showState(); },
+                   [this](const VN_Event &event) { handle(event.code); }) == ACCEPT;
     }
 
   private:

@@ -478,6 +478,29 @@ void vn_PaletteEditor::command(int part)
     }
 }
 
+int vn_PaletteEditor::run(std::initializer_list<int> ends, const std::function<void()> &showState,
+                          const std::function<void(const VN_Event &)> &clicked)
+{
+    showState();
+    VN_dialogDraw(dialog);
+    for (;;) {
+        const VN_Event *event = VN_dialogHandleEvent(dialog);
+        if (!event || event->type == VN_EVENT_DIALOG_NONE || event->code <= 0) {
+            followScrollBar();
+            continue;
+        }
+        const VN_Event click = *event; // the commands read events of their own
+        if (!handle(click)) {
+            if (std::ranges::find(ends, click.code) != ends.end())
+                return click.code;
+            clicked(click);
+            show();
+        }
+        showState();
+        VN_dialDraw(dialog, 0);
+    }
+}
+
 bool vn_PaletteEditor::handle(const VN_Event &event)
 {
     commit();

@@ -57,10 +57,13 @@ class vn_PaletteEditor
     ~vn_PaletteEditor();
     vn_PaletteEditor(const vn_PaletteEditor &) = delete;
 
-    bool handle(const VN_Event &event); // false: the event isn't the editor's
-    void draw();                        // over the items of the dialog: from its changeHook
-    void show();                        // what the palette is now, in all items; draws nothing
-    void followScrollBar();             // after events that mean nothing else
+    // Works for the host until a click on one of the `ends`, which it returns. The host shows its own state before the
+    // dialog is drawn, and takes the clicks that aren't the editor's
+    int run(std::initializer_list<int> ends, const std::function<void()> &showState,
+            const std::function<void(const VN_Event &)> &clicked);
+
+    void draw(); // over the items of the dialog: from its changeHook
+    void show(); // what the palette is now, in all items; draws nothing
 
     bool isAsking() const { return mode != NONE; } // for a second group or colours: the status line says it
 
@@ -75,6 +78,8 @@ class vn_PaletteEditor
         int x1, y1, x2, y2;
     };
 
+    bool handle(const VN_Event &event); // false: the event isn't the editor's
+    void followScrollBar();             // after events that mean nothing else
     int item(int part) const { return items[size_t(part)]; }
     bool isOn(int part) const;
     Box boxOf(int part) const; // without its frame

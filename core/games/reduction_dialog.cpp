@@ -118,25 +118,9 @@ class ReductionDialog
 
     void run()
     {
-        showState();
-        VN_dialogDraw(dialog);
-        for (;;) {
-            const VN_Event *event = VN_dialogHandleEvent(dialog);
-            if (!event || event->type == VN_EVENT_DIALOG_NONE || event->code <= 0) {
-                editor.followScrollBar();
-                continue;
-            }
-            const int item = event->code, device = event->value;
-            if (!editor.handle(*event)) {
-                if (item == CLOSE)
-                    if (item == CLOSE)
-                        return;
-                handle(item, device);
-                editor.show();
-            }
-            showState();
-            VN_dialDraw(dialog, 0);
-        }
+        editor.run(
+            {CLOSE}, [this] { showState(); },
+            [this](const VN_Event &event) { handle(event.code, event.value); });
     }
 
   private:

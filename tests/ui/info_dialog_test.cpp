@@ -1,6 +1,8 @@
 #include "core/editors/info_dialog.h"
 
+#include "core/database/playctrl.h"
 #include "core/deform/metaball.h"
+#include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -115,6 +117,28 @@ TEST_F(InfoDialog, DividesAndCapsAPatchInOneStepOfTheHistory)
     patch = static_cast<VN_Patch *>(model->data[0]);
     EXPECT_EQ(patch->uStep, 3);
     EXPECT_FLOAT_EQ(patch->points[3].y, 3);
+}
+
+// Each shape that is looked at is deformed anew, while the page of the surface is open.
+TEST_F(InfoDialog, RemovesTheShapesOfADeformedSurface)
+{
+    enum { OK = 1, LIST = 3, REMOVE = 5, STEPS = 21, SHAPES = 34 };
+    __VN_Model *model = newModel("sheet");
+    VN_modelAddDefinition(model, VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
+    __VN_GrafNode *node = show(model);
+    for (const int frame : {1, 10, 20}) {
+        VN_frameCurrent = frame;
+        VN_shapeAddKey(model, 0, 0);
+    }
+    VN_frameCurrent = 1;
+    ASSERT_EQ(model->nbdef, 4);
+    model->definition = VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(model->data[0]));
+
+    PresentUser user;
+    user.dialogs = {{{SHAPES}, {LIST, 1}, {REMOVE}, {REMOVE}, {REMOVE}, {OK}, {OK, -1, "7", STEPS}}};
+    VN_dialogGrafNodeInfo(node);
+    ASSERT_EQ(model->nbdef, 1);
+    EXPECT_EQ(static_cast<VN_NurbsSrf *>(model->data[0])->uNoStep, 7);
 }
 
 TEST_F(InfoDialog, WritesTypedPointsInTheWorldOrTheModel)

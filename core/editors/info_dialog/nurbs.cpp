@@ -119,8 +119,9 @@ namespace
 class DrawnCurves
 {
   public:
-    DrawnCurves(__VN_Dialog *dialog, VN_NurbsSrf *srf) : dialog(dialog), srf(srf)
+    DrawnCurves(__VN_Dialog *dialog, __VN_Model *model) : dialog(dialog), model(model)
     {
+        VN_NurbsSrf *srf = surface();
         std::vector<__VN_NurbsCrv *> curves;
         int count = 0;
         __VN_NurbsCrv **trims = VN_nurbsSrfGetTrimCrv(srf, &count);
@@ -135,18 +136,21 @@ class DrawnCurves
     ~DrawnCurves()
     {
         names.clear(dialog, CURVES);
-        vn_showDrawnCurves(srf, {});
+        int iterator = 0; // another shape may be seen by now
+        while (auto *shape = static_cast<VN_NurbsSrf *>(VN_modelNextDefGet(model, &iterator)))
+            vn_showDrawnCurves(shape, {});
     }
     DrawnCurves(const DrawnCurves &) = delete;
 
     void choose()
     {
-        VN_nurbsSrfHighlightTrimCurve(srf, chosen(), 1, 1);
+        VN_nurbsSrfHighlightTrimCurve(surface(), chosen(), 1, 1);
         VN_setStateGhost(dialog, EDIT_CURVE, chosen() < 0);
         VN_refreshSelectedUnderDialog(0, 1);
     }
-    void edit(const __VN_Model *model)
+    void edit()
     {
+        VN_NurbsSrf *srf = surface();
         const int index = chosen();
         if (index < 0)
             return;
@@ -162,8 +166,10 @@ class DrawnCurves
 
   private:
     __VN_Dialog *dialog;
-    VN_NurbsSrf *srf;
+    __VN_Model *model;
     vn_CurveNames names;
+
+    VN_NurbsSrf *surface() const { return static_cast<VN_NurbsSrf *>(model->definition); }
 
     static int take(std::vector<__VN_NurbsCrv *> *curves, __VN_NurbsCrv **found, int count)
     {
@@ -223,20 +229,22 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
     {
         std::optional<DrawnCurves> curves;
         if (hasCurves)
-            curves.emplace(dialog, srf);
+            curves.emplace(dialog, model);
         while (const int item = page.next()) {
+            srf = static_cast<VN_NurbsSrf *>(model->definition); // the shapes may have been changed
             if (item == RENDER_SETUP)
                 showSteps(dialog, *srf);
             capping.click(dialog, item);
             if (curves && item == CURVES)
                 curves->choose();
             if (curves && item == EDIT_CURVE)
-                curves->edit(model);
+                curves->edit();
         }
     }
     if (!page.accepted)
         return;
 
+    srf = static_cast<VN_NurbsSrf *>(model->definition);
     const int lines[] = {typedCount(dialog, LINES), typedCount(dialog, LINES + 1)};
     const int steps[] = {typedCount(dialog, STEPS), typedCount(dialog, STEPS + 1)};
     const bool changed = capping.changed() || lines[0] != srf->uCurveDraw || lines[1] != srf->vCurveDraw ||

@@ -195,12 +195,14 @@ void vn_dialogFaceInfo(__VN_GrafNode *node)
     VN_setStateGhost(dialog, TENSION, !face->isSpline);
     show(0);
     while (const int item = page.next()) {
+        face = static_cast<VN_Face *>(model->definition); // the shapes may have been changed
         const int chosen = VN_getTexviewSel(dialog, LIST);
         if (item == LIST && chosen >= 0 && chosen != shown) {
             read();
             show(chosen);
         }
     }
+    face = static_cast<VN_Face *>(model->definition);
     read();
     VN_setTexview(dialog, LIST, 0, nullptr);
     if (!page.accepted || settings == before)

@@ -76,6 +76,8 @@ struct VN_ModuleMode {
     void (*escaped)(VN_Event *) = nullptr; // before, when a key ends it
 };
 
+inline void vn_justEnd() {} // for modes that leave nothing to clear up
+
 template <auto Function, auto... Arguments>
 constexpr VN_ModuleMode vn_mode(int mode, int group, const char *text, const char *left, const char *middle,
                                 const char *right, void (*end)() = nullptr)

@@ -58,12 +58,10 @@ enum MatterMode : int {
 };
 enum EdgeFlag : int { SELECTED = 0x1, VISIBLE = 0x2, HIDDEN = 0x4, HARD = 0x8 };
 
-static void nothing() {}
-
 template <auto Pick, int Operation>
 static constexpr VN_ModuleMode picks(int mode, int group, const char *text, const char *what)
 {
-    return vn_mode<Pick, Operation>(mode, group, text, what, "", "End Mode", nothing);
+    return vn_mode<Pick, Operation>(mode, group, text, what, "", "End Mode", vn_justEnd);
 }
 
 template <auto Select>
@@ -75,7 +73,7 @@ static constexpr VN_ModuleMode polygons(int mode)
 
 static constexpr VN_ModuleMode modes[] = {
     vn_mode<vn_mtrCopyMaterialPick>(COPY_MATERIAL, 905, "Copy Material", "Pick Item with Material", "",
-                                    "End Mode", nothing),
+                                    "End Mode", vn_justEnd),
     picks<vn_materialDialAssociate, 1>(ADD_MATERIAL, 905, "Associate Material", "Pick Material"),
     picks<vn_materialDialAssociate, 2>(REMOVE_MATERIAL, 905, "Disassociate Material", "Pick Material"),
     picks<vn_materialDialAssociate, 3>(SET_MATERIAL, 905, "Set Current Material", "Pick Material"),

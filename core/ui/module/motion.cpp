@@ -73,8 +73,6 @@ static void setMode(int mode)
     vn_clientSetMode(motion, mode);
 }
 
-static void nothing() {}
-
 static void refresh()
 {
     VN_refreshView(1, 1);
@@ -524,7 +522,7 @@ static std::vector<VN_ModuleCommand> allCommands()
 template <auto Needed>
 static constexpr VN_ModuleMode picks(int mode, VN_ClientFunc click, const char *text, const char *what)
 {
-    return {mode, -1, text, what, what, "End Mode", click, vn_commandPending<Needed>, nothing};
+    return {mode, -1, text, what, what, "End Mode", click, vn_commandPending<Needed>, vn_justEnd};
 }
 
 static constexpr VN_ModuleMode motionModes[] = {
@@ -539,7 +537,7 @@ static constexpr VN_ModuleMode motionModes[] = {
      nullptr},
     {LOCK_RECTANGLE, -1, nullptr, "Lock Rectangle", "Unlock Rectangle", "Toggle Lock Rectangle",
      markRectangle<vn_fcurveRectSetKeyLocks>, nullptr},
-    {COPY_CURVES, -1, "Copy F-curves", "Pick Item with Fcvs", "", "End Mode", copyClick, nullptr, nothing},
+    {COPY_CURVES, -1, "Copy F-curves", "Pick Item with Fcvs", "", "End Mode", copyClick, nullptr, vn_justEnd},
     picks<vn_copyExpressions>(COPY_EXPRESSIONS, vn_callCommand<vn_copyExpressions>, "Copy Expression",
                               "Pick Item"),
     picks<vn_pickPath>(PICK_PATH, vn_callCommand<vn_pickPath>, "Path", "Pick Curve"),
@@ -548,15 +546,15 @@ static constexpr VN_ModuleMode motionModes[] = {
     picks<vn_shapeKeyClick>(SHAPE_KEY, vn_callCommand<vn_shapeKeyClick>, "Shape Key", "Pick Item"),
     picks<VN_motionSelectConstraint>(CONSTRAIN, constraintClick, "Constraint", "Pick Reference"),
     {TWO_POINTS, -1, "Please pick TWO models.", "Pick Reference", "Re-Select", "End Mode",
-     severalClick<VN_motionSelect2PntsConstr>, nullptr, nothing},
+     severalClick<VN_motionSelect2PntsConstr>, nullptr, vn_justEnd},
     {THREE_POINTS, -1, "Please pick THREE models. First model defines X-axis.", "Pick Reference", "Re-Select",
-     "End Mode", severalClick<VN_motionSelect3PntsConstr>, nullptr, nothing},
+     "End Mode", severalClick<VN_motionSelect3PntsConstr>, nullptr, vn_justEnd},
     vn_mode<VN_relaxConstraintByMouse>(RELAX, -1, "Relax Constraint", "Pick Item", "Relax All", "End Mode",
-                                       nothing),
+                                       vn_justEnd),
     vn_mode<vn_animDialAssociate, 1>(ASSOCIATE, -1, "Associate Animation", "Pick Anim (Set Subnodes)",
-                                     "Pick Anim (Selected Only)", "End Mode", nothing),
+                                     "Pick Anim (Selected Only)", "End Mode", vn_justEnd),
     vn_mode<vn_animDialAssociate, 0>(DISSOCIATE, -1, "Disassociate Animation", "Pick Anim File", "",
-                                     "End Mode", nothing),
+                                     "End Mode", vn_justEnd),
 };
 
 // ---- The module

@@ -98,8 +98,6 @@ static void clearDistance()
     VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
 }
 
-static void nothing() {}
-
 static constexpr VN_ModuleMode modes[] = {
     vn_mode<VN_mdlrectzoom>(VN_SHARED_RECT_ZOOM, -1, "Zoom Camera", "Rect Zoom IN", "Rect Zoom IN",
                             "Rect Zoom OUT"),
@@ -109,7 +107,8 @@ static constexpr VN_ModuleMode modes[] = {
     selectMode<VN_SELECT_ON>(VN_SHARED_SELECT, "Select", "Select Node", "Select Branch", "Select Tree"),
     selectMode<VN_SELECT_OFF>(VN_SHARED_UNSELECT, "Unselect", "Unselect Node", "Unselect Branch",
                               "Unselect Tree"),
-    vn_mode<VN_doFather>(VN_SHARED_PARENT, 520, "Parent", "Pick Child", "Pick Parent", "End Mode", nothing),
+    vn_mode<VN_doFather>(VN_SHARED_PARENT, 520, "Parent", "Pick Child", "Pick Parent", "End Mode",
+                         vn_justEnd),
     {VN_SHARED_DISTANCE, 230, "Distance Between Two Points; Use shift to pick centre.", "Pick Vertex",
      "Pick Position", "End Mode", distanceClick, vn_commandPending<VN_distanceInfo>, clearDistance},
     vn_mode<VN_tumbling>(VN_SHARED_ORBIT, -1, "Orbit Camera", "All", "Longitude", "Latitude"),
@@ -117,9 +116,9 @@ static constexpr VN_ModuleMode modes[] = {
     vn_mode<VN_dolly>(VN_SHARED_DOLLY, -1, "Dolly Camera", "Slow", "Medium", "Fast"),
     vn_mode<VN_cameraRoll>(VN_SHARED_ROLL, -1, "Roll Camera", "Slow", "Medium", "Fast"),
     vn_mode<VN_selLightHandler, 1>(VN_SHARED_LIGHT_ADD, -1, "", "Select Light", "Select Light", "End Mode",
-                                   nothing),
+                                   vn_justEnd),
     vn_mode<VN_selLightHandler, 2>(VN_SHARED_LIGHT_REMOVE, -1, "", "Select Light", "Select Light", "End Mode",
-                                   nothing),
+                                   vn_justEnd),
 
     vn_mode<VN_fcurveCopyCutPasteTag>(VN_SHARED_COPY_KEYS, -1, nullptr, "Copy Tagged Keys", "Cut Tagged Keys",
                                       "Paste Tagged Keys"),
@@ -127,7 +126,7 @@ static constexpr VN_ModuleMode modes[] = {
     vn_mode<VN_fcurveSlopeManagement, -1>(VN_SHARED_SLOPES, -1, nullptr, "Unify Key Slope", "Break Key Slope",
                                           "Release Key Slope"),
     vn_mode<VN_fcurveInterpPoint, -1>(VN_SHARED_INTERPOLATION, -1, nullptr, "Spline", "Linear", "Constant"),
-    vn_mode<VN_editFcurvePoint>(VN_SHARED_SET_KEY, -1, nullptr, "Set Key", "Set Key", "End Mode", nothing),
+    vn_mode<VN_editFcurvePoint>(VN_SHARED_SET_KEY, -1, nullptr, "Set Key", "Set Key", "End Mode", vn_justEnd),
     vn_mode<VN_fcurveTransScl>(VN_SHARED_EDIT_CURVES, -1, nullptr, "Translate Fcurve", "ScaleX Fcurve",
                                "ScaleY Fcurve"),
     vn_mode<VN_fcurveTransSclTag>(VN_SHARED_EDIT_TAGGED, -1, nullptr, "Translate Tag Key Points",
