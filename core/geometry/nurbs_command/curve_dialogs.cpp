@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "core/deform/cluster.h"
-#include "core/deform/envelope.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/nurbs_command.h"
 #include "core/geometry/nurbs_command/former_shapes.h"
@@ -164,9 +163,5 @@ void VN_nurbsSubdivision(__VN_Model *model)
     }
     leave(dialog);
     VN_dialogClose(dialog);
-    if (item == CANCEL)
-        former.restore();
-    else if (vn_modelIsSkin(model))
-        VN_envelopNewVertAssign(model);
-    VN_refreshSelectedBothBuffers(1);
+    former.settle(item == CANCEL);
 }

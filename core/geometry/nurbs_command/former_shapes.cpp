@@ -3,11 +3,13 @@
 #include <utility>
 
 #include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
+#include "core/view/view.h"
 
 vn_FormerShapes::vn_FormerShapes(__VN_Model *whose)
     : model(whose), clusters(VN_modelklusterListDuplicate(model, 0, 1, 1))
@@ -22,6 +24,15 @@ vn_FormerShapes::~vn_FormerShapes()
     for (void *shape : shapes)
         vn_geometryKind(model->type)->dispose(shape);
     dropClusters(clusters);
+}
+
+void vn_FormerShapes::settle(bool isCancelled)
+{
+    if (isCancelled)
+        restore();
+    else if (vn_modelIsSkin(model))
+        VN_envelopNewVertAssign(model);
+    VN_refreshSelectedBothBuffers(1);
 }
 
 void vn_FormerShapes::restore()

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "core/deform/envelope.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/nurbs_command.h"
 #include "core/geometry/nurbs_command/former_shapes.h"
@@ -125,9 +124,5 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
     shown->highlighted = 0;
     shown = nullptr;
     VN_dialogClose(dialog);
-    if (item == CANCEL)
-        former.restore();
-    else if (vn_modelIsSkin(model))
-        VN_envelopNewVertAssign(model);
-    VN_refreshSelectedBothBuffers(1);
+    former.settle(item == CANCEL);
 }
