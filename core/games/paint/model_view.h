@@ -1,0 +1,104 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <vector>
+
+#include "core/games/paint/session.h"
+#include "core/system/vector.h"
+
+struct VN_Irect;
+
+// The 3D view of the paint dialog: the painted model with its textures, as they are painted. Its polygons can be selected
+// and highlighted and their vertices tagged, for the commands that change where they lie in the texture, and their colours.
+
+struct vn_ViewVertex {
+    int polygon, index; // its place: in the view's polygons, and in that one's vertices
+    VN_Vector position; // in the world
+    VN_Vector markEnd;  // of the line that shows its tag, inside the polygon
+    float u, v;
+    uint32_t colour, keptColour; // red in the low byte; kept: its own one while another is shown
+    bool isTagged;
+    bool endsLoop; // a hole of the polygon follows
+};
+
+struct vn_ViewPoly {
+    int index;
+    int material; // of the model
+    VN_Vector normal;
+    bool isSelected, isHighlighted;
+    std::vector<vn_ViewVertex> vertices;
+};
+extern std::vector<vn_ViewPoly>
+    vn_viewpolys; // of a mesh: its polygons in their order; empty for other models
+
+// What is flagged and tagged of them; vn_paintTaggedBuild gathers it anew after changes
+struct vn_TaggedList {
+    std::vector<vn_ViewPoly *> polygons;
+    std::vector<vn_ViewVertex *> vertices;
+};
+extern vn_TaggedList vn_listTagged;
+void vn_paintTaggedBuild();
+
+// ---- Life
+bool vn_3Dopen(const VN_Irect &area); // in the dialog's window
+void vn_3Dmodel();                    // reads the model
+void vn_3DapplyChanges();             // writes what was changed into it
+void vn_3Drelease();
+
+void vn_paintElemDraw();
+void vn_paintClipTexture3D(const vn_PaintClip &clip); // its picture has changed
+void vn_paintAllTextures3D();
+void vn_paintShowVertex(const vn_ViewVertex &vertex); // its place in the texture or its colour has changed
+void vn_initCamera();                                 // fits it to the model
+void vn_paintFrameModel();
+void vn_paintCameraManip(); // while a button is held
+
+// ---- Picking. Places are on the screen
+struct vn_PaintHit {
+    vn_ViewPoly *polygon = nullptr;  // null: nothing is there
+    vn_ViewVertex *vertex = nullptr; // the nearest one
+    VN_Vector point = {};
+    float u = 0, v = 0;
+};
+vn_PaintHit vn_polygonRayDetect(int x, int y);
+
+// ---- Which clip is where
+__VN_LclMap *vn_paintClipOfPolygon(const vn_ViewPoly &polygon);
+bool vn_paintPolygonShowsClip(const vn_ViewPoly &polygon); // the current one
+void vn_paintFlagClipPolygons(int button);
+
+// ---- Painting and flags, while a button is held
+void vn_paint3DStroke();
+void vn_paintVertexBrush();
+void vn_paint3DPolygonFlags(int button, vn_PaintTool tool);
+void vn_paintAllPolygonFlags(int button, vn_PaintTool tool);
+void vn_paint3DVertexTags(int button);
+void vn_paint3DTexturePick(int button);
+
+// ---- Colours of tagged vertices
+void vn_paintVertexPreviewOn();
+void vn_paintVertexPreviewOff();
+void vn_paintVertexPreviewColour(); // the drawing colour is another
+void vn_paintVertexPreviewApply();
+
+// ---- Handles: the vertices of selected polygons, in the picture view
+void vn_paintUVOutlinesDraw();
+void vn_paintTagHandles();
+void vn_paintTransformHandles(); // scales, rotates or translates the tagged ones, by the tool
+void vn_paintCentrePosition(int button);
+void vn_paintCentreReset(int button);
+void vn_paintCentreMark(); // a second time removes it
+void vn_paintUVHandleDrag(int button);
+void vn_paintUVConvertCommand();
+
+// ---- Commands for the selected polygons
+bool vn_paintPolygonAttribCanPaste(bool places, bool colours);
+void vn_paintPolygonAttribCopy();
+void vn_paintPolygonAttribPaste(bool places, bool colours);
+void vn_paintPolygonAttribRotate(int button);
+void vn_paintPolygonAttribMirror(int button);
+
+// A mesh without materials has one while it is painted
+void vn_paintTempMaterialMake();
+void vn_paintTempMaterialEnd(bool keeps);
