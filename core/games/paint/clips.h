@@ -4,6 +4,8 @@
 
 #include "core/games/paint/session.h"
 
+struct VN_PictureRGBA;
+
 // The clips of a paint session: where they come from, where they go, what the clipboard holds.
 
 // ---- Making. They go to the end of the list
@@ -18,6 +20,10 @@ bool vn_paintClipDelete(int position);                    // after the dummy, fr
 void vn_paintClipActivate(vn_PaintClip *clip);          // makes it current
 std::string vn_paintClipInfo(const vn_PaintClip &clip); // its line in the list
 bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture);
+
+// Between these pictures and those of the system (picture.h)
+vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture); // disposes of it; null: an empty one
+VN_PictureRGBA vn_paintLent(const vn_PaintPicture &picture); // the same pixels, not to be written or freed
 
 // ---- The clipboard
 void vn_paintClipboardCopy(const vn_PaintArea &area);

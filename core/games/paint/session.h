@@ -2,6 +2,7 @@
 
 #include <stdint.h>
 
+#include <algorithm>
 #include <array>
 #include <list>
 #include <string>
@@ -47,21 +48,36 @@ enum vn_PaintTool {
     VN_PAINT_PICK_TEXTURE
 };
 
+// Of a picture, both ends included
+struct vn_PaintArea {
+    int x0 = 0, y0 = 0, x1 = -1, y1 = -1;
+    bool operator==(const vn_PaintArea &) const = default;
+
+    bool isEmpty() const { return x1 < x0 || y1 < y0; }
+    bool holds(int x, int y) const { return x >= x0 && x <= x1 && y >= y0 && y <= y1; }
+    int width() const { return x1 - x0 + 1; }
+    int height() const { return y1 - y0 + 1; }
+    vn_PaintArea within(const vn_PaintArea &other) const
+    {
+        return {std::max(x0, other.x0), std::max(y0, other.y0), std::min(x1, other.x1),
+                std::min(y1, other.y1)};
+    }
+    vn_PaintArea ordered() const // of two corners
+    {
+        return {std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)};
+    }
+    vn_PaintArea widened(int by) const { return {x0 - by, y0 - by, x1 + by, y1 + by}; }
+};
+
 struct vn_PaintPicture {
     int width = 0, height = 0;
     std::vector<uint32_t> pixels; // the lowest row first; red in the low byte, alpha in the high one
+    float ratio = 1;              // of a pixel, width / height; for its file
 
     explicit operator bool() const { return !pixels.empty(); }
     uint32_t &at(int x, int y) { return pixels[size_t(y) * size_t(width) + size_t(x)]; }
     uint32_t at(int x, int y) const { return pixels[size_t(y) * size_t(width) + size_t(x)]; }
-};
-
-// Of a picture, both ends included
-struct vn_PaintArea {
-    int x0 = 0, y0 = 0, x1 = -1, y1 = -1;
-
-    bool isEmpty() const { return x1 < x0 || y1 < y0; }
-    bool holds(int x, int y) const { return x >= x0 && x <= x1 && y >= y0 && y <= y1; }
+    vn_PaintArea area() const { return {0, 0, width - 1, height - 1}; }
 };
 
 struct vn_PaintCrop { // of a texture: columns and rows, counted from the top
@@ -82,7 +98,7 @@ struct vn_PaintClip {
 
     vn_PaintCrop formerCrop; // the texture's, when the session began
     bool isDummy = false;    // stands for the picture that a model without textures lacks
-    bool isNew = false;      // no file has it
+    uint64_t savedState = 0; // of the picture, when a file had it; 0: none has
     bool hasMovedHandles = false;
 };
 
@@ -102,7 +118,8 @@ struct vn_PaintSession {
     std::list<vn_PaintClip> clips; // the first one is a dummy
     vn_PaintClip *clip = nullptr;  // the current one
     vn_PaintPicture clipboard;
-    vn_IndexedPicture clipboardIndexes;
+    vn_IndexedPicture clipboardIndexes; // or none; in the colours of this palette
+    vn_Palette clipboardPalette;
     VN_UndoList modelHistory; // changes of polygons and vertices
 
     vn_PaintTool tool = VN_PAINT_PEN;
