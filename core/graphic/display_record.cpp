@@ -9,6 +9,7 @@
 #include "core/graphic/gprops.h"
 #include "core/graphic/graflist.h"
 #include "core/graphic/scene_parts.h"
+#include "core/graphic/shown_texture.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -26,55 +27,50 @@ static int chainLength(const __VN_LclMap *texture)
     return length;
 }
 
-namespace
+vn_AsDrawn::vn_AsDrawn(__VN_Model *which)
+    : model(which), materials(which->mtrl), nbMaterials(which->nbMtrl), texture(which->txt),
+      nbTextures(which->nbTxt), shown(which->shown), matteMode(which->matteMode)
 {
-// While its triangles are made, a model has what it inherits, and is shown whatever the last render thought of it.
-class AsDrawn
+    __VN_Material **found;
+    int count;
+    __VN_LclMap *foundTexture;
+    VN_findMatInfo(model, &found, &count, &foundTexture);
+    model->mtrl = found;
+    model->nbMtrl = count;
+    model->txt = foundTexture;
+    model->nbTxt = chainLength(model->txt);
+    model->shown = 1;
+    model->matteMode = 0;
+}
+
+vn_AsDrawn::~vn_AsDrawn()
 {
-  public:
-    explicit AsDrawn(__VN_Model *which)
-        : model(which), materials(which->mtrl), nbMaterials(which->nbMtrl), texture(which->txt),
-          nbTextures(which->nbTxt), shown(which->shown), matteMode(which->matteMode)
-    {
-        __VN_Material **found;
-        int count;
-        __VN_LclMap *foundTexture;
-        VN_findMatInfo(model, &found, &count, &foundTexture);
-        model->mtrl = found;
-        model->nbMtrl = count;
-        model->txt = foundTexture;
-        model->nbTxt = chainLength(model->txt);
-        model->shown = 1;
-        model->matteMode = 0;
+    model->mtrl = materials;
+    model->nbMtrl = nbMaterials;
+    model->txt = texture;
+    model->nbTxt = nbTextures;
+    model->shown = shown;
+    model->matteMode = matteMode;
+}
+
+static int placeInChain(const __VN_LclMap *first, const __VN_LclMap *wanted)
+{
+    for (int place = 0; first; first = first->next, ++place)
+        if (first == wanted)
+            return place;
+    return -1;
+}
+
+vn_ShownTexture vn_shownTexture(const __VN_Model *model, const __VN_Material &material,
+                                const VN_GpropsGbl &shared)
+{
+    if (__VN_LclMap *top = shared.topTexture) {
+        if (const int place = placeInChain(material.texture2D, top); place >= 0)
+            return {top, place};
+        if (const int place = placeInChain(model->txt, top); place >= 0 && !material.texture2D)
+            return {top, material.nbTexture2D + place};
     }
-    ~AsDrawn()
-    {
-        model->mtrl = materials;
-        model->nbMtrl = nbMaterials;
-        model->txt = texture;
-        model->nbTxt = nbTextures;
-        model->shown = shown;
-        model->matteMode = matteMode;
-    }
-    AsDrawn(const AsDrawn &) = delete;
 
-  private:
-    __VN_Model *const model;
-    __VN_Material **const materials;
-    const int nbMaterials;
-    __VN_LclMap *const texture;
-    const int nbTextures, shown, matteMode;
-};
-
-struct Look {
-    __VN_LclMap *texture = nullptr;
-    int pair = 0; // of the vertices' texture pairs
-};
-} // namespace
-
-// The material's own texture or the model's: a surface shows one at a time.
-static Look lookOf(const __VN_Model *model, const __VN_Material &material, const VN_GpropsGbl &shared)
-{
     __VN_LclMap *global = shared.glbTextures ? model->txt : nullptr;
     const bool isCurrent = !shared.lclCurrentOnly || (model->curMtrl >= 0 && model->curMtrl < model->nbMtrl &&
                                                       model->mtrl[model->curMtrl] == &material);
@@ -109,12 +105,16 @@ static uint64_t sourceOf(const __VN_Model *model, const VN_GpropsGbl &shared)
         addPlacement(&digest, model->mtrl[i]->texture2D);
     }
     addPlacement(&digest, model->txt);
+    if (shared.topTexture) {
+        digest.add(shared.topTexture);
+        addPlacement(&digest, shared.topTexture);
+    }
     return digest.value();
 }
 
 // ---- Arrays
 
-static gl::Arrays::Vertex shownVertex(const VN_RVertex &vertex, const VN_Vector &normal, const Look &look,
+static gl::Arrays::Vertex shownVertex(const VN_RVertex &vertex, const VN_Vector &normal, const vn_ShownTexture &look,
                                       bool isTiled)
 {
     const VN_Vector &place = vertex.position;
@@ -136,7 +136,7 @@ static gl::Arrays::Vertex shownVertex(const VN_RVertex &vertex, const VN_Vector 
 static constexpr uint32_t NONE = ~0u;
 
 static std::shared_ptr<gl::Arrays> arraysOf(const __VN_Model *model, const std::vector<int> &triangles,
-                                            const Look &look, bool isFlat, bool isTiled,
+                                            const vn_ShownTexture &look, bool isFlat, bool isTiled,
                                             std::vector<uint32_t> &numbers)
 {
     auto arrays = std::make_shared<gl::Arrays>();
@@ -187,7 +187,7 @@ static std::vector<VN_Tmesh::Part> partsOf(const __VN_Model *model, const VN_Gpr
         const __VN_Material &material = *materials[i];
         if (material.shadingModel == VN_SHADING_SHADOW_ONLY)
             continue;
-        const Look look = lookOf(model, material, shared);
+        const vn_ShownTexture look = vn_shownTexture(model, material, shared);
         const bool isFlat = material.shadingModel == VN_SHADING_FACE_DIFFUSE;
         parts.push_back(
             {&material, look.texture, arraysOf(model, triangles[i], look, isFlat, shared.tiling, numbers)});
@@ -218,7 +218,7 @@ int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props)
     const uint64_t shape = vn_shapeState(model);
     if (model->tmesh && model->tmesh->shape != shape)
         VN_mdlRemoveTmesh(model);
-    const AsDrawn drawn(model);
+    const vn_AsDrawn drawn(model);
     const uint64_t source = sourceOf(model, *props->glbVar);
     if (model->tmesh) {
         std::vector<VN_Tmesh::Look> &looks = model->tmesh->looks;

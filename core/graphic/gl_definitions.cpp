@@ -225,13 +225,45 @@ int VN_txtEnvValid(VN_ElemDict *dict, int index)
     return texture && (texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION);
 }
 
+static void defineEnvironment(const VN_GpropsGbl &shared)
+{
+    const float environment[] = {float(shared.blending ? TV_DECAL : TV_MODULATE), 0};
+    tevdef(1, 0, environment);
+    tevbind(0, 1);
+}
+
+static void definePicture(const __VN_LclMap &texture, int components, const VN_PictureRGBA &picture)
+{
+    const bool repeats = texture.glFlagA || texture.uRepeat > 1 || texture.vRepeat > 1;
+    const float wrap = repeats ? TX_REPEAT : TX_CLAMP;
+    const float properties[] = {TX_MINFILTER, TX_BILINEAR, TX_MAGFILTER, TX_BILINEAR, TX_WRAP, wrap, 0};
+    texdef2d(texture.glTexId + FIRST_NUMBER, components, picture.width, picture.height, picture.pixels, 0,
+             properties);
+}
+
+void vn_txtDefinePicture(__VN_LclMap *texture, VN_PictureRGBA *picture, const VN_GraphicProps &props)
+{
+    const VN_GpropsGbl &shared = *props.glbVar;
+    const bool isDecal = shared.blending && !texture->glFlagA;
+    picture = vn_picLayOut(texture, picture, shared.tiling == 1);
+    if (!picture)
+        return;
+
+    if (isDecal)
+        VN_picRgbaBorder(picture);
+    else
+        for (int64_t i = 0; i < int64_t(picture->width) * picture->height; ++i)
+            picture->pixels[i] |= 0xff000000;
+    defineEnvironment(shared);
+    definePicture(*texture, 4, *picture);
+    VN_pictureDisposeRGBA(&picture);
+}
+
 int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props)
 {
     const VN_GpropsGbl &shared = *props->glbVar;
     if (environmentStale) {
-        const float environment[] = {float(shared.blending ? TV_DECAL : TV_MODULATE), 0};
-        tevdef(1, 0, environment);
-        tevbind(0, 1);
+        defineEnvironment(shared);
         environmentStale = false;
     }
 
@@ -256,11 +288,7 @@ int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props)
     texture->glUpdate &= ~READ;
     if (texture->glUpdate & DEFINE) {
         texture->glUpdate &= ~DEFINE;
-        const bool repeats = texture->glFlagA || texture->uRepeat > 1 || texture->vRepeat > 1;
-        const float wrap = repeats ? TX_REPEAT : TX_CLAMP;
-        const float properties[] = {TX_MINFILTER, TX_BILINEAR, TX_MAGFILTER, TX_BILINEAR, TX_WRAP, wrap, 0};
-        texdef2d(texture->glTexId + FIRST_NUMBER, decal ? 4 : 3, picture->width, picture->height,
-                 picture->pixels, 0, properties);
+        definePicture(*texture, decal ? 4 : 3, *picture);
     }
     VN_pictureDisposeRGBA(&picture);
     return VN_DRAW_DONE;

@@ -5,6 +5,7 @@
 enum VN_DrawAnswer : int32_t;
 struct VN_ElemDict;
 struct VN_GraphicProps;
+struct VN_PictureRGBA;
 struct __VN_Elem;
 struct __VN_LclMap;
 struct __VN_Material;
@@ -57,6 +58,10 @@ int VN_lightDefineList(VN_ElemDict *dict, int count, const int *list, VN_Graphic
 int VN_matDefine(VN_ElemDict *dict, __VN_Elem *elem, int index, VN_GraphicProps *props);
 int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props);
 int VN_lightDefine(__VN_Elem *elem, int slot, VN_GraphicProps *props);
+
+// A texture with another picture than that of its file, until it is marked and defined. The picture, which is cropped already,
+// is disposed
+void vn_txtDefinePicture(__VN_LclMap *texture, VN_PictureRGBA *picture, const VN_GraphicProps &props);
 void VN_matDefineDefault();
 void VN_lightDefineDefault();
 void VN_lightDefineHeadLight(VN_GraphicProps *props);

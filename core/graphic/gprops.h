@@ -9,6 +9,7 @@ struct VN_GpropsGbl;
 struct VN_GraphicProps;
 struct VN_RGBA;
 struct VN_TxtCacheEntry;
+struct __VN_LclMap;
 
 // how a drawing looks. One for each camera slot of each view
 struct VN_GraphicProps {
@@ -61,6 +62,7 @@ struct VN_GpropsGbl {
     int32_t lclTextures;        // = 1; materials' textures (TXT_DPY_LOCAL)
     int32_t lclOverGlobal;      // = 1; (TXT_DPY_PREC)
     int32_t lclCurrentOnly;     // (TXT_DPY_LOCAL_MODE)
+    __VN_LclMap *topTexture;    // null; shown wherever it lies, in place of others there
     int32_t wireBgOn;
     VN_RGBA wireBg;              // VN_gpropsSetWireBackground
     const int16_t (*palette)[3]; // interface colours, 0 to 255; not owned

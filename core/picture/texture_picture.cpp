@@ -154,6 +154,15 @@ static bool hasSeam(const __VN_LclMap &texture)
            !getenv("VN_OLD_UV_CONVERSION");
 }
 
+VN_PictureRGBA *vn_picLayOut(__VN_LclMap *texture, VN_PictureRGBA *picture, int tile)
+{
+    if (tile)
+        tileAsSet(&picture, *texture);
+    if (picture && hasSeam(*texture))
+        replace(&picture, VN_picEnlarge(texture, picture));
+    return picture;
+}
+
 // Three bytes a pixel: blue, green, red. The old words are never behind the new bytes.
 static void dropAlpha(VN_PictureRGBA *picture)
 {
@@ -199,10 +208,7 @@ VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int t
     VN_PictureRGBA *picture = readTexture(texture);
     if (!picture || !cropAsSet(&picture, *texture))
         return nullptr;
-    if (tile)
-        tileAsSet(&picture, *texture);
-    if (picture && hasSeam(*texture))
-        replace(&picture, VN_picEnlarge(texture, picture));
+    picture = vn_picLayOut(texture, picture, tile);
     if (!picture || !replace(&picture, VN_resizePic(picture, hardwareSize(picture->width),
                                                     hardwareSize(picture->height))))
         return nullptr;

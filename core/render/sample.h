@@ -4,6 +4,7 @@
 
 struct __VN_LclMap;
 struct __VN_Material;
+struct __VN_Tcoord;
 struct __VN_Texture3D;
 
 // The z and o of a place where nothing is seen
@@ -25,6 +26,10 @@ struct VN_RGBAI {
 // each direction too, else the last two may be null
 void vn_BlookUp(float u, float v, __VN_LclMap *texture, int bilinear, VN_RGBAI *colour, int neighbours,
                 VN_RGBAI *uNext, VN_RGBAI *vNext);
+
+// Outside a render: the texel that one would show where a surface has this pair (VN_RVertex::tcoords), of a picture that is
+// so wide and high within the texture's crop window. Rows count from the top. False: the picture doesn't reach there
+bool vn_texelAt(const __VN_LclMap &texture, __VN_Tcoord pair, int width, int height, int *column, int *row);
 
 // For the next two, after each change of a texture: what its colours are multiplied by. ambience: the scene's, on the mean
 // of the colours

@@ -9,14 +9,18 @@
 
 struct VN_Irect;
 
-// The 3D view of the paint dialog: the painted model with its textures, as they are painted. Its polygons can be selected
-// and highlighted and their vertices tagged, for the commands that change where they lie in the texture, and their colours.
+// The 3D view of the paint dialog: the painted model with its textures, as they are painted. Pictures can be painted through
+// it on all surfaces. The polygons of a mesh can also be selected and highlighted and their vertices tagged, for the commands
+// that change where they lie in the texture, and their colours.
+//
+// All these changes are in the model at once. vn_3DapplyChanges keeps them, else vn_3Drelease takes them back.
 
 struct vn_ViewVertex {
     int polygon, index; // its place: in the view's polygons, and in that one's vertices
+    int corner;         // of the mesh's polygon, which has separators between its loops
     VN_Vector position; // in the world
     VN_Vector markEnd;  // of the line that shows its tag, inside the polygon
-    float u, v;
+    float u, v;         // its place in the texture: the corner's own, or that of a projection
     uint32_t colour, keptColour; // red in the low byte; kept: its own one while another is shown
     bool isTagged;
     bool endsLoop; // a hole of the polygon follows
@@ -27,6 +31,7 @@ struct vn_ViewPoly {
     int material; // of the model
     VN_Vector normal;
     bool isSelected, isHighlighted;
+    bool ownsPlaces; // in the texture: no projection gives them, so they can be changed
     std::vector<vn_ViewVertex> vertices;
 };
 extern std::vector<vn_ViewPoly>
@@ -41,25 +46,35 @@ extern vn_TaggedList vn_listTagged;
 void vn_paintTaggedBuild();
 
 // ---- Life
-bool vn_3Dopen(const VN_Irect &area); // in the dialog's window
+bool vn_3Dopen(const VN_Irect &area); // in the dialog's window, counted from its corner
 void vn_3Dmodel();                    // reads the model
-void vn_3DapplyChanges();             // writes what was changed into it
+void vn_3DapplyChanges();
 void vn_3Drelease();
 
 void vn_paintElemDraw();
 void vn_paintClipTexture3D(const vn_PaintClip &clip); // its picture has changed
 void vn_paintAllTextures3D();
-void vn_paintShowVertex(const vn_ViewVertex &vertex); // its place in the texture or its colour has changed
-void vn_initCamera();                                 // fits it to the model
-void vn_paintFrameModel();
-void vn_paintCameraManip(); // while a button is held
+void vn_paintShadingDialog(); // how it is drawn
+void vn_initCamera();         // fits it to the model
+void vn_paintFrameModel();    // and draws it
+void vn_paintCameraManip();   // while a button is held
+
+// Into the model, after a change of the view
+void vn_paintShowVertex(const vn_ViewVertex &vertex); // place and colour, as far as they are seen
+void vn_paintShowPolygon(const vn_ViewPoly &polygon); // its material
+void vn_paintSetShading(int material, int model);     // VN_ShadingModel
 
 // ---- Picking. Places are on the screen
 struct vn_PaintHit {
-    vn_ViewPoly *polygon = nullptr;  // null: nothing is there
-    vn_ViewVertex *vertex = nullptr; // the nearest one
-    VN_Vector point = {};
-    float u = 0, v = 0;
+    vn_ViewPoly *polygon = nullptr;  // of a mesh
+    vn_ViewVertex *vertex = nullptr; // its nearest one
+    VN_Vector point = {};            // in the world
+    __VN_LclMap *texture = nullptr;  // that is seen there; null: none
+    int x = 0, y = 0;                // the pixel of its picture
+    float step = 0;                  // pixels of the picture from here to the next one of the screen, at most
+    bool isHit = false;              // else nothing is there
+
+    explicit operator bool() const { return isHit; }
 };
 vn_PaintHit vn_polygonRayDetect(int x, int y);
 

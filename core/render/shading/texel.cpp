@@ -6,6 +6,7 @@
 #include <stdint.h>
 
 #include "core/matter/texture2d.h"
+#include "core/render/shading/texture_maps.h"
 
 // One direction of a picture that repeats without end. With every other repeat mirrored, columns run backwards in the
 // odd repeats, but rows in the even ones.
@@ -133,4 +134,25 @@ void vn_BlookUp(float u, float v, __VN_LclMap *texture, int bilinear, VN_RGBAI *
         setHeight(uNext, colourOf(picture.at(columns.at[1], rows.at[0])));
         setHeight(vNext, colourOf(picture.at(columns.at[0], rows.at[1])));
     }
+}
+
+bool vn_texelAt(const __VN_LclMap &texture, __VN_Tcoord pair, int width, int height, int *column, int *row)
+{
+    if (width < 1 || height < 1)
+        return false;
+
+    glb_map picture = {};
+    picture.width = width;
+    picture.height = height;
+    __VN_LclMap placed = texture;
+    placed.mapEntry = &picture;
+    vn_setTextureWindow(&placed);
+    if (!vn_findTexel(placed, pair.u, pair.v))
+        return false;
+
+    const Picture texels(placed);
+    const Place place = placeOf(pair.u, pair.v, placed);
+    *column = texels.columns.texel(whole(place.x));
+    *row = texels.rows.texel(whole(place.y));
+    return true;
 }

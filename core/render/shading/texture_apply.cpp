@@ -11,6 +11,7 @@
 #include "core/render/ray.h"
 #include "core/render/rendertri.h"
 #include "core/render/shading/surface.h"
+#include "core/render/shading/texture_maps.h"
 #include "core/system/vector_operators.h"
 #include "core/tt/txt3d.h"
 
@@ -143,13 +144,24 @@ struct Window {
 };
 } // namespace
 
-static bool findTexel(const __VN_LclMap &texture, float &u, float &v)
+static bool moveIntoWindow(const __VN_LclMap &texture, float &u, float &v)
 {
     const float *whole = texture.window, *part = texture.windowFrac;
     const Window across = {whole[0], whole[2],           part[0],
                            part[2],  texture.uWrap != 0, texture.uWrapWindow != 0};
     const Window up = {whole[1], whole[3], part[1], part[3], texture.vWrap != 0, texture.vWrapWindow != 0};
     return across.take(u) && up.take(v);
+}
+
+bool vn_findTexel(const __VN_LclMap &texture, float &u, float &v)
+{
+    const int method = texture.method;
+    const bool planar = method >= VN_T2D_XY && method <= VN_T2D_YZ;
+    if (!planar && (method != VN_T2D_UV || texture.uWrapWindow))
+        u = fraction(u);
+    if (!planar && (method != VN_T2D_UV || texture.vWrapWindow))
+        v = fraction(v);
+    return moveIntoWindow(texture, u, v);
 }
 
 struct Corners {
@@ -257,13 +269,7 @@ void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, floa
         return;
 
     auto [u, v] = corners.between(surface.weights, invSum);
-    const int method = texture.method;
-    const bool planar = method >= VN_T2D_XY && method <= VN_T2D_YZ;
-    if (!planar && (method != VN_T2D_UV || texture.uWrapWindow))
-        u = fraction(u);
-    if (!planar && (method != VN_T2D_UV || texture.vWrapWindow))
-        v = fraction(v);
-    if (!findTexel(texture, u, v))
+    if (!vn_findTexel(texture, u, v))
         return;
 
     VN_RGBAI colour = {}, uNext = {}, vNext = {};
@@ -277,7 +283,7 @@ void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, floa
     const auto du = float(int(mask(uNext) - mask(colour))), dv = float(int(mask(vNext) - mask(colour)));
     const float amount = texture.renderAmount[VN_EFFECT_BUMP_AMOUNT];
     Tangents tangents;
-    if (findTangents(surface, corners, method, normal, tangents))
+    if (findTangents(surface, corners, texture.method, normal, tangents))
         bend(normal, tangents, amount * du, amount * dv);
 }
 
@@ -289,7 +295,7 @@ void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
 
     const __VN_Tcoord place = corners.between(surface.weights, 1);
     float u = fraction(place.u), v = fraction(place.v);
-    if (!findTexel(texture, u, v))
+    if (!moveIntoWindow(texture, u, v))
         return;
 
     VN_RGBAI colour = {};

@@ -251,7 +251,7 @@ static void setAxis(float offset, float scale, int wraps, float *low, float *hig
     *offsetFrac = *flip ? *highFrac + (*wrapWindow ? 1.0f : 0.0f) : *lowFrac; // the offset is one of the ends
 }
 
-static void setWindow(__VN_LclMap *texture)
+void vn_setTextureWindow(__VN_LclMap *texture)
 {
     float *window = texture->window, *frac = texture->windowFrac; // u min, v min, u max, v max
     setAxis(texture->uOffset, texture->uScale, texture->uWrap, &window[0], &window[2], &frac[0], &frac[2],
@@ -317,7 +317,7 @@ void VN_processTextures(VN_ElemDict *dict, int load)
     vn_forLiveElements<__VN_LclMap>(dict, VN_CHAP_TEXTURES2D,
                                     [onlyMarked](__VN_Elem *elem, __VN_LclMap *texture) {
                                         if (texture->mapEntry && (!onlyMarked || elem->workFlag))
-                                            setWindow(texture);
+                                            vn_setTextureWindow(texture);
                                     });
 }
 
