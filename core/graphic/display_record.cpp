@@ -114,8 +114,8 @@ static uint64_t sourceOf(const __VN_Model *model, const VN_GpropsGbl &shared)
 
 // ---- Arrays
 
-static gl::Arrays::Vertex shownVertex(const VN_RVertex &vertex, const VN_Vector &normal, const vn_ShownTexture &look,
-                                      bool isTiled)
+static gl::Arrays::Vertex shownVertex(const VN_RVertex &vertex, const VN_Vector &normal,
+                                      const vn_ShownTexture &look, bool isTiled)
 {
     const VN_Vector &place = vertex.position;
     __VN_Tcoord pair = {0, 0};

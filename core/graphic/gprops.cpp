@@ -20,6 +20,7 @@ static constexpr VN_GpropsGbl globalDefaults = {
     .lclTextures = 1,
     .lclOverGlobal = 1,
     .lclCurrentOnly = 0,
+    .topTexture = nullptr,
     .wireBgOn = 0,
     .wireBg = {0.502f, 0.502f, 0.44f, 1.0f},
     .palette = nullptr,

@@ -84,9 +84,9 @@ class Sight
     {
         const float across = (float(x - left) + 0.5f) / float(width),
                     up = (float(y - bottom) + 0.5f) / float(height);
-        const VN_Vector ends[2] = {
-            world({}), world({frustum[0] + across * (frustum[1] - frustum[0]),
-                              frustum[2] + up * (frustum[3] - frustum[2]), -frustum[4]})};
+        const VN_Vector ends[2] = {world({}),
+                                   world({frustum[0] + across * (frustum[1] - frustum[0]),
+                                          frustum[2] + up * (frustum[3] - frustum[2]), -frustum[4]})};
         VN_Vector own[2];
         VN_vectorMultiplyMatrix(ends, toModel, own, 2);
         return {own[0], own[1] - own[0]};
@@ -155,8 +155,8 @@ static __VN_Tcoord pairAt(const tn &triangle, int pair, const Weights &weights)
 }
 
 // How far the picture runs on the surface from one pixel of the screen to the next
-static float stepOf(const Sight &sight, int x, int y, const tn &triangle, int pair, const __VN_LclMap &texture,
-                    int width, int height, __VN_Tcoord here)
+static float stepOf(const Sight &sight, int x, int y, const tn &triangle, int pair,
+                    const __VN_LclMap &texture, int width, int height, __VN_Tcoord here)
 {
     const float columns = float(width * texture.uRepeat) / std::max(std::fabs(texture.uScale), 1e-5f),
                 rows = float(height * texture.vRepeat) / std::max(std::fabs(texture.vScale), 1e-5f);

@@ -164,7 +164,8 @@ static vn_ViewPoly viewOf(const VN_Mesh &mesh, int index, const float (*place)[4
 static void takeDiffuse(const __VN_Model &model)
 {
     for (vn_ViewPoly &polygon : vn_viewpolys) {
-        const __VN_Material *material = polygon.material < model.nbMtrl ? model.mtrl[polygon.material] : nullptr;
+        const __VN_Material *material =
+            polygon.material < model.nbMtrl ? model.mtrl[polygon.material] : nullptr;
         if (!material || material->shadingModel == VN_SHADING_VERTEX_COLOUR)
             continue;
         for (vn_ViewVertex &vertex : polygon.vertices)

@@ -116,7 +116,8 @@ vn_PaintArea vn_paintShownPart(const vn_PaintPicture &picture, const __VN_LclMap
 {
     const int right = picture.width - 1, lowest = picture.height - 1;
     const int16_t *u = texture.cropU, *v = texture.cropV;
-    const bool isInside = 0 <= u[0] && u[0] <= u[1] && u[1] <= right && 0 <= v[0] && v[0] <= v[1] && v[1] <= lowest;
+    const bool isInside =
+        0 <= u[0] && u[0] <= u[1] && u[1] <= right && 0 <= v[0] && v[0] <= v[1] && v[1] <= lowest;
     if (!texture.cropOn || !isInside)
         return {0, 0, right, lowest};
     return {u[0], lowest - v[1], u[1], lowest - v[0]};
