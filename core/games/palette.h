@@ -65,6 +65,7 @@ class vn_PaletteWork
     void undo();
     void redo();
     void forgetSteps();
+    void count(); // the pixels of each entry, after others changed the picture
 
   private:
     struct State {
@@ -73,7 +74,6 @@ class vn_PaletteWork
     };
     bool remember(State former);
     void exchange(State &state);
-    void count();
 
     std::vector<State> steps; // each of them once undone, the state after it
     size_t done = 0;

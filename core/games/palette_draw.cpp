@@ -49,6 +49,15 @@ void vn_PaletteEditor::redraw()
     gl::gflush();
 }
 
+void vn_PaletteEditor::redrawColours()
+{
+    if (!active)
+        return;
+    const vn_DialogDrawing drawing(active->dialog);
+    active->drawGrid();
+    active->drawSwatches();
+}
+
 void vn_PaletteEditor::draw()
 {
     drawGrid();

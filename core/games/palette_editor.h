@@ -62,6 +62,8 @@ class vn_PaletteEditor
     int run(std::initializer_list<int> ends, const std::function<void()> &showState,
             const std::function<void(const VN_Event &)> &clicked);
 
+    static void redrawColours(); // of the editor that is open, after others changed its palette
+
     void draw(); // over the items of the dialog: from its changeHook
     void show(); // what the palette is now, in all items; draws nothing
 

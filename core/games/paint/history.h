@@ -9,25 +9,24 @@ struct vn_ViewVertex;
 // core/games/undo_list.h.
 
 void vn_paintStartRemember(VN_UndoList &list);
-void vn_paintStopRemember(VN_UndoList &list);
+void vn_paintStopRemember(VN_UndoList &list); // a step in which nothing was kept is none
 void vn_paintAbortRemember(VN_UndoList &list);
 
-// ---- The current clip's picture
-void VN_paintCurrentImageSave();
-void vn_undoAreaSave(const vn_PaintArea &area); // of the picture, with its indexes
-void vn_undoCellsSave(
-    const vn_PaintArea &area); // the cells of 16 x 16 pixels that it touches, each once in a step
-void vn_undoTurnSave(bool counterClockwise); // of the whole picture: undone by turning it back
-void vn_undoClipChangeSave();                // size and crop
+// ---- The current clip's picture, in the step that is open in its history. With colour indexes these are kept
+
+void vn_undoAreaSave(const vn_PaintArea &area); // cells of 16 x 16 pixels that it touches, each once in a step
+void VN_paintCurrentImageSave();                 // all of them
+void vn_undoClipChangeSave();                // size, crop and colour mode, with the pictures
 
 // What undo and redo have changed of the picture since this was emptied
 extern vn_PaintArea vn_paintUndone;
 
 // ---- The model in the 3D view
+
 void vn_undoVertexSave(VN_UndoList &list,
                        const vn_ViewVertex &vertex); // place in the texture, colour and tag
 void vn_undoPolygonSave(const vn_ViewPoly &polygon); // flags and material
 void vn_undoMaterialShadingSave(int material);
 
-// What a stroke has covered of each pixel, 0 to 255: it can't paint one twice. Empty between strokes
+// What a stroke has covered of each pixel, 0 to 255: it can't paint one twice. All 0 between strokes
 extern std::vector<uint8_t> vn_paintStrokeMask;

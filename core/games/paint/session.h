@@ -92,6 +92,7 @@ struct vn_PaintClip {
     vn_PaintMode mode = VN_PAINT_RGBA;
 
     vn_PaintPicture picture;
+    vn_PaintPicture unreduced; // with VN_PAINT_INDEXES: before it got the colours of the palette
     vn_PaletteWork
         colours; // the palette, and with VN_PAINT_INDEXES the picture in its colours; it keeps its steps
     VN_UndoList history; // in here, with those of the picture
@@ -100,6 +101,7 @@ struct vn_PaintClip {
     bool isDummy = false;    // stands for the picture that a model without textures lacks
     uint64_t savedState = 0; // of the picture, when a file had it; 0: none has
     bool hasMovedHandles = false;
+    bool isOffset = false; // by half its size: the same again brings everything back
 };
 
 struct vn_PaintGrid {
