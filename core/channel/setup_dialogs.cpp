@@ -13,6 +13,7 @@
 #include "core/channel/dialogs.h"
 #include "core/channel/setup.h"
 #include "core/database/chapters.h"
+#include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/editors/file_browser.h"
 #include "core/system/errors.h"
@@ -34,14 +35,14 @@ void VN_dialogChnReset(int ask)
 void VN_dialogChnSetupSave()
 {
     VN_chnInitialisation();
-    char *path = stringCopy("default");
-    if (VN_dbSaveElement(VN_cid.id[VN_CHAP_SETUP_CHANNELS], &path, "chn", 0) == 1) {
-        if (vn_chnWriteSetup(path, *vn_vantChn))
+    char *name = stringCopy("default");
+    if (VN_dbSaveElement(VN_cid.id[VN_CHAP_SETUP_CHANNELS], &name, "chn", 0) == 1) {
+        if (vn_chnWriteSetup(VN_dBWorkFnameExt, *vn_vantChn))
             VN_displayStatus("Channel setup saved.");
         else
             VN_displayStatusError("Cannot save the channel setup.");
     }
-    free(path);
+    free(name);
 }
 
 static bool sameDrivers(const _vn_Chns &a, const _vn_Chns &b)

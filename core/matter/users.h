@@ -8,6 +8,9 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 
+struct __VN_LclMap;
+struct __VN_Model;
+
 // Who wears materials and textures. The relations go from the wearer to what it wears: VN_REL_MODEL_MATERIAL, and
 // VN_REL_GLOBAL_ and VN_REL_LOCAL_ textures of models and of materials.
 
@@ -40,3 +43,6 @@ inline bool vn_isWorn(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKi
         return user && user->data;
     });
 }
+
+// On which it can be seen: those that have it or a material with it, and the sons that show their father's materials
+std::vector<__VN_Model *> vn_modelsWithTexture(__VN_LclMap *texture);

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "core/database/chapters.h"
+#include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/editors/info_dialog.h"
 #include "core/graphic/colour.h"
@@ -303,16 +304,16 @@ class CropDialog
 
     void save() const
     {
-        char *path = stringCopy("Cropped_picture");
-        if (VN_dbSaveElement(VN_cid.id[VN_CHAP_PICTURES], &path, "pic", 0) == 1) {
+        char *name = stringCopy("Cropped_picture");
+        if (VN_dbSaveElement(VN_cid.id[VN_CHAP_PICTURES], &name, "pic", 0) == 1) {
             VN_cursorChange(VN_CURSOR_BUSY);
             VN_PictureRGBA *part = VN_cropPic(view.picture, view.crop);
-            if (!part || !VN_pictureRGBAWrite(path, part, path))
-                vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", path);
+            if (!part || !VN_pictureRGBAWrite(VN_dBWorkFname, part, name))
+                vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", VN_dBWorkFname);
             VN_pictureDisposeRGBA(&part);
             VN_cursorChange(VN_CURSOR_NORMAL);
         }
-        free(path);
+        free(name);
     }
 
     static inline CropDialog *shown;

@@ -7,6 +7,7 @@
 
 #include "core/graphic/gprops.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture_seam.h"
 #include "core/picture/picture.h"
 #include "core/picture/txtcache.h"
 #include "core/system/alloc.h"
@@ -147,18 +148,11 @@ static void tileAsSet(VN_PictureRGBA **picture, const __VN_LclMap &texture)
                             texture.uAlternate + 2 * texture.vAlternate);
 }
 
-static bool hasSeam(const __VN_LclMap &texture)
-{
-    return texture.uScale > 0.5f &&
-           (texture.method == VN_T2D_CYLINDRICAL || texture.method == VN_T2D_SPHERICAL) &&
-           !getenv("VN_OLD_UV_CONVERSION");
-}
-
 VN_PictureRGBA *vn_picLayOut(__VN_LclMap *texture, VN_PictureRGBA *picture, int tile)
 {
     if (tile)
         tileAsSet(&picture, *texture);
-    if (picture && hasSeam(*texture))
+    if (picture && vn_textureHasSeam(*texture))
         replace(&picture, VN_picEnlarge(texture, picture));
     return picture;
 }

@@ -103,11 +103,15 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     const char *first = "New", *second = "exists in database...";
     const bool followsScene =
         chapter == VN_cid.id[VN_CHAP_SETUP_VANT]; // made anew for each save, under its name
+    const bool hasVersions = chapter != VN_cid.id[VN_CHAP_PICTURES];
     while (*ask && !followsScene && elem->isNew == VN_ELEM_MADE && next.major >= 0 &&
            !VN_standaloneRenderer) {
         const std::string line = std::string(first) + " " + list->name + " " + node->fullName;
-        const int answer = VN_dialogRequest34(line.c_str(), second, "Change Name or Save New Version?",
-                                              "Rename", "Save", "Save All", "Cancel All");
+        const int answer = hasVersions
+                               ? VN_dialogRequest34(line.c_str(), second, "Change Name or Save New Version?",
+                                                    "Rename", "Save", "Save All", "Cancel All")
+                               : VN_dialogRequest34(line.c_str(), second, "Change Name or Replace It?",
+                                                    "Rename", "Replace", "Replace All", "Cancel All");
         if (answer == 3)
             return VN_SAVE_CANCEL;
         if (answer == 2)

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "core/database/chapters.h"
+#include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/editors/info_dialog.h"
@@ -17,6 +18,7 @@
 #include "core/graphic/draw_state.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture_seam.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
@@ -201,12 +203,6 @@ static std::vector<Corner> cornersOf(__VN_Model *model, __VN_LclMap *texture, in
 
 // ---- The texture takes the surface's own coordinates
 
-static bool wrapsRound(const __VN_LclMap &texture)
-{
-    return (texture.method == VN_T2D_CYLINDRICAL || texture.method == VN_T2D_SPHERICAL) &&
-           texture.uScale > 0.5f && !getenv("VN_OLD_UV_CONVERSION");
-}
-
 struct SavedPicture {
     std::string path;
     int width, height;
@@ -232,16 +228,17 @@ static bool savePictureTwice(__VN_LclMap *texture, SavedPicture *out)
     displayStatusWarning("The texture has been modified to keep the same projection.");
     const std::string old = texture->picName;
     const size_t slash = old.find_last_of('/');
-    char *path = stringCopy(old.substr(slash == std::string::npos ? 0 : slash + 1).c_str());
-    bool saved = VN_dbSaveElement(VN_cid.id[VN_CHAP_PICTURES], &path, "pic", 1) == 1;
-    if (saved && !VN_pictureRGBAWrite(path, twice, path)) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", path);
+    char *name = stringCopy(old.substr(slash == std::string::npos ? 0 : slash + 1).c_str());
+    bool saved = VN_dbSaveElement(VN_cid.id[VN_CHAP_PICTURES], &name, "pic", 1) == 1;
+    free(name);
+    const std::string path = VN_dBWorkFname;
+    if (saved && !VN_pictureRGBAWrite(path.c_str(), twice, nullptr)) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Cannot save file %s", path.c_str());
         saved = false;
     }
     if (saved)
         *out = {path, twice->width, twice->height};
     VN_pictureDisposeRGBA(&twice);
-    free(path);
     return saved;
 }
 
@@ -263,7 +260,7 @@ static bool convert(__VN_LclMap *texture)
     if (texture->method == VN_T2D_UV)
         return true;
     SavedPicture picture;
-    const bool twice = wrapsRound(*texture);
+    const bool twice = vn_textureHasSeam(*texture);
     if (twice && !savePictureTwice(texture, &picture))
         return false;
     VN_modelAssociateProjection2Uv(texture); // as the former picture lies

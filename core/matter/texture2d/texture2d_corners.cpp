@@ -165,18 +165,39 @@ void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, fl
     *vMax = high.v;
 }
 
-void VN_modelAssociateProjection2Uv(__VN_LclMap *texture)
+// visit(model, material): of a local texture the place of the material that has it, else -1
+template <class Visit>
+static void forWearers(__VN_LclMap *texture, Visit visit)
 {
     const __VN_Elem *elem = texture ? VN_edGetElemFromTexture2D(texture, nullptr) : nullptr;
     for (auto *model : vn_wearers<__VN_Model>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS))
-        VN_meshProjection2Uv(model, texture, 1, -1);
+        visit(model, -1);
 
     for (auto *material : vn_wearers<__VN_Material>(elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS)) {
         const __VN_Elem *wearer = VN_edGetElemFromMaterial(material, nullptr);
         for (auto *model : vn_wearers<__VN_Model>(wearer, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS)) {
             const auto place = std::find(model->mtrl, model->mtrl + model->nbMtrl, material);
             const bool listed = place != model->mtrl + model->nbMtrl;
-            VN_meshProjection2Uv(model, texture, 1, listed ? int(place - model->mtrl) : 0);
+            visit(model, listed ? int(place - model->mtrl) : 0);
         }
     }
+}
+
+void VN_modelAssociateProjection2Uv(__VN_LclMap *texture)
+{
+    forWearers(texture,
+               [=](__VN_Model *model, int material) { VN_meshProjection2Uv(model, texture, 1, material); });
+}
+
+static void addWithSons(__VN_Model *model, std::vector<__VN_Model *> *models)
+{
+    models->push_back(model);
+    forBareSons(model, [=](__VN_Model *son) { addWithSons(son, models); });
+}
+
+std::vector<__VN_Model *> vn_modelsWithTexture(__VN_LclMap *texture)
+{
+    std::vector<__VN_Model *> models;
+    forWearers(texture, [&](__VN_Model *model, int) { addWithSons(model, &models); });
+    return models;
 }
