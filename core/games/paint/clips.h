@@ -24,35 +24,54 @@ bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture);
 // Between these pictures and those of the system (picture.h)
 vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture); // disposes of it; null: an empty one
 VN_PictureRGBA vn_paintLent(const vn_PaintPicture &picture); // the same pixels, not to be written or freed
+void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture); // as it is in a file
 
 // ---- The clipboard
 void vn_paintClipboardCopy(const vn_PaintArea &area);
 vn_PaintPicture vn_paintPictureExtract(const vn_PaintArea &area); // of the current picture
 vn_IndexedPicture vn_paintIndexExtract(const vn_PaintArea &area);
 void vn_paintClipCopy(bool cuts); // the commands
-void vn_paintClipboardPreviewDraw();
+void vn_paintClipboardPreviewDraw(); // in the dialog, which is being drawn
+vn_PaintArea vn_paintPreviewPlace(const vn_PaintPicture &picture, int width, int height); // in an area of that size
 
-// ---- Crop and size
-vn_PaintArea
-vn_paintClipCropped(const vn_PaintClip &clip); // what its texture shows of the picture, rows from below
-void vn_paintClipCropWhole(vn_PaintClip &clip);
-void vn_paintClipCropsRestore();
-bool vn_paintClipCropPartial(const vn_PaintClip &clip);
-bool vn_paintClipModified(const vn_PaintClip &clip); // has what would be lost
+// ---- Crop: what a texture shows of its picture
+
+vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip);
+void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &part);
+void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &part, int width,
+                         int height); // of a picture of that size
+void vn_paintClipCropsRestore(); // of all clips, as they were when the session began
 void vn_paintCropModeOn();
 void vn_paintCropModeOff();
-void vn_paintCropBoxDraw();
+void vn_paintCropBoxDraw(); // a second time removes it
 void vn_paintCropBoxDrag();
 void vn_paintMapInfo(); // writes what the current clip is into the dialog
-void vn_paintClipResize(vn_PaintClip &clip);
-vn_PaintPicture vn_paintPictureResample(const vn_PaintPicture &picture, int width, int height, bool filters);
-bool vn_paintNewClipSize(int *width, int *height);
 
-// ---- Saving, and the way textures lie
-bool vn_paintClipSave(vn_PaintClip &clip, __VN_LclMap *other);
-bool vn_paintClipsSave(__VN_LclMap *other);            // false: the user has cancelled
-bool vn_paintConvertToUVMapping(__VN_LclMap *texture); // asks first
+// ---- Size
+
+// The same part of a picture that has another size
+vn_PaintArea vn_paintAreaScaled(const vn_PaintArea &area, int width, int height, int newWidth, int newHeight);
+
+void vn_paintClipResize(vn_PaintClip &clip); // asks
+vn_PaintPicture vn_paintPictureResample(const vn_PaintPicture &picture, int width, int height, bool filters);
+bool vn_paintNewClipSize(int *width, int *height); // asks; false, and both 0: cancelled
+
+// ---- Saving
+
+bool vn_paintClipModified(const vn_PaintClip &clip); // has what no file has
+
+// Asks for a file for each clip that was changed, and lets its texture show that. `other` is a copy of one of the textures, or
+// null: it becomes like that one. False: the user has enough, or a file can't be written
+bool vn_paintClipsSave(__VN_LclMap *other);
+
+// ---- How textures lie on the model
+
+// Asks first. The coordinates go into the mesh of each model that has the texture. False: it stays as it is
+bool vn_paintConvertToUVMapping(__VN_LclMap *texture);
+
+// What a session may change: how the model's textures lie, and coordinates, colours and materials in its mesh
 void vn_paintMappingSnapshot(__VN_Elem *element);
-void vn_paintMappingRestore(__VN_Elem *element);
+void vn_paintMappingRestore();
 void vn_paintMappingSnapshotFree();
+
 void vn_paintGridDialog();

@@ -99,7 +99,10 @@ struct vn_PaintClip {
 
     vn_PaintCrop formerCrop; // the texture's, when the session began
     bool isDummy = false;    // stands for the picture that a model without textures lacks
-    uint64_t savedState = 0; // of the picture, when a file had it; 0: none has
+    struct {
+        uint64_t state = 0; // of the picture, when a file had it; 0: none has
+        int width = 0, height = 0;
+    } saved;
     bool hasMovedHandles = false;
     bool isOffset = false; // by half its size: the same again brings everything back
 };

@@ -1,0 +1,245 @@
+// The pictures that the paint tool works on: from the textures of a model to the files that these show afterwards
+
+#include "core/database/dbdir.h"
+#include "core/games/paint/clips.h"
+#include "core/matter/texture2d.h"
+#include "core/picture/picture.h"
+#include "tests/database/scene_user.h"
+
+using User = DialogUser;
+
+class PaintClips : public SceneUser
+{
+  protected:
+    void SetUp() override
+    {
+        SceneUser::SetUp();
+        vn_paintSession = &session;
+        std::filesystem::create_directories(folder / "elsewhere");
+        VN_dbDatabaseDirPrepare(&VN_dbdir);
+        EXPECT_EQ(67, VN_dbCreateDatabase(dict, &VN_dbdir, &VN_pDbiout, &VN_cid, "db",
+                                          (folder / "db").c_str(), folder.c_str(), 0));
+        session.clip = vn_paintClipDummy();
+    }
+    void TearDown() override
+    {
+        vn_paintMappingSnapshotFree();
+        vn_paintSession = nullptr;
+        session.clips.clear();
+        for (__VN_Model *model : models) {
+            vn_textureChainDispose(&model->txt);
+            model->gTxt = nullptr;
+            model->nbTxt = 0;
+        }
+        while (VN_dbdir.count > 0)
+            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+        free(VN_dbdir.dbs);
+        VN_dbDatabaseDirPrepare(&VN_dbdir);
+        VN_pDbiout = nullptr;
+        SceneUser::TearDown();
+    }
+
+    // Each pixel another one
+    static vn_PaintPicture sample(int width, int height)
+    {
+        vn_PaintPicture picture = {width, height, {}};
+        for (int i = 0; i < width * height; ++i)
+            picture.pixels.push_back(0xFF000000u + uint32_t(i));
+        return picture;
+    }
+
+    std::string writeSample(const std::string &name, int width = 8, int height = 4)
+    {
+        const std::string path = folder / "elsewhere" / name;
+        const vn_PaintPicture picture = sample(width, height);
+        VN_PictureRGBA lent = vn_paintLent(picture);
+        EXPECT_EQ(1, VN_pictureRGBAWrite(path.c_str(), &lent, nullptr));
+        return path;
+    }
+
+    __VN_LclMap *addTexture(__VN_Model *model, const char *name, const std::string &picture)
+    {
+        __VN_LclMap *texture = VN_textureAllocate();
+        VN_strSet(&texture->picName, picture.c_str());
+        VN_strSet(&texture->fileName, picture.c_str());
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        vn_textureLink(&model->txt, &model->gTxt, &model->nbTxt, texture);
+        VN_edModelSetGTexture2D(model, texture);
+        VN_strSet(&texture->name, name);
+        return texture;
+    }
+
+    std::string clips() const
+    {
+        std::string all;
+        for (const vn_PaintClip &clip : session.clips)
+            all += clip.name + " " + std::to_string(clip.picture.width) + ", ";
+        return all;
+    }
+
+    static uint32_t firstPixelOf(const std::string &path)
+    {
+        vn_PaintPicture picture;
+        return vn_paintTextureLoad(path, &picture) ? picture.pixels[0] : 0;
+    }
+
+    vn_PaintSession session;
+};
+
+TEST_F(PaintClips, ComeFromTheTexturesThatCanBeRead)
+{
+    __VN_Model *model = addModel("house");
+    addTexture(model, "wall", writeSample("bricks"));
+    addTexture(model, "roof", writeSample("tiles", 16, 16));
+    addTexture(model, "door", folder / "gone");
+    model->gTxt = model->txt;
+    vn_PaintClip *current = vn_paintClipsFromModel(elemOf(model));
+    EXPECT_EQ("Dummy 2, wall 8, roof 16, ", clips());
+    ASSERT_TRUE(current);
+    EXPECT_EQ("wall", current->name);
+    EXPECT_EQ("                wall  Glb  8  4  RGBA", vn_paintClipInfo(*current));
+    EXPECT_FALSE(vn_paintClipDelete(0)) << "a texture's";
+}
+
+TEST_F(PaintClips, ThatGoLeaveAnotherOneCurrent)
+{
+    vn_PaintClip *blank = vn_paintClipBlank(40, 8);
+    EXPECT_EQ(blank, session.clip);
+    EXPECT_EQ(16, session.grid.columns);
+    EXPECT_EQ(8, session.grid.rows);
+    EXPECT_FALSE(vn_paintClipDelete(1));
+    EXPECT_TRUE(vn_paintClipDelete(0));
+    EXPECT_TRUE(session.clip->isDummy);
+}
+
+TEST_F(PaintClips, TheClipboardTakesWhatLiesInsideThePicture)
+{
+    EXPECT_EQ(nullptr, vn_paintClipFromClipboard());
+    session.clip = vn_paintClipFromPicture(sample(8, 4), "sample");
+    vn_paintClipboardCopy({20, 2, 6, -5}); // corners in any order
+    ASSERT_EQ(2, session.clipboard.width);
+    ASSERT_EQ(3, session.clipboard.height);
+    EXPECT_EQ(0xFF000006u, session.clipboard.at(0, 0));
+    EXPECT_EQ(0xFF000017u, session.clipboard.at(1, 2));
+    vn_paintClipboardCopy({9, 9, 12, 12});
+    EXPECT_FALSE(session.clipboard);
+}
+
+// Another palette may be current by then.
+TEST_F(PaintClips, ColourIndexesKeepTheColoursOfTheirPalette)
+{
+    session.clip = vn_paintClipFromPicture(sample(2, 1), "sample");
+    session.clip->mode = VN_PAINT_INDEXES;
+    session.clip->colours.palette.entries[7].channels = {1, 2, 3, 4};
+    session.clip->colours.picture = {2, 1, {7, 8}};
+    vn_paintClipboardCopy({0, 0, 0, 0});
+    session.clip = &session.clips.front();
+    vn_PaintClip *made = vn_paintClipFromClipboard();
+    ASSERT_TRUE(made);
+    EXPECT_EQ(std::vector<uint16_t>{7}, made->colours.picture.pixels);
+    EXPECT_EQ(0x04030201u, made->colours.palette.shown(7));
+}
+
+TEST_F(PaintClips, PreviewOfTheClipboardLiesInTheMiddle)
+{
+    EXPECT_EQ((vn_PaintArea{0, 25, 100, 75}), vn_paintPreviewPlace({200, 100, {}}, 100, 100));
+    EXPECT_EQ((vn_PaintArea{25, 0, 75, 100}), vn_paintPreviewPlace({50, 100, {}}, 100, 100));
+}
+
+TEST_F(PaintClips, ResamplingMixesNeighboursOnlyWhenItFilters)
+{
+    const vn_PaintPicture two = {2, 1, {0x00000000, 0xFF646464}};
+    EXPECT_EQ((std::vector<uint32_t>{0, 0, 0xFF646464, 0xFF646464}),
+              vn_paintPictureResample(two, 4, 1, false).pixels);
+    EXPECT_EQ((std::vector<uint32_t>{0, 0x40191919, 0xBF4B4B4B, 0xFF646464}),
+              vn_paintPictureResample(two, 4, 1, true).pixels);
+    EXPECT_FALSE(vn_paintPictureResample(two, 0, 1, true));
+}
+
+TEST_F(PaintClips, NewOnesHaveASizeThatAPictureCanHave)
+{
+    enum { OK = 1, CANCEL = 2, WIDTH = 3, HEIGHT = 9 };
+    const auto size = [&](const char *width, const char *height) {
+        user.stays = true;
+        user.dialogs = {{User::typed(WIDTH, width), User::typed(HEIGHT, height), {OK}}, {{CANCEL}}};
+        int w = 7, h = 7;
+        const bool isMade = vn_paintNewClipSize(&w, &h);
+        EXPECT_EQ(isMade, w > 0);
+        return isMade;
+    };
+    EXPECT_TRUE(size("4096", "4096"));
+    EXPECT_FALSE(size("4097", "4096"));
+    EXPECT_FALSE(size("0", "100"));
+    EXPECT_FALSE(size("-5", "-5"));
+    EXPECT_FALSE(size("100000", "2"));
+    EXPECT_EQ("The specified image has 16781312 pixels.|The maximum is 16777216 pixels, equivalent to a 4096 by "
+              "4096 bitmap.|",
+              user.asked.at(0));
+}
+
+TEST_F(PaintClips, ATextureShowsTheFileThatItsPictureWasSavedIn)
+{
+    __VN_Model *model = addModel("house");
+    const std::string bricks = writeSample("bricks");
+    __VN_LclMap *wall = addTexture(model, "wall", bricks);
+    __VN_LclMap *copy = VN_textureCopy(wall);
+    session.clip = vn_paintClipsFromModel(elemOf(model));
+    ASSERT_TRUE(session.clip);
+
+    EXPECT_TRUE(vn_paintClipsSave(copy)) << "nothing was painted, so nobody is asked";
+    EXPECT_EQ(bricks, wall->picName);
+
+    session.clip->picture.pixels[0] = 0xFF123456;
+    user.dialogs = {{{1}}};
+    EXPECT_TRUE(vn_paintClipsSave(copy));
+    const std::string saved = folder / "db/PICTURES/bricks";
+    EXPECT_EQ(saved, wall->picName);
+    EXPECT_EQ(saved, copy->picName);
+    EXPECT_EQ(0xFF123456u, firstPixelOf(saved));
+    EXPECT_EQ(0xFF000000u, firstPixelOf(bricks)) << "the picture from elsewhere stays";
+    EXPECT_FALSE(vn_paintClipModified(*session.clip));
+    VN_txt2dDispose(nullptr, &copy);
+}
+
+TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
+{
+    __VN_Model *model = addModel("house");
+    const std::string bricks = writeSample("bricks"), other = folder / "db/PICTURES/bricks";
+    __VN_LclMap *wall = addTexture(model, "wall", bricks);
+    session.clip = vn_paintClipsFromModel(elemOf(model));
+    ASSERT_TRUE(session.clip);
+    std::filesystem::copy(bricks + ".pic", other + ".pic");
+
+    session.clip->picture.pixels[0] = 0xFF123456;
+    user.dialogs = {{{1}}};
+    user.answers = {3};
+    EXPECT_FALSE(vn_paintClipsSave(nullptr));
+    EXPECT_EQ(0xFF000000u, firstPixelOf(other));
+    EXPECT_EQ("New PICTURES bricks.1-0|exists in database...|Change Name or Replace It?", user.asked.at(0));
+
+    std::filesystem::remove(other + ".pic");
+    std::filesystem::create_directories(other + ".pic/inside");
+    user.dialogs = {{{1}}};
+    user.answers = {1};
+    EXPECT_FALSE(vn_paintClipsSave(nullptr)) << "it can't be written";
+    EXPECT_EQ(bricks, wall->picName);
+    EXPECT_TRUE(vn_paintClipModified(*session.clip));
+}
+
+TEST_F(PaintClips, TheCropStaysOnTheSamePartOfThePicture)
+{
+    EXPECT_EQ((vn_PaintArea{0, 0, 255, 63}), vn_paintAreaScaled({0, 0, 127, 127}, 256, 256, 512, 128));
+    EXPECT_EQ((vn_PaintArea{0, 0, 511, 511}), vn_paintAreaScaled({0, 0, 255, 255}, 256, 256, 512, 512));
+
+    __VN_Model *model = addModel("house");
+    __VN_LclMap *wall = addTexture(model, "wall", writeSample("bricks"));
+    wall->cropOn = 1;
+    wall->cropU[0] = 2, wall->cropU[1] = 5;
+    wall->cropV[0] = 0, wall->cropV[1] = 1; // the two upper rows
+    session.clip = vn_paintClipsFromModel(elemOf(model));
+    EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
+    vn_paintClipCrop(*session.clip, session.clip->picture.area());
+    EXPECT_EQ(0, wall->cropOn);
+    vn_paintClipCropsRestore();
+    EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
+}
