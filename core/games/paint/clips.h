@@ -71,7 +71,7 @@ bool vn_paintConvertToUVMapping(__VN_LclMap *texture);
 
 // What a session may change: how the model's textures lie, and coordinates, colours and materials in its mesh
 void vn_paintMappingSnapshot(__VN_Elem *element);
-void vn_paintMappingRestore();
+void vn_paintMappingRestore(__VN_Elem *element);
 void vn_paintMappingSnapshotFree();
 
 void vn_paintGridDialog();

@@ -39,8 +39,7 @@ struct KeptMesh {
 struct Snapshot {
     std::vector<KeptTexture> textures;
     std::vector<KeptMesh> meshes;
-    __VN_Model *model = nullptr;
-    int material = -1;
+    int material = -1; // the current one
 };
 Snapshot kept;
 
@@ -70,11 +69,11 @@ static void keepMesh(__VN_Model *model)
 void vn_paintMappingSnapshot(__VN_Elem *element)
 {
     vn_paintMappingSnapshotFree();
-    kept.model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
-    if (!kept.model)
+    auto *model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
+    if (!model)
         return;
-    kept.material = kept.model->curMtrl;
-    keepMesh(kept.model);
+    kept.material = model->curMtrl;
+    keepMesh(model);
     for (const vn_PaintClip &clip : vn_paintSession->clips)
         if (const __VN_LclMap *t = clip.texture)
             kept.textures.push_back(
@@ -106,8 +105,9 @@ static void giveBack(const KeptMesh &copy)
     vn_modelMarkChanged(copy.model, VN_CHANGED_TEXTURES);
 }
 
-void vn_paintMappingRestore()
+void vn_paintMappingRestore(__VN_Elem *element)
 {
+    auto *model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
     for (const KeptTexture &copy : kept.textures) {
         __VN_LclMap &texture = *copy.texture;
         texture.method = copy.method;
@@ -116,13 +116,13 @@ void vn_paintMappingRestore()
         texture.vScale = copy.vScale;
         texture.uOffset = copy.uOffset;
         texture.vOffset = copy.vOffset;
-        VN_txt2dSetWrap(kept.model, &texture);
+        VN_txt2dSetWrap(model, &texture);
         VN_texture2DSetDirty(&texture);
     }
     for (const KeptMesh &copy : kept.meshes)
         giveBack(copy);
-    if (kept.model)
-        vn_modelMakeMaterialCurrent(kept.model, kept.material);
+    if (model)
+        vn_modelMakeMaterialCurrent(model, kept.material);
 }
 
 void vn_paintMappingSnapshotFree()
