@@ -33,19 +33,20 @@ class PaintedModel : public WorkedOut
     // The session of a painted model, with the clip of its only texture
     void open(__VN_Model *model, __VN_LclMap *texture, bool isGlobal = false)
     {
-        session.element = elemOf(model);
-        session.model = model;
-        vn_PaintClip clip;
+        session.emplace();
+        session->element = elemOf(model);
+        session->model = model;
+        vn_PaintClip &clip = session->clips.emplace_back();
         clip.texture = texture;
         clip.isGlobal = isGlobal;
         clip.material = isGlobal ? -1 : 0;
-        clip.picture = {.width = 16, .height = 8, .pixels = {}};
+        clip.picture.width = 16;
+        clip.picture.height = 8;
         for (int y = 7; y >= 0; --y)
             for (int x = 0; x < 16; ++x)
                 clip.picture.pixels.push_back(packed(colourOf(x, y)));
-        session.clips.push_back(std::move(clip));
-        session.clip = &session.clips.back();
-        vn_paintSession = &session;
+        session->clip = &clip;
+        vn_paintSession = &*session;
 
         ASSERT_TRUE(vn_3Dopen({10, 9 + SIDE, 20, 19 + SIDE}));
         vn_initCamera();
@@ -57,7 +58,7 @@ class PaintedModel : public WorkedOut
         if (vn_paintSession)
             vn_3Drelease();
         vn_paintSession = nullptr;
-        session = {};
+        session.reset();
     }
 
     static uint32_t packed(const std::array<int, 3> &colour)
@@ -78,7 +79,7 @@ class PaintedModel : public WorkedOut
                 const vn_PaintHit hit = vn_polygonRayDetect(110 + x, 120 + SIDE - 1 - y);
                 const std::vector<int> pixel = at(shown, x, y);
                 const uint32_t rendered = packed({pixel[0], pixel[1], pixel[2]}),
-                               picked = hit.texture ? session.clip->picture.at(hit.x, hit.y)
+                               picked = hit.texture ? session->clip->picture.at(hit.x, hit.y)
                                         : hit       ? 0xffffffff
                                                     : 0xff000000;
                 painted += hit.texture != nullptr;
@@ -89,7 +90,7 @@ class PaintedModel : public WorkedOut
         EXPECT_LE(wrong, painted / 50) << what << ", first at " << first; // on edges rounding may decide
     }
 
-    vn_PaintSession session;
+    std::optional<vn_PaintSession> session;
 };
 
 TEST_F(PaintedModel, IsHitWhereARenderShowsThePixel)
@@ -102,8 +103,11 @@ TEST_F(PaintedModel, IsHitWhereARenderShowsThePixel)
         {"plain", VN_T2D_XY, [](__VN_LclMap &) {}},
         {"repeated", VN_T2D_XY, [](__VN_LclMap &t) { t.uRepeat = 3, t.vRepeat = 2, t.uAlternate = 1; }},
         {"cropped", VN_T2D_XY,
-         [](__VN_LclMap &t) { t.cropOn = 1, t.cropU[0] = 2, t.cropU[1] = 9, t.cropV[0] = 1, t.cropV[1] = 4; }},
-        {"on a part", VN_T2D_XZ, [](__VN_LclMap &t) { t.uScale = 0.5f, t.uOffset = 0.25f, t.vScale = -1, t.vOffset = 1; }},
+         [](__VN_LclMap &t) {
+             t.cropOn = 1, t.cropU[0] = 2, t.cropU[1] = 9, t.cropV[0] = 1, t.cropV[1] = 4;
+         }},
+        {"on a part", VN_T2D_XZ,
+         [](__VN_LclMap &t) { t.uScale = 0.5f, t.uOffset = 0.25f, t.vScale = -1, t.vOffset = 1; }},
         {"swapped", VN_T2D_YZ, [](__VN_LclMap &t) { t.uvSwap = 1; }},
         {"round", VN_T2D_CYLINDRICAL, [](__VN_LclMap &t) { t.uOffset = 0.3f; }},
         {"all round", VN_T2D_SPHERICAL, [](__VN_LclMap &) {}},
@@ -123,7 +127,9 @@ TEST_F(PaintedModel, IsHitWhereARenderShowsThePixel)
 
 TEST_F(PaintedModel, IsHitOnAllKindsOfSurfaces)
 {
-    const auto vase = [](double round, double up) { return turned(round, 1 + 0.5 * sin(5 * up), 3 * up - 1.5); };
+    const auto vase = [](double round, double up) {
+        return turned(round, 1 + 0.5 * sin(5 * up), 3 * up - 1.5);
+    };
     VN_Mesh *mesh = meshOver(6, 6, true, vase);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
@@ -166,8 +172,8 @@ TEST_F(PaintedModel, ShowsThePictureThatIsPainted)
     camera.position = {0, 0, 5};
     vn_modelView.camera = camera;
     for (const uint32_t colour : {0x2080c0u, 0x30d010u}) {
-        std::ranges::fill(session.clip->picture.pixels, 0xff000000 | colour);
-        vn_paintClipTexture3D(*session.clip);
+        std::ranges::fill(session->clip->picture.pixels, 0xff000000 | colour);
+        vn_paintClipTexture3D(*session->clip);
         EXPECT_EQ(colour, seen());
     }
 }
