@@ -76,6 +76,16 @@ void vn_PaletteEditor::followScrollBar()
         redraw();
 }
 
+void vn_PaletteEditor::markPlace(int x, int y) const
+{
+    constexpr float arm = 10;
+    const vn_DialogDrawing drawing(dialog);
+    gl::cpack(0);
+    gl::rectf(float(x) - arm, float(y), float(x) + arm, float(y));
+    gl::rectf(float(x), float(y) - arm, float(x), float(y) + arm);
+    gl::gflush();
+}
+
 // ---- Entries
 
 int vn_PaletteEditor::entryAt(int x, int y) const
@@ -92,14 +102,14 @@ void vn_PaletteEditor::drawGrid()
     const Box box = boxOf(VN_PAL_GRID);
     vn_dialogBox(VN_dialogLight, box.x1, box.y1, box.x2, box.y2);
     const int first = shownRow * columns;
-    for (int i = first; i < std::min(first + shownRows * columns, work.palette.size()); ++i)
+    for (int i = first; i < std::min(first + shownRows * columns, work->palette.size()); ++i)
         drawEntry(i);
 }
 
 // With a frame that says what it is, and a line through it when it is locked
 void vn_PaletteEditor::drawEntry(int entry) const
 {
-    const vn_Palette &palette = work.palette;
+    const vn_Palette &palette = work->palette;
     const vn_PaletteEntry &shown = palette.entries[size_t(entry)];
     const Box box = boxOf(VN_PAL_GRID);
     const int place = entry - topRow() * columns, x = box.x1 + 3 + cell * (place % columns),
@@ -126,10 +136,10 @@ void vn_PaletteEditor::drawEntry(int entry) const
 
 void vn_PaletteEditor::drawSwatches() const
 {
-    for (const auto &[part, entry] : {std::pair(VN_PAL_BACKGROUND, work.palette.background),
-                                      {VN_PAL_FOREGROUND, work.palette.foreground}}) {
+    for (const auto &[part, entry] : {std::pair(VN_PAL_BACKGROUND, work->palette.background),
+                                      {VN_PAL_FOREGROUND, work->palette.foreground}}) {
         const Box box = boxOf(part);
-        fill(work.palette.shown(entry) & 0xffffff, box.x1, box.y1, box.x2, box.y2);
+        fill(work->palette.shown(entry) & 0xffffff, box.x1, box.y1, box.x2, box.y2);
     }
 }
 

@@ -45,7 +45,7 @@ static std::pair<int, int> pointer()
 
 vn_PaletteEditor::vn_PaletteEditor(__VN_Dialog *host, const vn_PaletteItems &hostItems,
                                    vn_PaletteWork &edited)
-    : dialog(host), items(hostItems), work(edited), rows(host, hostItems[VN_PAL_SCROLL])
+    : dialog(host), items(hostItems), work(&edited), rows(host, hostItems[VN_PAL_SCROLL])
 {
     active = this;
     for (int i = 0; i < 4; ++i)
@@ -96,7 +96,7 @@ int vn_PaletteEditor::topRow() const
 
 void vn_PaletteEditor::show()
 {
-    const vn_Palette &palette = work.palette;
+    const vn_Palette &palette = work->palette;
     constexpr int columns = 16, shownRows = 6;
     const int nbRows = (palette.size() + columns - 1) / columns;
     rows.set(std::vector<std::string>(size_t(nbRows > shownRows ? nbRows : 0)));
@@ -132,21 +132,21 @@ void vn_PaletteEditor::show()
 
 VN_RGBA vn_PaletteEditor::colourOf(int entry) const
 {
-    const vn_Channels &channels = work.palette.entries[size_t(entry)].channels;
-    const auto top = float(work.palette.top());
+    const vn_Channels &channels = work->palette.entries[size_t(entry)].channels;
+    const auto top = float(work->palette.top());
     return {float(channels[0]) / top, float(channels[1]) / top, float(channels[2]) / top,
             float(channels[3]) / top};
 }
 
 void vn_PaletteEditor::showFields()
 {
-    VN_RGBA colour = colourOf(work.palette.foreground);
+    VN_RGBA colour = colourOf(work->palette.foreground);
     const float alpha = colour.alpha;
     VN_colorConvert(colour, VN_COLOUR_RGB, &colour, colourModel);
-    const bool isLocked = work.palette.entries[size_t(work.palette.foreground)].isLocked,
+    const bool isLocked = work->palette.entries[size_t(work->palette.foreground)].isLocked,
                showsFractions = isOn(VN_PAL_FRACTIONS);
     const float values[] = {colour.red, colour.green, colour.blue, alpha};
-    const float top = showsFractions ? 1 : float(work.palette.top());
+    const float top = showsFractions ? 1 : float(work->palette.top());
     isFilling = true;
     for (int i = 0; i < 4; ++i) {
         const int field = item(VN_PAL_FIELDS + i);
@@ -173,11 +173,11 @@ void vn_PaletteEditor::showModel()
 void vn_PaletteEditor::setForeground(const VN_RGBA &colour, bool withAlpha)
 {
     if (!beforeDrag)
-        beforeDrag = work.palette;
-    vn_Channels &channels = work.palette.entries[size_t(work.palette.foreground)].channels;
+        beforeDrag = work->palette;
+    vn_Channels &channels = work->palette.entries[size_t(work->palette.foreground)].channels;
     const float values[] = {colour.red, colour.green, colour.blue, colour.alpha};
     for (size_t i = 0; i < (withAlpha ? 4 : 3); ++i)
-        channels[i] = uint8_t(std::clamp(values[i], 0.0f, 1.0f) * float(work.palette.top()) + 0.5f);
+        channels[i] = uint8_t(std::clamp(values[i], 0.0f, 1.0f) * float(work->palette.top()) + 0.5f);
     pictureChanged();
     redraw();
 }
@@ -185,14 +185,14 @@ void vn_PaletteEditor::setForeground(const VN_RGBA &colour, bool withAlpha)
 void vn_PaletteEditor::commit()
 {
     if (beforeDrag)
-        work.remember(*std::exchange(beforeDrag, std::nullopt));
+        work->remember(*std::exchange(beforeDrag, std::nullopt));
 }
 
 void vn_PaletteEditor::readFields()
 {
-    if (isFilling || work.palette.entries[size_t(work.palette.foreground)].isLocked)
+    if (isFilling || work->palette.entries[size_t(work->palette.foreground)].isLocked)
         return;
-    const float top = isOn(VN_PAL_FRACTIONS) ? 1 : float(work.palette.top());
+    const float top = isOn(VN_PAL_FRACTIONS) ? 1 : float(work->palette.top());
     const auto value = [&](int i) {
         return std::clamp(VN_getTexedFloat(dialog, item(VN_PAL_FIELDS + i)) / top, 0.0f, 1.0f);
     };
@@ -216,19 +216,25 @@ static VN_RGBA blend(VN_RGBA from, VN_RGBA to, float part)
     return colour;
 }
 
-void vn_PaletteEditor::pickColour(int part, int device)
+void vn_PaletteEditor::pickColour(int part, int device, bool isFast)
 {
-    if (work.palette.entries[size_t(work.palette.foreground)].isLocked)
+    if (work->palette.entries[size_t(work->palette.foreground)].isLocked)
         return;
     const Box box = boxOf(part);
-    const float step = device == VN_buttonLeft ? 1 : device == VN_buttonMiddle ? 0.05f : 0.25f;
+    const auto [startX, startY] = pointer();
+    const int right = isFast ? (box.x1 + box.x2) / 2 - startX : 0,
+              up = isFast ? (box.y1 + box.y2) / 2 - startY : 0;
+    const float step = isFast || device == VN_buttonLeft ? 1 : device == VN_buttonMiddle ? 0.05f : 0.25f;
     std::pair<int, int> last = {-1, -1};
     do {
-        const auto [x, y] = pointer();
+        const auto [pointerX, pointerY] = pointer();
+        const int x = pointerX + right, y = pointerY + up;
         const bool isNew = step < 1 || last != std::pair(x, y);
         last = {x, y};
         if (isNew && x >= box.x1 && x <= box.x2 && y >= box.y1 && y <= box.y2) {
             uint32_t pixel = 0;
+            if (isFast)
+                redraw(); // without the mark
             {
                 const vn_DialogDrawing drawing(dialog);
                 int left, bottom;
@@ -237,12 +243,20 @@ void vn_PaletteEditor::pickColour(int part, int device)
             }
             const auto level = [=](int shift) { return float(pixel >> shift & 255) / 255; };
             const VN_RGBA colour = {level(0), level(8), level(16), 1};
-            setForeground(step < 1 ? blend(colourOf(work.palette.foreground), colour, step) : colour, false);
+            setForeground(step < 1 ? blend(colourOf(work->palette.foreground), colour, step) : colour, false);
+            if (isFast)
+                markPlace(x, y);
         }
         if (step < 1)
             vn_repeatPause();
     } while (isHeld(device));
     commit();
+}
+
+void vn_PaletteEditor::pickFast(int device)
+{
+    pickColour(VN_PAL_COLOURS, device, true);
+    redraw();
 }
 
 // Middle button: a new one in the colour of the foreground; left: moves it; right: removes it. Those at the ends stay.
@@ -253,7 +267,7 @@ void vn_PaletteEditor::editRamp(int device)
     const auto place = [&] { return std::clamp(pointer().first - box.x1, 0, last); };
     int at = place();
     if (device == VN_buttonMiddle) {
-        rampKeys[at] = colourOf(work.palette.foreground);
+        rampKeys[at] = colourOf(work->palette.foreground);
         return;
     }
     const auto near =
@@ -279,7 +293,7 @@ void vn_PaletteEditor::editRamp(int device)
 
 void vn_PaletteEditor::pick(int entry, bool isForeground)
 {
-    vn_Palette &palette = work.palette;
+    vn_Palette &palette = work->palette;
     int &picked = isForeground ? palette.foreground : palette.background,
         &other = isForeground ? palette.background : palette.foreground;
     if (other == entry)
@@ -290,7 +304,7 @@ void vn_PaletteEditor::pick(int entry, bool isForeground)
 // Shift selects, L locks; else the buttons choose the two colours to draw with.
 void vn_PaletteEditor::clickGrid(int device)
 {
-    vn_Palette &palette = work.palette;
+    vn_Palette &palette = work->palette;
     const vn_Palette former = palette;
     const bool selects = vn_shiftHeld(), locks = !selects && gl::getbutton(gl::LKEY);
     const bool isLeft = device == VN_buttonLeft, isMiddle = device == VN_buttonMiddle;
@@ -300,7 +314,7 @@ void vn_PaletteEditor::clickGrid(int device)
         return;
     if (first >= palette.size()) {
         if (isLeft && !selects && !locks && mode == NONE && palette.size() < vn_mostPaletteEntries)
-            vn_paletteResize(work, std::min((palette.size() / 16 + 1) * 16, vn_mostPaletteEntries));
+            vn_paletteResize(*work, std::min((palette.size() / 16 + 1) * 16, vn_mostPaletteEntries));
         return;
     }
     const bool wasSelected = palette.entries[size_t(first)].isSelected;
@@ -333,20 +347,20 @@ void vn_PaletteEditor::clickGrid(int device)
 bool vn_PaletteEditor::editCommand(int entry, bool follows)
 {
     const auto selectAll = [this](auto isSelected) {
-        for (vn_PaletteEntry &one : work.palette.entries)
+        for (vn_PaletteEntry &one : work->palette.entries)
             one.isSelected = isSelected(one);
         return true;
     };
     switch (entry) {
     case 0:
-        return vn_paletteCut(work, &clipboard(), follows);
+        return vn_paletteCut(*work, &clipboard(), follows);
     case 1:
-        return vn_paletteCopy(work.palette, &clipboard());
+        return vn_paletteCopy(work->palette, &clipboard());
     case 2:
     case 3:
-        return clipboard().size() > 0 && vn_palettePaste(work, clipboard(), entry == 2, follows);
+        return clipboard().size() > 0 && vn_palettePaste(*work, clipboard(), entry == 2, follows);
     case 4:
-        return vn_paletteToggleLocks(work);
+        return vn_paletteToggleLocks(*work);
     case 5:
         return selectAll([](const vn_PaletteEntry &) { return true; });
     case 6:
@@ -362,14 +376,20 @@ bool vn_PaletteEditor::operation(int entry)
 {
     switch (entry) {
     case 0:
-        return vn_paletteMerge(work);
+        return vn_paletteMerge(*work);
     case 1:
-        return vn_paletteRemoveUnused(work);
+        return vn_paletteRemoveUnused(*work);
     case 2:
     case 3:
         return applies && applies(entry == 2);
     case 4:
         return reduces && reduces();
+    case 5:
+        load(isOn(VN_PAL_FOLLOW));
+        return true;
+    case 6:
+        save();
+        return true;
     default:
         return false;
     }
@@ -378,10 +398,10 @@ bool vn_PaletteEditor::operation(int entry)
 void vn_PaletteEditor::endMode()
 {
     if (mode == SWAPPING)
-        vn_paletteRelease(work.palette);
+        vn_paletteRelease(work->palette);
     if (mode == GRADATING) {
-        work.palette.foreground = formerForeground;
-        work.palette.background = formerBackground;
+        work->palette.foreground = formerForeground;
+        work->palette.background = formerBackground;
     }
     if (std::exchange(mode, NONE) != NONE) {
         VN_displayStatus("");
@@ -392,10 +412,10 @@ void vn_PaletteEditor::endMode()
 void vn_PaletteEditor::swap(bool follows)
 {
     if (mode == SWAPPING) {
-        vn_paletteSwap(work, follows);
+        vn_paletteSwap(*work, follows);
         mode = NONE;
         VN_displayStatus("");
-    } else if (vn_paletteHold(work.palette)) {
+    } else if (vn_paletteHold(work->palette)) {
         mode = SWAPPING;
         VN_displayStatus("Select other entries and click Swap");
     }
@@ -403,15 +423,16 @@ void vn_PaletteEditor::swap(bool follows)
 
 void vn_PaletteEditor::gradate()
 {
-    const auto channels = [this](int entry) { return work.palette.entries[size_t(entry)].channels; };
+    const auto channels = [this](int entry) { return work->palette.entries[size_t(entry)].channels; };
     if (mode == GRADATING) {
-        const vn_Channels first = channels(work.palette.foreground), last = channels(work.palette.background);
+        const vn_Channels first = channels(work->palette.foreground),
+                          last = channels(work->palette.background);
         endMode();
-        vn_paletteGradate(work, first, last);
+        vn_paletteGradate(*work, first, last);
     } else {
         mode = GRADATING;
-        formerForeground = work.palette.foreground;
-        formerBackground = work.palette.background;
+        formerForeground = work->palette.foreground;
+        formerBackground = work->palette.background;
         VN_statusDisplayMouse("Pick start colour", "Pick end colour", "");
         VN_displayStatus("Click Grad to gradate entries");
     }
@@ -423,7 +444,7 @@ void vn_PaletteEditor::load(bool follows)
     vn_Palette read;
     if (VN_dbGetElement(VN_cid.id[VN_CHAP_PALETTES], &path, "pal", 2) == 1) {
         if (vn_readPalette(path, &read))
-            vn_palettePaste(work, read, false, follows);
+            vn_palettePaste(*work, read, false, follows);
         else
             vn_printMessage(VN_SEVERITY_ERROR, "%s is no palette", path);
     }
@@ -434,7 +455,7 @@ void vn_PaletteEditor::save() const
 {
     char *path = stringCopy("palette");
     if (VN_dbSaveElement(VN_cid.id[VN_CHAP_PALETTES], &path, "pal", 0) == 1 &&
-        !vn_writePalette(path, work.palette))
+        !vn_writePalette(path, work->palette))
         vn_printMessage(VN_SEVERITY_ERROR, "Unable to write %s", path);
     free(path);
 }
@@ -453,10 +474,10 @@ void vn_PaletteEditor::command(int part)
     case VN_PAL_FRACTIONS:
         return VN_setStateItem(dialog, item(part), !isOn(part));
     case VN_PAL_REVERSE:
-        vn_paletteReverse(work, follows);
+        vn_paletteReverse(*work, follows);
         return;
     case VN_PAL_SORT:
-        vn_paletteSort(work, vn_PaletteOrder(chosenEntry(part)), follows);
+        vn_paletteSort(*work, vn_PaletteOrder(chosenEntry(part)), follows);
         return;
     case VN_PAL_SWAP:
         return swap(follows);
@@ -467,8 +488,8 @@ void vn_PaletteEditor::command(int part)
     case VN_PAL_SAVE:
         return save();
     case VN_PAL_SIZE:
-        if (const int size = VN_getTexedLong(dialog, item(part)); size != work.palette.size())
-            vn_paletteResize(work, size);
+        if (const int size = VN_getTexedLong(dialog, item(part)); size != work->palette.size())
+            vn_paletteResize(*work, size);
         return;
     case VN_PAL_MODEL:
         colourModel = std::max(chosenEntry(part), 0);
@@ -484,6 +505,7 @@ int vn_PaletteEditor::run(std::initializer_list<int> ends, const std::function<v
     showState();
     VN_dialogDraw(dialog);
     for (;;) {
+        waits();
         const VN_Event *event = VN_dialogHandleEvent(dialog);
         if (!event || event->type == VN_EVENT_DIALOG_NONE || event->code <= 0) {
             followScrollBar();

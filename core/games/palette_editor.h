@@ -62,10 +62,14 @@ class vn_PaletteEditor
     int run(std::initializer_list<int> ends, const std::function<void()> &showState,
             const std::function<void(const VN_Event &)> &clicked);
 
+    void edit(vn_PaletteWork &other) { work = &other; } // from now on
     static void redrawColours(); // of the editor that is open, after others changed its palette
 
     void draw(); // over the items of the dialog: from its changeHook
     void show(); // what the palette is now, in all items; draws nothing
+
+    // While a button is held anywhere, for the foreground: from the middle of the colours along the pointer's way
+    void pickFast(int device);
 
     bool isAsking() const { return mode != NONE; } // for a second group or colours: the status line says it
 
@@ -73,6 +77,7 @@ class vn_PaletteEditor
     std::function<bool(bool dithers)> applies;
     std::function<bool()> reduces;
     std::function<void()> pictureChanged = [] {}; // while a colour is dragged
+    std::function<void()> waits = [] {};          // before each look for what the user does next
 
   private:
     enum Mode { NONE, SWAPPING, GRADATING };
@@ -94,6 +99,7 @@ class vn_PaletteEditor
     void drawSwatches() const;
     void drawColours() const;
     void drawRamp() const;
+    void markPlace(int x, int y) const; // a cross, until the next redraw
     void redraw();
 
     // ---- The colour of the foreground
@@ -103,7 +109,7 @@ class vn_PaletteEditor
     void commit(); // one step to undo for a whole drag
     void setForeground(const VN_RGBA &colour, bool withAlpha);
     VN_RGBA colourOf(int entry) const;
-    void pickColour(int part, int device);
+    void pickColour(int part, int device, bool isFast = false);
     void editRamp(int device);
 
     // ---- The entries
@@ -123,7 +129,7 @@ class vn_PaletteEditor
 
     __VN_Dialog *const dialog;
     const vn_PaletteItems items;
-    vn_PaletteWork &work;
+    vn_PaletteWork *work;
     vn_TextRows rows;
     Mode mode = NONE;
     int formerForeground = 0, formerBackground = 0; // while colours are picked for a gradation

@@ -2,8 +2,11 @@
 
 #include <memory>
 
+#include "core/editors/file_browser.h"
+#include "core/editors/file_view.h"
 #include "core/picture/image.h"
 #include "core/picture/picture.h"
+#include "core/ui/textlist.h"
 
 namespace
 {
@@ -16,6 +19,15 @@ struct Closing {
 };
 using File = std::unique_ptr<VN_ImageFile, Closing>;
 } // namespace
+
+std::string vn_askPicturePath(const char *start, const char *title, bool writes)
+{
+    VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(
+        nullptr, start, "Picture:", vn_currentDirectory().c_str(), 0, 0, writes, title);
+    const std::string path = files ? files->entries[0].text : "";
+    VN_textListDispose(&files);
+    return path;
+}
 
 VN_PictureRGBA *vn_loadPicture(const std::string &path)
 {
@@ -39,6 +51,32 @@ VN_PictureRGBA *vn_loadPicture(const std::string &path)
     return picture;
 }
 
+static bool write(const File &file, VN_ImageMem &image, int width, int height, const char *description)
+{
+    file->setWidth(width);
+    file->setHeight(height);
+    file->setDescription(description);
+    return file->writeHeader() && file->writeImage(&image);
+}
+
+bool vn_savePicture(const std::string &path, const VN_PictureRGBA &picture)
+{
+    VN_ImageInit();
+    const File file(VN_ImageCreateFile(path.c_str(), nullptr));
+    if (!file)
+        return false;
+    VN_ImageABGR image(picture.width, picture.height);
+    const uint32_t *pixel = picture.pixels;
+    for (int y = 0; y < picture.height; ++y)
+        for (int x = 0; x < picture.width; ++x, ++pixel)
+            image.setPixel(x, y, uint8_t(*pixel), uint8_t(*pixel >> 8), uint8_t(*pixel >> 16),
+                           uint8_t(*pixel >> 24));
+    constexpr int WITH_ALPHA = 2;
+    file->setSamplesPerPixel(4);
+    file->setPhotoMetric(WITH_ALPHA);
+    return write(file, image, picture.width, picture.height, "Painted");
+}
+
 // Formats without palettes get the colours.
 bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &picture,
                            const vn_Palette &palette)
@@ -55,10 +93,7 @@ bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &pic
     for (int y = 0; y < picture.height; ++y)
         for (int x = 0; x < picture.width; ++x)
             image.setCPixel(x, y, picture.pixels[size_t(y) * size_t(picture.width) + size_t(x)]);
-    file->setWidth(picture.width);
-    file->setHeight(picture.height);
-    file->setDescription("Color Reduced");
-    return file->writeHeader() && file->writeImage(&image);
+    return write(file, image, picture.width, picture.height, "Color Reduced");
 }
 
 std::string vn_framePath(const std::string &path, int frame)

@@ -8,7 +8,9 @@ struct VN_PictureRGBA;
 
 // Picture files of all formats that the image library knows. Names say the format: "leaf.png"
 
-VN_PictureRGBA *vn_loadPicture(const std::string &path); // new, or null
+std::string vn_askPicturePath(const char *start, const char *title, bool writes); // "": cancelled
+VN_PictureRGBA *vn_loadPicture(const std::string &path);                          // new, or null
+bool vn_savePicture(const std::string &path, const VN_PictureRGBA &picture);
 bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &picture,
                            const vn_Palette &palette);
 

@@ -9,8 +9,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/editors/file_browser.h"
-#include "core/editors/file_view.h"
 #include "core/games/colour_reduction.h"
 #include "core/games/palette_editor.h"
 #include "core/games/palette_parameters.h"
@@ -24,7 +22,6 @@
 #include "core/ui/event.h"
 #include "core/ui/keymode.h"
 #include "core/ui/status.h"
-#include "core/ui/textlist.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/settings/settings.h"
 #include "platform/gl/gl.h"
@@ -301,18 +298,9 @@ class ReductionDialog
         }
     }
 
-    static std::string browse(const char *start, const char *title, bool writes)
-    {
-        VN_Textlist *files = VN_dialogGetMultiIconFileNamePath(
-            nullptr, start, "Picture:", vn_currentDirectory().c_str(), 0, 0, writes, title);
-        const std::string path = files ? files->entries[0].text : "";
-        VN_textListDispose(&files);
-        return path;
-    }
-
     void load()
     {
-        const std::string path = browse("", "Load a picture", false);
+        const std::string path = vn_askPicturePath("", "Load a picture", false);
         VN_PictureRGBA *read = path.empty() ? nullptr : vn_loadPicture(path);
         if (!read) {
             if (!path.empty())
@@ -334,7 +322,7 @@ class ReductionDialog
 
     void save()
     {
-        const std::string path = browse("reduced.pic", "Save the result", true);
+        const std::string path = vn_askPicturePath("reduced.pic", "Save the result", true);
         if (path.empty())
             return;
         if (vn_saveIndexedPicture(path, work.picture, work.palette))
@@ -393,7 +381,7 @@ class ReductionDialog
     // Each with a palette of its own, or all with one: that of now, or the best for them all
     bool reduceAll(bool dithers)
     {
-        const std::string target = browse("reduced.pic", "Save the sequence", true);
+        const std::string target = vn_askPicturePath("reduced.pic", "Save the sequence", true);
         vn_PaletteParameters chosen = {work.palette.size(), work.palette.bits, VN_AVERAGE_PIXEL};
         if (target.empty() || (!vn_itemIsOn(dialog, AS_IT_IS) && !vn_askPaletteParameters(&chosen, false)))
             return false;

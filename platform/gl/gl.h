@@ -396,7 +396,7 @@ struct NoInput : std::exception {
 bool inputPossible(); // ask before asking a person something; else take the harmless answer
 bool isFree(); // no call is under way: a signal handler that interrupted one would wait for it for ever
 
-void qdevice(int device);
+void qdevice(int device); // MOUSEX, MOUSEY: an entry whenever the pointer moves
 void unqdevice(int device);
 void tie(int button, int valuator1, int valuator2); // these two follow each entry of the button; 0, 0 unties
 int qread(short *value);                            // the device; waits

@@ -55,8 +55,12 @@ static void arrived(int device, int value)
 void feedPointer(int x, int y)
 {
     input.questions = 0;
-    input.x = std::clamp(x, input.range[0][0], input.range[0][1]);
-    input.y = std::clamp(y, input.range[1][0], input.range[1][1]);
+    const int formerX = std::exchange(input.x, std::clamp(x, input.range[0][0], input.range[0][1]));
+    const int formerY = std::exchange(input.y, std::clamp(y, input.range[1][0], input.range[1][1]));
+    if (input.x != formerX)
+        arrived(input.attached[0], input.x);
+    if (input.y != formerY)
+        arrived(input.attached[1], input.y);
 
     if (Window *dragged = screen().find(input.dragged)) {
         dragged->x = input.x - input.grabX;

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "core/games/paint/clips.h"
-#include "core/games/paint/dialog.h"
 #include "core/games/paint/history.h"
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/tools.h"
@@ -79,17 +78,11 @@ void vn_paintClipCopy(bool cuts)
 {
     constexpr int CLIPBOARD_MENU = 140, PASTE = 3, NEW_CLIP = 4;
     vn_PaintSession &session = *vn_paintSession;
-    vn_PaintClip *const former = session.clip;
-    if (!session.showsPicture) {
-        vn_PaintClip *selected = vn_paintClipListSelected();
-        session.clip = selected ? selected : former;
-    }
     const bool isPart = session.showsPicture && session.hasSelection;
     const vn_PaintArea area = isPart ? session.selection : session.clip->picture.area();
     vn_paintClipboardCopy(area);
     if (cuts)
         clear(*session.clip, area);
-    session.clip = former;
 
     if (!session.dialog)
         return;

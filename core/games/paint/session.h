@@ -128,11 +128,12 @@ struct vn_PaintSession {
     VN_UndoList modelHistory; // changes of polygons and vertices
 
     vn_PaintTool tool = VN_PAINT_PEN;
-    int heldMode = 0;                   // VN_KEYMODE_...; 0: no key that changes the tool is held
-    std::array<uint8_t, 4> colour = {}; // that tools draw with, times its alpha
-    int colourEntry = 0;                // of the palette, where it comes from
-    int radius = 4;                     // of the brush, 0 to 30
-    bool isFeathered = true;            // the pen's edge is soft
+    int heldMode = 0;                       // VN_KEYMODE_...; 0: no key that changes the tool is held
+    vn_PaintTool toolBefore = VN_PAINT_PEN; // that comes back when it is released
+    std::array<uint8_t, 4> colour = {};     // that tools draw with, times its alpha
+    int colourEntry = 0;                    // of the palette, where it comes from
+    int radius = 4;                         // of the brush, 0 to 30
+    bool isFeathered = true;                // the pen's edge is soft
     std::array<bool, 4> channels = {true, true, true, false}; // what tools may change
 
     bool hasSelection = false;
@@ -147,8 +148,9 @@ struct vn_PaintSession {
     // What is painted in the 3D view
     bool paintsVertices = false; // their colours, not the picture
     bool previewsVertices = false;
-    bool takesCoincident = true;    // vertices at the same place go together
-    bool takesAllPolygons = true;   // and not the flagged ones alone
-    float centre[2] = {0.5f, 0.5f}; // of scaling and rotation of handles
+    bool takesCoincident = true;                      // vertices at the same place go together
+    bool takesAllPolygons = true;                     // and not the flagged ones alone
+    bool pastesPlaces = false, pastesColours = false; // of polygons: in the texture, and of their vertices
+    float centre[2] = {0.5f, 0.5f};                   // of scaling and rotation of handles
 };
 extern vn_PaintSession *vn_paintSession; // null: none

@@ -439,7 +439,7 @@ void vn_Texture2DPage::drag()
 void vn_Texture2DPage::paint()
 {
     __VN_LclMap *painted = VN_textureCopy(work);
-    if (painted && VN_paint(model, painted, nullptr, VN_globalTextures, !source) == 1) {
+    if (painted && VN_paint(model, painted, source, VN_globalTextures, !source) == 1) {
         __VN_LclMap *own = source;
         load(painted);
         source = own;

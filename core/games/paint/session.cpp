@@ -1,0 +1,121 @@
+// What a session of the paint tool begins and ends with
+
+#include "core/games/paint/session.h"
+
+#include <utility>
+#include <vector>
+
+#include "core/database/elemdict.h"
+#include "core/games/paint/clips.h"
+#include "core/games/paint/dialog.h"
+#include "core/games/paint/model_view.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/model/model.h"
+#include "core/ui/dialog.h"
+#include "core/view/settings/settings.h"
+#include "platform/gl/gl.h"
+
+vn_PaintSession *vn_paintSession = nullptr;
+
+namespace
+{
+// Which of its textures a model shows, and how its materials take light: the tool changes both while it works.
+class Looks
+{
+  public:
+    explicit Looks(__VN_Model *painted) : model(painted)
+    {
+        if (!model)
+            return;
+        texture = model->gTxt;
+        material = model->curMtrl;
+        for (int i = 0; i < model->nbMtrl; ++i)
+            materials.push_back(
+                {model->mtrl[i], model->mtrl[i]->lastTexture2D, model->mtrl[i]->shadingModel});
+    }
+
+    void giveBack() const
+    {
+        if (!model)
+            return;
+        for (const Material &one : materials) {
+            one.material->lastTexture2D = one.texture;
+            one.material->shadingModel = one.shading;
+        }
+        model->gTxt = texture;
+        vn_modelMakeMaterialCurrent(model, material);
+    }
+
+  private:
+    struct Material {
+        __VN_Material *material;
+        __VN_LclMap *texture;
+        int16_t shading;
+    };
+    __VN_Model *const model;
+    __VN_LclMap *texture = nullptr;
+    int material = 0;
+    std::vector<Material> materials;
+};
+} // namespace
+
+// The dummy alone, where there is no picture yet
+static vn_PaintClip *firstClip(__VN_Elem *element, __VN_LclMap *texture)
+{
+    vn_PaintClip *dummy = vn_paintClipDummy(), *clip = nullptr;
+    if (element) {
+        clip = vn_paintClipsFromModel(element);
+    } else if (texture) {
+        clip = vn_paintClipNew(texture, true);
+        vn_paintTextureLoad(texture->picName, &clip->picture);
+    }
+    return clip ? clip : dummy;
+}
+
+static void takeBack(__VN_Elem *element, const Looks &looks)
+{
+    if (element)
+        vn_paintMappingRestore(element);
+    looks.giveBack();
+    vn_paintClipCropsRestore();
+}
+
+bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
+{
+    constexpr int NUMBER = 6105;
+    const vn_RgbDialogs rgb;
+    __VN_Dialog *dialog = vn_paintSession ? nullptr : VN_dialogOpen(NUMBER);
+    if (!dialog)
+        return false;
+
+    vn_PaintSession session;
+    vn_paintSession = &session;
+    session.dialog = dialog;
+    session.element = element;
+    session.model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
+    vn_paintTempMaterialMake();
+    const Looks looks(session.model);
+    if (element)
+        vn_paintMappingSnapshot(element);
+    session.clip = firstClip(element, texture);
+    session.paintsVertices = element && session.clip->isDummy;
+
+    bool isSaved = false;
+    try {
+        isSaved = vn_paintDialogRun(texture);
+    } catch (const gl::NoInput &) { // nobody is there any more
+    }
+    if (isSaved)
+        vn_3DapplyChanges();
+    else
+        takeBack(element, looks);
+    vn_paintTempMaterialEnd(isSaved);
+    vn_paintMappingSnapshotFree();
+    vn_3Drelease();
+    VN_dialogClose(dialog);
+    if (session.model)
+        vn_modelMarkChanged(session.model, VN_CHANGED_TEXTURES);
+    vn_paintSession = nullptr;
+    return isSaved;
+}
