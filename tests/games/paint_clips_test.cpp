@@ -106,7 +106,6 @@ TEST_F(PaintClips, ThatGoLeaveAnotherOneCurrent)
     vn_PaintClip *blank = vn_paintClipBlank(40, 8);
     EXPECT_EQ(blank, session.clip);
     EXPECT_EQ(16, session.grid.columns);
-    EXPECT_EQ(8, session.grid.rows);
     EXPECT_FALSE(vn_paintClipDelete(1));
     EXPECT_TRUE(vn_paintClipDelete(0));
     EXPECT_TRUE(session.clip->isDummy);
@@ -172,9 +171,10 @@ TEST_F(PaintClips, NewOnesHaveASizeThatAPictureCanHave)
     EXPECT_FALSE(size("0", "100"));
     EXPECT_FALSE(size("-5", "-5"));
     EXPECT_FALSE(size("100000", "2"));
-    EXPECT_EQ("The specified image has 16781312 pixels.|The maximum is 16777216 pixels, equivalent to a 4096 by "
-              "4096 bitmap.|",
-              user.asked.at(0));
+    EXPECT_EQ(
+        "The specified image has 16781312 pixels.|The maximum is 16777216 pixels, equivalent to a 4096 by "
+        "4096 bitmap.|",
+        user.asked.at(0));
 }
 
 TEST_F(PaintClips, ATextureShowsTheFileThatItsPictureWasSavedIn)

@@ -48,8 +48,8 @@ static Target askForFrame(const __VN_LclMap &texture)
 {
     const std::string path = vn_picturePath(shownName(texture));
     const std::string name = path.substr(path.rfind('/') + 1);
-    const int answer = VN_dialogRequest3("This picture is one of a sequence:", name.c_str(), "Write it there?",
-                                         "Write", "Next", "Stop");
+    const int answer = VN_dialogRequest3("This picture is one of a sequence:", name.c_str(),
+                                         "Write it there?", "Write", "Next", "Stop");
     return {answer == 0 ? SAVE : answer == 1 ? NEXT : STOP, path};
 }
 
@@ -109,10 +109,10 @@ static void leave(const vn_PaintClip &clip)
 {
     const int width = clip.picture.width, height = clip.picture.height;
     if (clip.texture && clip.texture->cropOn && (clip.saved.width != width || clip.saved.height != height))
-        vn_paintTextureCrop(clip.texture,
-                            vn_paintAreaScaled(vn_paintClipCropped(clip), width, height, clip.saved.width,
-                                               clip.saved.height),
-                            clip.saved.width, clip.saved.height);
+        vn_paintTextureCrop(
+            clip.texture,
+            vn_paintAreaScaled(vn_paintClipCropped(clip), width, height, clip.saved.width, clip.saved.height),
+            clip.saved.width, clip.saved.height);
 }
 
 // ---- The copy that an editor works on

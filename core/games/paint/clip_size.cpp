@@ -152,9 +152,7 @@ static bool askSize(const vn_PaintClip &clip, int *width, int *height, bool *fil
 
 vn_PaintArea vn_paintAreaScaled(const vn_PaintArea &area, int width, int height, int newWidth, int newHeight)
 {
-    const auto scaled = [](int place, int size, int newSize) {
-        return int(int64_t(place) * newSize / size);
-    };
+    const auto scaled = [](int place, int size, int newSize) { return int(int64_t(place) * newSize / size); };
     vn_PaintArea result = {scaled(area.x0, width, newWidth), scaled(area.y0, height, newHeight),
                            scaled(area.x1 + 1, width, newWidth) - 1,
                            scaled(area.y1 + 1, height, newHeight) - 1};

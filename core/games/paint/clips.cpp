@@ -10,8 +10,8 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
-#include "core/database/reldict.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/games/paint/dialog.h"
 #include "core/games/paint/picture_view.h"
@@ -41,9 +41,12 @@ vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture)
 VN_PictureRGBA vn_paintLent(const vn_PaintPicture &picture)
 {
     constexpr int16_t fullFrame = 3;
-    return {int16_t(picture.width), int16_t(picture.height),
-            picture.ratio,          fullFrame,
-            1,                      const_cast<uint32_t *>(picture.pixels.data())};
+    return {int16_t(picture.width),
+            int16_t(picture.height),
+            picture.ratio,
+            fullFrame,
+            1,
+            const_cast<uint32_t *>(picture.pixels.data())};
 }
 
 // FNV-1a, a pixel at a time. Never 0
@@ -91,9 +94,8 @@ vn_PaintClip *vn_paintClipNew(__VN_LclMap *texture, bool isGlobal)
     clip.colours.palette = vn_defaultPalette();
     if (texture) {
         clip.name = texture->name ? texture->name : "";
-        clip.formerCrop = {texture->cropOn,
-                           {texture->cropU[0], texture->cropU[1]},
-                           {texture->cropV[0], texture->cropV[1]}};
+        clip.formerCrop = {
+            texture->cropOn, {texture->cropU[0], texture->cropU[1]}, {texture->cropV[0], texture->cropV[1]}};
     }
     return &clip;
 }
@@ -147,8 +149,7 @@ vn_PaintClip *vn_paintClipBlank(int width, int height)
     const vn_Palette palette = session.clip ? session.clip->colours.palette : vn_defaultPalette();
     vn_PaintClip *clip = vn_paintClipFromPicture(filled(width, height, palette.shown(0)), "New clip");
     clip->colours.palette = palette;
-    session.grid.columns = std::min(width, 16);
-    session.grid.rows = std::min(height, 16);
+    session.grid.columns = session.grid.rows = 16; // or what the picture has room for
     vn_paintClipActivate(clip);
     return clip;
 }
@@ -252,15 +253,11 @@ void vn_paintClipActivate(vn_PaintClip *clip)
     constexpr int COLOUR_MODE = 136;
     vn_PaintSession &session = *vn_paintSession;
     session.clip = clip;
-    session.selection = session.selection.within(clip->picture.area());
-    session.hasSelection = session.hasSelection && !session.selection.isEmpty();
     if (session.model && clip->texture)
         makeCurrent(session.model, *clip);
-    if (!session.dialog)
-        return;
-    VN_setPopMenuSel(session.dialog, COLOUR_MODE, 1, clip->mode);
-    vn_paintGridFit();
-    vn_paintMapInfo();
-    vn_paintViewFit();
-    vn_paintOverlaysRedraw();
+    if (session.dialog) {
+        VN_setPopMenuSel(session.dialog, COLOUR_MODE, 1, clip->mode);
+        vn_paintMapInfo();
+    }
+    vn_paintViewNewPicture();
 }

@@ -22,7 +22,7 @@ std::string vn_paintClipInfo(const vn_PaintClip &clip); // its line in the list
 bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture);
 
 // Between these pictures and those of the system (picture.h)
-vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture); // disposes of it; null: an empty one
+vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture);      // disposes of it; null: an empty one
 VN_PictureRGBA vn_paintLent(const vn_PaintPicture &picture); // the same pixels, not to be written or freed
 void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture); // as it is in a file
 
@@ -30,9 +30,10 @@ void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture); // as it
 void vn_paintClipboardCopy(const vn_PaintArea &area);
 vn_PaintPicture vn_paintPictureExtract(const vn_PaintArea &area); // of the current picture
 vn_IndexedPicture vn_paintIndexExtract(const vn_PaintArea &area);
-void vn_paintClipCopy(bool cuts); // the commands
+void vn_paintClipCopy(bool cuts);    // the commands
 void vn_paintClipboardPreviewDraw(); // in the dialog, which is being drawn
-vn_PaintArea vn_paintPreviewPlace(const vn_PaintPicture &picture, int width, int height); // in an area of that size
+vn_PaintArea vn_paintPreviewPlace(const vn_PaintPicture &picture, int width,
+                                  int height); // in an area of that size
 
 // ---- Crop: what a texture shows of its picture
 
@@ -40,7 +41,7 @@ vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip);
 void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &part);
 void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &part, int width,
                          int height); // of a picture of that size
-void vn_paintClipCropsRestore(); // of all clips, as they were when the session began
+void vn_paintClipCropsRestore();      // of all clips, as they were when the session began
 void vn_paintCropModeOn();
 void vn_paintCropModeOff();
 void vn_paintCropBoxDraw(); // a second time removes it

@@ -54,9 +54,15 @@ void vn_paintClipCropsRestore()
 void vn_paintMapInfo()
 {
     constexpr int SIZE = 6, METHOD = 7;
-    static constexpr const char *methods[] = {
-        "",   "XY",          "XZ",        "YZ",
-        "UV", "Cylindrical", "Spherical", "Raytraced refl. map", "Non-raytraced refl. map"};
+    static constexpr const char *methods[] = {"",
+                                              "XY",
+                                              "XZ",
+                                              "YZ",
+                                              "UV",
+                                              "Cylindrical",
+                                              "Spherical",
+                                              "Raytraced refl. map",
+                                              "Non-raytraced refl. map"};
     const vn_PaintSession &session = *vn_paintSession;
     const vn_PaintClip *clip = session.clip && !session.clip->isDummy ? session.clip : nullptr;
     char size[64];

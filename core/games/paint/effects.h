@@ -1,26 +1,39 @@
 #pragma once
 
-#include <stdint.h>
+#include <array>
+#include <span>
+#include <string>
 
 #include "core/games/paint/session.h"
 
-// Painterly effects: shared objects of others, in the folder that VN_PAINTERLY_FX names, that paint a picture anew.
+// Painterly effects: shared objects of others that paint a picture anew (sceneapi/painterly_effect.h). They lie in three folders
+// below the one that VN_PAINTERLY_FX names: PainterlyEffectsVolume1/Mosaic.so
 
-struct vn_TParameters {
-    int16_t controls[3]; // as the dialog has them
-    uint8_t rest[294];
+struct vn_PaintControl {
+    const char *label = nullptr; // null: the effect has no such control
+    int least = 0, most = 0, value = 0;
+    std::span<const char *const> choices = {}; // of a list; the value is one of their places
 };
+
+struct vn_PaintEffect {
+    int volume; // from 1
+    const char *title;
+    std::array<vn_PaintControl, 3> controls; // as they are set now
+
+    std::string file() const; // "PainterlyEffectsVolume1/Mosaic.so"
+};
+std::span<vn_PaintEffect> vn_paintEffectList(); // by volume, as in the menu of the dialog
 
 enum vn_PaintEffectError {
     VN_FX_DONE,
     VN_FX_NO_ENTRY,
     VN_FX_NOT_LOADED,
-    VN_FX_FAILED, // or a wrong argument
+    VN_FX_FAILED,
     VN_FX_NO_MEMORY,
     VN_FX_NO_LIBRARY
 };
-vn_PaintEffectError vn_paintFXApply(int volume, int effect, vn_PaintPicture *picture,
-                                    const vn_PaintArea &area, const vn_TParameters &parameters,
+// Paints the picture anew, or leaves it as it is
+vn_PaintEffectError vn_paintFXApply(const vn_PaintEffect &effect, vn_PaintPicture *picture,
                                     bool showsProgress);
 
-bool vn_paintEffectsDialog(vn_PaintPicture *picture); // true: it has been applied
+bool vn_paintEffectsDialog(vn_PaintPicture *picture); // true: it is another one now

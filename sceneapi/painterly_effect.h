@@ -1,0 +1,72 @@
+#pragma once
+
+#include <stdint.h>
+
+// All that a painterly effect needs, in C or C++: a shared object that paints a picture anew for the texture paint tool. It has one
+// function, `main_entry`, and gets what it works on in a block. samples/painterly has one.
+//
+// A picture comes twice, first its colours, then its alpha as grey. Each time the function is called with these selectors in
+// turn. PROCESS comes again as long as the effect asks for more: it says in `inRect` what it wants to see of the picture next,
+// and in `outRect` what it will paint of it. Both stand at the whole picture to begin with, and both empty end it. So the
+// simplest effect paints all at once, and empties them.
+
+enum QLN_PaintSelector {
+    QLN_PAINT_START = 2,
+    QLN_PAINT_PREPARE,
+    QLN_PAINT_PROCESS,
+    QLN_PAINT_FINISH // also after a failure, but not when START or PREPARE failed
+};
+
+// Rows count from the top. Bottom and right are the first ones outside
+typedef struct {
+    int16_t top, left, bottom, right;
+} QLN_PaintRect;
+
+// What the user has chosen in the dialog
+typedef struct {
+    int16_t values[3]; // of the sliders; of a list, the place of the choice, from 0
+    int16_t common[5]; // 2, 100, 4, 0, 5
+    int32_t unused[2];
+    uint32_t white; // 255
+    uint8_t spare[272];
+} QLN_PaintControls;
+
+// The effect writes into `inRect`, `outRect` and what `out` points to, and nowhere else
+typedef struct {
+    int32_t reserved;
+    int32_t (*isStopped)(void);                        // not 0: the user has enough. Tell a failure then
+    void (*tellProgress)(int32_t done, int32_t total); // of this call of the picture
+    QLN_PaintControls **controls;
+
+    int16_t imageHeight, imageWidth;
+    int16_t planes; // 3: red, green, blue, a byte each
+    QLN_PaintRect filterRect;
+    int16_t unused[7];
+    int32_t maxSpace, bufferSpace;
+
+    // Only these rectangles are there, row behind row
+    QLN_PaintRect inRect;
+    int16_t inFirstPlane, inLastPlane;
+    QLN_PaintRect outRect;
+    int16_t outFirstPlane, outLastPlane;
+    const uint8_t *in; // the picture as it was
+    int32_t inRowBytes;
+    uint8_t *out; // the new one, as far as it is painted
+    int32_t outRowBytes;
+
+    uint8_t isFloating, hasMask, autoMask; // 0
+    QLN_PaintRect maskRect;
+    const uint8_t *mask; // null
+    int32_t maskRowBytes;
+    uint8_t background[3], foreground[3];             // white, black
+    int16_t imageMode;                                // 3: colours
+    int32_t horizontalResolution, verticalResolution; // 72 to the inch, in 65536ths
+    int32_t spare[16];
+} QLN_PaintBlock;
+
+// data: the effect's own, null at START and kept until FINISH. result: not 0 for a failure, which leaves the picture as it was
+#ifdef __cplusplus
+extern "C"
+#endif
+    void
+    main_entry(int16_t selector, QLN_PaintBlock *block, void **data, int16_t *result);
