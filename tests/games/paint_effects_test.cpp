@@ -16,9 +16,9 @@ class PaintEffects : public SceneUser
         SceneUser::TearDown();
     }
 
-    static vn_PaintEffect effect(const std::string &title, int firstControl)
+    static vn_PainterlyEffect effect(const std::string &title, int firstControl)
     {
-        for (vn_PaintEffect known : vn_paintEffectList())
+        for (vn_PainterlyEffect known : vn_paintEffectList())
             if (known.title == title) {
                 known.controls[0].value = firstControl;
                 return known;

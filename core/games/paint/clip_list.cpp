@@ -17,7 +17,6 @@
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/tools.h"
 #include "core/games/picture_files.h"
-#include "core/matter/texture2d.h"
 #include "core/picture/file_icon.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
@@ -72,13 +71,6 @@ struct Rows {
 
 static Rows shown;
 
-// A texture's picture is read when somebody wants to see it.
-static void readPicture(vn_PaintClip &clip)
-{
-    if (clip.texture && !clip.picture)
-        vn_paintTextureLoad(clip.texture->picName, &clip.picture);
-}
-
 void vn_paintClipListRefresh()
 {
     vn_PaintSession &session = *vn_paintSession;
@@ -88,7 +80,6 @@ void vn_paintClipListRefresh()
     for (auto clip = std::next(session.clips.begin()); clip != session.clips.end(); ++clip) {
         if (&*clip == session.clip)
             chosen = int(shown.rows.size());
-        readPicture(*clip);
         shown.add(*clip);
     }
     shown.show(session.dialog, chosen);

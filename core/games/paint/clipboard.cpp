@@ -5,7 +5,6 @@
 
 #include "core/games/paint/clips.h"
 #include "core/games/paint/history.h"
-#include "core/games/paint/picture_view.h"
 #include "core/games/paint/tools.h"
 #include "core/graphic/colour.h"
 #include "core/ui/dialog/draw.h"
@@ -76,22 +75,11 @@ static void clear(vn_PaintClip &clip, const vn_PaintArea &area)
 
 void vn_paintClipCopy(bool cuts)
 {
-    constexpr int CLIPBOARD_MENU = 140, PASTE = 3, NEW_CLIP = 4;
-    vn_PaintSession &session = *vn_paintSession;
-    const bool isPart = session.showsPicture && session.hasSelection;
-    const vn_PaintArea area = isPart ? session.selection : session.clip->picture.area();
+    const vn_PaintSession &session = *vn_paintSession;
+    const vn_PaintArea area = vn_paintAllowed();
     vn_paintClipboardCopy(area);
     if (cuts)
         clear(*session.clip, area);
-
-    if (!session.dialog)
-        return;
-    if (cuts && session.showsPicture)
-        vn_paintViewRedrawRect(area);
-    for (const int entry : {PASTE, NEW_CLIP})
-        VN_setPopMenuGhost(session.dialog, CLIPBOARD_MENU, entry, 0);
-    const vn_DialogDrawing drawing(session.dialog);
-    vn_paintClipboardPreviewDraw();
 }
 
 // ---- The small picture of it

@@ -13,7 +13,6 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/games/paint/dialog.h"
 #include "core/games/paint/picture_view.h"
 #include "core/matter/material.h"
 #include "core/matter/picture_path.h"
@@ -21,7 +20,6 @@
 #include "core/model/model.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
-#include "core/ui/dialog.h"
 #include "core/ui/status.h"
 
 // ---- Pictures
@@ -86,7 +84,7 @@ bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture)
 
 // ---- Making
 
-vn_PaintClip *vn_paintClipNew(__VN_LclMap *texture, bool isGlobal)
+static vn_PaintClip *add(__VN_LclMap *texture = nullptr, bool isGlobal = false)
 {
     vn_PaintClip &clip = vn_paintSession->clips.emplace_back();
     clip.texture = texture;
@@ -104,7 +102,7 @@ vn_PaintClip *vn_paintClipFromPicture(vn_PaintPicture picture, const std::string
 {
     if (!picture)
         return nullptr;
-    vn_PaintClip *clip = vn_paintClipNew(nullptr, false);
+    vn_PaintClip *clip = add();
     clip->name = name;
     vn_paintClipTakeFile(*clip, std::move(picture));
     return clip;
@@ -156,8 +154,7 @@ vn_PaintClip *vn_paintClipBlank(int width, int height)
 
 // ---- Those of the model's textures
 
-// What a texture shows at the frame of now; null: its picture can't be read
-static vn_PaintClip *clipOfTexture(__VN_LclMap *texture, bool isGlobal, int material)
+vn_PaintClip *vn_paintClipOfTexture(__VN_LclMap *texture, int material)
 {
     if (!texture->fileName)
         VN_setFileName(texture, VN_frameCurrent);
@@ -168,7 +165,7 @@ static vn_PaintClip *clipOfTexture(__VN_LclMap *texture, bool isGlobal, int mate
                         texture->name ? texture->name : "");
         return nullptr;
     }
-    vn_PaintClip *clip = vn_paintClipNew(texture, isGlobal);
+    vn_PaintClip *clip = add(texture, material < 0);
     clip->material = material;
     vn_paintClipTakeFile(*clip, std::move(picture));
     return clip;
@@ -190,8 +187,7 @@ vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element)
             auto *texture = static_cast<__VN_LclMap *>(elem->data);
             const bool isKnown = std::ranges::any_of(
                 vn_paintSession->clips, [=](const vn_PaintClip &clip) { return clip.texture == texture; });
-            vn_PaintClip *clip =
-                texture && !isKnown ? clipOfTexture(texture, material < 0, material) : nullptr;
+            vn_PaintClip *clip = texture && !isKnown ? vn_paintClipOfTexture(texture, material) : nullptr;
             if (clip && !first)
                 first = clip;
             if (clip && texture == current)
@@ -250,14 +246,9 @@ static void makeCurrent(__VN_Model *model, const vn_PaintClip &clip)
 
 void vn_paintClipActivate(vn_PaintClip *clip)
 {
-    constexpr int COLOUR_MODE = 136;
     vn_PaintSession &session = *vn_paintSession;
     session.clip = clip;
     if (session.model && clip->texture)
         makeCurrent(session.model, *clip);
-    if (session.dialog) {
-        VN_setPopMenuSel(session.dialog, COLOUR_MODE, 1, clip->mode);
-        vn_paintMapInfo();
-    }
     vn_paintViewNewPicture();
 }

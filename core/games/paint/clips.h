@@ -8,20 +8,23 @@ struct VN_PictureRGBA;
 
 // The clips of a paint session: where they come from, where they go, what the clipboard holds.
 
-// ---- Making. They go to the end of the list
-vn_PaintClip *vn_paintClipNew(__VN_LclMap *texture, bool isGlobal); // null texture: on no model
-vn_PaintClip *vn_paintClipFromClipboard();                          // null: it is empty
-vn_PaintClip *vn_paintClipDummy();
-vn_PaintClip *vn_paintClipBlank(int width, int height);
-vn_PaintClip *vn_paintClipFromPicture(vn_PaintPicture picture, const std::string &name);
-vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element); // of its textures; the one to make current, or null
-bool vn_paintClipDelete(int position);                    // after the dummy, from 0; false: it has to stay
+// ---- Making. They go to the end of the list. Null: no picture
 
-void vn_paintClipActivate(vn_PaintClip *clip);          // makes it current
+vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element); // of its textures; the one to make current
+vn_PaintClip *vn_paintClipOfTexture(__VN_LclMap *texture,
+                                    int material = -1); // of the model, that the texture belongs to
+vn_PaintClip *vn_paintClipFromPicture(vn_PaintPicture picture, const std::string &name); // of a file
+vn_PaintClip *vn_paintClipFromClipboard();
+vn_PaintClip *vn_paintClipBlank(int width, int height); // and makes it current
+vn_PaintClip *vn_paintClipDummy();                      // for the head of the list
+
+void vn_paintClipActivate(vn_PaintClip *clip);          // makes it current: the model shows its texture
+bool vn_paintClipDelete(int position);                  // after the dummy, from 0; false: it has to stay
 std::string vn_paintClipInfo(const vn_PaintClip &clip); // its line in the list
-bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture);
 
-// Between these pictures and those of the system (picture.h)
+// ---- Pictures
+
+bool vn_paintTextureLoad(const std::string &path, vn_PaintPicture *picture); // as textures name them
 vn_PaintPicture vn_paintTaken(VN_PictureRGBA *picture);      // disposes of it; null: an empty one
 VN_PictureRGBA vn_paintLent(const vn_PaintPicture &picture); // the same pixels, not to be written or freed
 void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture); // as it is in a file
@@ -30,7 +33,7 @@ void vn_paintClipTakeFile(vn_PaintClip &clip, vn_PaintPicture picture); // as it
 void vn_paintClipboardCopy(const vn_PaintArea &area);
 vn_PaintPicture vn_paintPictureExtract(const vn_PaintArea &area); // of the current picture
 vn_IndexedPicture vn_paintIndexExtract(const vn_PaintArea &area);
-void vn_paintClipCopy(bool cuts);    // the commands
+void vn_paintClipCopy(bool cuts);    // the selection, or all of the current picture
 void vn_paintClipboardPreviewDraw(); // in the dialog, which is being drawn
 vn_PaintArea vn_paintPreviewPlace(const vn_PaintPicture &picture, int width,
                                   int height); // in an area of that size

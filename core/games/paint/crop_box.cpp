@@ -6,18 +6,15 @@
 #include "core/games/paint/dialog.h"
 #include "core/games/paint/model_view.h"
 #include "core/games/paint/picture_view.h"
-#include "core/ui/dialog.h"
 #include "platform/gl/gl.h"
 
 static void setMode(bool isOn)
 {
-    constexpr int CROP = 56;
     vn_PaintSession &session = *vn_paintSession;
     if (session.isCropping == isOn || (isOn && !session.clip->texture))
         return;
     session.isCropping = isOn;
     vn_paintCropBoxDraw(); // the second time removes it
-    VN_setStateItem(session.dialog, CROP, isOn);
     vn_paintShowToolHelp(true);
 }
 

@@ -19,7 +19,7 @@ vn_PaintControl choice(const char *label, const char *const (&choices)[count], i
     return {label, 0, int(count) - 1, value, choices};
 }
 
-vn_PaintEffect effects[] = {
+vn_PainterlyEffect effects[] = {
     {1,
      "Chalk & Charcoal",
      {{{"Charcoal Area", 0, 20, 6}, {"Chalk Area", 0, 20, 6}, {"Stroke Pressure", 0, 5, 1}}}},
@@ -113,13 +113,13 @@ vn_PaintEffect effects[] = {
 };
 } // namespace
 
-std::span<vn_PaintEffect> vn_paintEffectList()
+std::span<vn_PainterlyEffect> vn_paintEffectList()
 {
     return effects;
 }
 
 // The title without blanks
-std::string vn_PaintEffect::file() const
+std::string vn_PainterlyEffect::file() const
 {
     std::string name = "PainterlyEffectsVolume" + std::to_string(volume) + "/";
     for (const char *letter = title; *letter; ++letter)

@@ -193,7 +193,7 @@ class Progress
 
 } // namespace
 
-static QLN_PaintControls controlsOf(const vn_PaintEffect &effect)
+static QLN_PaintControls controlsOf(const vn_PainterlyEffect &effect)
 {
     QLN_PaintControls controls = {{}, {2, 100, 4, 0, 5}, {}, 255, {}};
     for (size_t i = 0; i < effect.controls.size(); ++i)
@@ -226,7 +226,7 @@ static bool paintAnew(Entry entry, QLN_PaintControls *controls, vn_PaintPicture 
     return true;
 }
 
-vn_PaintEffectError vn_paintFXApply(const vn_PaintEffect &effect, vn_PaintPicture *picture,
+vn_PaintEffectError vn_paintFXApply(const vn_PainterlyEffect &effect, vn_PaintPicture *picture,
                                     bool showsProgress)
 {
     const char *folder = getenv("VN_PAINTERLY_FX");

@@ -15,14 +15,14 @@ struct vn_PaintControl {
     std::span<const char *const> choices = {}; // of a list; the value is one of their places
 };
 
-struct vn_PaintEffect {
+struct vn_PainterlyEffect {
     int volume; // from 1
     const char *title;
     std::array<vn_PaintControl, 3> controls; // as they are set now
 
     std::string file() const; // "PainterlyEffectsVolume1/Mosaic.so"
 };
-std::span<vn_PaintEffect> vn_paintEffectList(); // by volume, as in the menu of the dialog
+std::span<vn_PainterlyEffect> vn_paintEffectList(); // by volume, as in the menu of the dialog
 
 enum vn_PaintEffectError {
     VN_FX_DONE,
@@ -33,7 +33,7 @@ enum vn_PaintEffectError {
     VN_FX_NO_LIBRARY
 };
 // Paints the picture anew, or leaves it as it is
-vn_PaintEffectError vn_paintFXApply(const vn_PaintEffect &effect, vn_PaintPicture *picture,
+vn_PaintEffectError vn_paintFXApply(const vn_PainterlyEffect &effect, vn_PaintPicture *picture,
                                     bool showsProgress);
 
 bool vn_paintEffectsDialog(vn_PaintPicture *picture); // true: it is another one now

@@ -45,9 +45,10 @@ enum Item {
 };
 
 // As they were before the user set them
-const std::vector<vn_PaintEffect> &originals()
+const std::vector<vn_PainterlyEffect> &originals()
 {
-    static const std::vector<vn_PaintEffect> all(vn_paintEffectList().begin(), vn_paintEffectList().end());
+    static const std::vector<vn_PainterlyEffect> all(vn_paintEffectList().begin(),
+                                                     vn_paintEffectList().end());
     return all;
 }
 
@@ -90,7 +91,7 @@ class EffectsDialog
     }
 
   private:
-    vn_PaintEffect &effect() const { return vn_paintEffectList()[size_t(chosenEffect)]; }
+    vn_PainterlyEffect &effect() const { return vn_paintEffectList()[size_t(chosenEffect)]; }
 
     // ---- Controls. A list may stand in place of the second slider
 
@@ -153,7 +154,7 @@ class EffectsDialog
         int menu, entry, custom;
         VN_popupFindLastSelect(vn_dataOf<VN_PopupData>(dialog, EFFECT)->menu, &type, &menu, &entry, &custom);
         const auto effects = vn_paintEffectList();
-        const auto first = std::ranges::find(effects, menu - firstMenu + 1, &vn_PaintEffect::volume);
+        const auto first = std::ranges::find(effects, menu - firstMenu + 1, &vn_PainterlyEffect::volume);
         if (first == effects.end())
             return;
         chosenEffect = int(first - effects.begin()) + entry;

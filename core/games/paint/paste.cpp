@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "core/games/paint/clips.h"
-#include "core/games/paint/dialog.h"
 #include "core/games/paint/history.h"
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/tools.h"
@@ -203,12 +202,11 @@ static void pasteIntoView(int button)
         vn_paintNotifyForegroundChanged(false);
 }
 
-// The whole picture of a clip in the list becomes the clipboard's.
-static void replacePicture(vn_PaintClip &clip)
+// In the list of clips: the whole picture becomes the clipboard's.
+static void replacePicture()
 {
-    vn_PaintSession &session = *vn_paintSession;
-    vn_PaintClip *const former = session.clip;
-    session.clip = &clip;
+    const vn_PaintSession &session = *vn_paintSession;
+    vn_PaintClip &clip = *session.clip;
     vn_paintStartRemember(clip.history);
     vn_undoClipChangeSave();
     if (clip.mode == VN_PAINT_INDEXES) {
@@ -224,16 +222,13 @@ static void replacePicture(vn_PaintClip &clip)
             clip.picture.pixels[i] = clip.colours.palette.shown(clip.colours.picture.pixels[i]);
     vn_paintClipCrop(clip, vn_paintAreaScaled(part, width, height, clip.picture.width, clip.picture.height));
     vn_paintStopRemember(clip.history);
-    session.clip = former;
-    if (&clip == former)
-        vn_paintClipActivate(&clip);
+    vn_paintClipActivate(&clip);
 }
 
 void vn_paintPasteTool(int button)
 {
     const vn_PaintSession &session = *vn_paintSession;
-    vn_PaintClip *clip = session.showsPicture ? session.clip : vn_paintClipListSelected();
-    if (!session.clipboard || !clip || clip->isDummy || !makeIndexes(*clip))
+    if (!session.clipboard || session.clip->isDummy || !makeIndexes(*session.clip))
         return;
-    session.showsPicture ? pasteIntoView(button) : replacePicture(*clip);
+    session.showsPicture ? pasteIntoView(button) : replacePicture();
 }

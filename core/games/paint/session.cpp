@@ -67,8 +67,7 @@ static vn_PaintClip *firstClip(__VN_Elem *element, __VN_LclMap *texture)
     if (element) {
         clip = vn_paintClipsFromModel(element);
     } else if (texture) {
-        clip = vn_paintClipNew(texture, true);
-        vn_paintTextureLoad(texture->picName, &clip->picture);
+        clip = vn_paintClipOfTexture(texture);
     }
     return clip ? clip : dummy;
 }
@@ -96,9 +95,9 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
     session.model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
     vn_paintTempMaterialMake();
     const Looks looks(session.model);
+    session.clip = firstClip(element, texture);
     if (element)
         vn_paintMappingSnapshot(element);
-    session.clip = firstClip(element, texture);
     session.paintsVertices = element && session.clip->isDummy;
 
     bool isSaved = false;
