@@ -2,7 +2,10 @@
 
 #include <initializer_list>
 #include <string>
+#include <utility>
 
+#include "core/games/palette_commands.h"
+#include "core/games/shown_progress.h"
 #include "core/view/settings/dialog.h"
 
 bool vn_askPaletteParameters(vn_PaletteParameters *chosen, bool isFixed)
@@ -35,4 +38,24 @@ bool vn_askPaletteParameters(vn_PaletteParameters *chosen, bool isFixed)
         VN_dialogRequest("There are 2 to 65536 colours", "and 2 to 8 bits per channel.", "", "Ok");
     }
     return false;
+}
+
+bool vn_makePalette(vn_PaletteWork &work, const VN_PictureRGBA &picture, bool usesAlpha)
+{
+    const int nbSelected = work.palette.selectedCount();
+    vn_PaletteParameters chosen = {nbSelected ? nbSelected : work.palette.size(), work.palette.bits,
+                                   VN_AVERAGE_PIXEL};
+    if (!vn_askPaletteParameters(&chosen, nbSelected > 0))
+        return false;
+    vn_ColourCount count(chosen.bits, usesAlpha);
+    {
+        vn_ShownProgress progress("Clip color reduction (press ESC to stop)");
+        if (!count.add(picture, progress.tell("Computing palette...")))
+            return false;
+    }
+    vn_Palette made = count.palette(chosen.colours, chosen.kind);
+    if (nbSelected > 0)
+        return vn_palettePaste(work, made, false, false);
+    vn_keepLockedEntries(&made, work.palette);
+    return work.edit([&] { work.palette = std::move(made); });
 }

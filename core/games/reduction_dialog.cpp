@@ -14,6 +14,7 @@
 #include "core/games/palette_parameters.h"
 #include "core/games/picture_files.h"
 #include "core/games/reduce_colours.h"
+#include "core/games/shown_progress.h"
 #include "core/graphic/colour.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
@@ -57,27 +58,6 @@ constexpr vn_PaletteItems items = {0,  54, 55, 56, 57, 58, 59, 60, 61, 62, 63, 6
                                    71, 72, 73, 74, 75, 76, 77, 78, 79, 80, 81, 82, 83, 84, 85, 86, 87, 88,
                                    89, 36, 37, 0,  0,  38, 39, 40, 41, 42, 43, 44, 45, 46, 47, 0,  0};
 
-// Shows how far something is, until the user presses the escape key
-class Progress
-{
-  public:
-    explicit Progress(const char *title) { VN_dialogInProgressOpen(title); }
-    ~Progress() { VN_dialogInProgressClose(); }
-    Progress(const Progress &) = delete;
-
-    vn_Progress tell(const std::string &label)
-    {
-        return [this, label](int percent) {
-            if (std::exchange(last, percent) != percent)
-                VN_dialogInProgressSet(label.c_str(), float(percent));
-            return !VN_isSupraModeValid(VN_KEYMODE_ESCAPEMODE);
-        };
-    }
-
-  private:
-    int last = -1;
-};
-
 class ReductionDialog
 {
   public:
@@ -87,7 +67,7 @@ class ReductionDialog
         editor.applies = [this](bool dithers) {
             return vn_itemIsOn(dialog, SEQUENCE) ? reduceAll(dithers) : apply(dithers);
         };
-        editor.reduces = [this] { return makePalette(); };
+        editor.reduces = [this] { return original && vn_makePalette(work, *original, usesAlpha()); };
         editor.pictureChanged = [this] {
             const vn_DialogDrawing drawing(dialog);
             drawResult();
@@ -338,33 +318,12 @@ class ReductionDialog
     {
         vn_IndexedPicture mapped;
         {
-            Progress progress("Applying current palette (press ESC to stop)");
+            vn_ShownProgress progress("Applying current palette (press ESC to stop)");
             if (!original || !vn_mapToPalette(*original, work.palette, dithers, usesAlpha(), &mapped,
                                               progress.tell("Reducing source image...")))
                 return false;
         }
         return work.edit([&] { work.picture = std::move(mapped); });
-    }
-
-    // For all entries, or for the selected ones
-    bool makePalette()
-    {
-        const int nbSelected = work.palette.selectedCount();
-        vn_PaletteParameters chosen = {nbSelected ? nbSelected : work.palette.size(), work.palette.bits,
-                                       VN_AVERAGE_PIXEL};
-        if (!original || !vn_askPaletteParameters(&chosen, nbSelected > 0))
-            return false;
-        vn_ColourCount count(chosen.bits, usesAlpha());
-        {
-            Progress progress("Clip color reduction (press ESC to stop)");
-            if (!count.add(*original, progress.tell("Computing palette...")))
-                return false;
-        }
-        vn_Palette made = count.palette(chosen.colours, chosen.kind);
-        if (nbSelected > 0)
-            return vn_palettePaste(work, made, false, false);
-        vn_keepLockedEntries(&made, work.palette);
-        return work.edit([&] { work.palette = std::move(made); });
     }
 
     std::vector<int> frames() const
@@ -386,7 +345,7 @@ class ReductionDialog
         if (target.empty() || (!vn_itemIsOn(dialog, AS_IT_IS) && !vn_askPaletteParameters(&chosen, false)))
             return false;
         const std::vector<int> all = frames();
-        Progress progress("Computing sequence...(press ESC to stop)");
+        vn_ShownProgress progress("Computing sequence...(press ESC to stop)");
         vn_Palette palette = work.palette;
         if (vn_itemIsOn(dialog, BEST)) {
             vn_ColourCount count(chosen.bits, usesAlpha());
@@ -416,7 +375,7 @@ class ReductionDialog
 
     // Gives work(frame, picture) for those that can be read: how many
     template <class Work>
-    int eachFrame(const std::vector<int> &all, Progress &progress, const char *label, Work work) const
+    int eachFrame(const std::vector<int> &all, vn_ShownProgress &progress, const char *label, Work work) const
     {
         const vn_Progress tell = progress.tell(label);
         int count = 0;

@@ -285,18 +285,8 @@ class PaintDialog
         for (int item = VN_PITEM_TOOLS; item <= VN_PITEM_LAST_TOOL; ++item)
             if (vn_itemIsOn(dialog, item))
                 session().tool = session().toolBefore = vn_PaintTool(item - VN_PITEM_TOOLS);
-        if (session().model) {
-            const VN_Scroll &area = dialog->items[VN_PITEM_MODEL - 1];
-            const auto inWindow = [](int place, int start) { return int16_t(place - start); };
-            session().showsModel =
-                vn_3Dopen({inWindow(area.x1 + 1, dialog->x1), inWindow(area.x2 - 1, dialog->x1),
-                           inWindow(area.y1 + 1, dialog->y1), inWindow(area.y2 - 1, dialog->y1)});
-        }
-        if (session().showsModel) {
-            vn_3Dmodel();
-            vn_initCamera();
-            vn_paintAllTextures3D();
-        }
+        if (session().model)
+            openModel();
         vn_paintClipActivate(session().clip);
         vn_paintGridFit();
         vn_paintViewFit();
@@ -332,6 +322,23 @@ class PaintDialog
     static inline PaintDialog *shown;
 
   private:
+    // In the dialog's window, which the first drawing opens
+    void openModel()
+    {
+        VN_dialogDraw(dialog);
+        const vn_DialogDrawing drawing(dialog);
+        const VN_Scroll &area = dialog->items[VN_PITEM_MODEL - 1];
+        const auto along = [this](int x) { return int16_t(x - dialog->x1); };
+        const auto up = [this](int y) { return int16_t(y - dialog->y1); };
+        session().showsModel =
+            vn_3Dopen({along(area.x1 + 1), along(area.x2 - 1), up(area.y1 + 1), up(area.y2 - 1)});
+        if (!session().showsModel)
+            return;
+        vn_3Dmodel();
+        vn_initCamera();
+        vn_paintAllTextures3D();
+    }
+
     void showState()
     {
         vn_paintCurColSet(VN_buttonLeft);
