@@ -56,48 +56,35 @@ vn_Palette vn_defaultPalette()
 
 bool vn_PaletteWork::remember(State former)
 {
-    constexpr size_t most = size_t(64) << 20; // bytes of pixels
     count();
     const bool isSamePicture = former.picture == picture;
     if (isSamePicture && former.palette == palette)
         return false;
     if (isSamePicture)
         former.picture.reset();
-    steps.resize(done);
-    steps.push_back(std::move(former));
-    const auto sizeOf = [](const State &step) { return step.picture ? 2 * step.picture->pixels.size() : 0; };
-    size_t bytes = 0, first = steps.size();
-    while (first > 0 && (bytes += sizeOf(steps[first - 1])) <= most)
-        --first;
-    steps.erase(steps.begin(), steps.begin() + int(std::min(first, steps.size() - 1)));
-    done = steps.size();
+    const size_t size = former.palette.entries.size() * sizeof(vn_PaletteEntry) +
+                        (former.picture ? former.picture->pixels.size() * sizeof(uint16_t) : 0);
+    VN_startRemember(steps());
+    VN_insertUndoNode(steps(), {picture.pixels.empty() ? VN_UNDO_OTHER : VN_UNDO_INDEXES, int64_t(size),
+                                [this, state = std::move(former)]() mutable { exchange(state); }});
+    VN_stopRemember(steps());
     return true;
 }
 
 void vn_PaletteWork::exchange(State &state)
 {
-    std::swap(palette, state.palette);
-    if (state.picture)
+    // Pixels may lose their entries, when the picture came after the step
+    if (!state.picture && state.palette.size() < palette.size())
+        state.picture = picture;
+    else if (state.picture)
         std::swap(picture, *state.picture);
+    std::swap(palette, state.palette);
     count();
-}
-
-void vn_PaletteWork::undo()
-{
-    if (canUndo())
-        exchange(steps[--done]);
-}
-
-void vn_PaletteWork::redo()
-{
-    if (canRedo())
-        exchange(steps[done++]);
 }
 
 void vn_PaletteWork::forgetSteps()
 {
-    steps.clear();
-    done = 0;
+    VN_undoDisposeList(steps());
     count(); // the picture may have been changed as well
 }
 

@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "core/games/undo_list.h"
+
 // Pictures of few colours: a palette, and pixels that are numbers of its entries.
 
 using vn_Channels = std::array<uint8_t, 4>; // red, green, blue, alpha: 0 to the top of the palette
@@ -48,6 +50,10 @@ class vn_PaletteWork
   public:
     vn_Palette palette;
     vn_IndexedPicture picture;
+    VN_UndoList *sharedSteps = nullptr; // where its steps go in place of a list of its own
+
+    vn_PaletteWork() = default;
+    vn_PaletteWork(const vn_PaletteWork &) = delete; // its steps come back into it
 
     // Gives work() and remembers what it changed; true: something
     template <class Work>
@@ -60,10 +66,7 @@ class vn_PaletteWork
     // For changes that were seen while they were made; a picture that stays as it was needs no copy
     bool remember(const vn_Palette &former) { return remember({former, picture}); }
 
-    bool canUndo() const { return done > 0; }
-    bool canRedo() const { return done < steps.size(); }
-    void undo();
-    void redo();
+    VN_UndoList *steps() { return sharedSteps ? sharedSteps : &ownSteps; }
     void forgetSteps();
     void count(); // the pixels of each entry, after others changed the picture
 
@@ -75,8 +78,7 @@ class vn_PaletteWork
     bool remember(State former);
     void exchange(State &state);
 
-    std::vector<State> steps; // each of them once undone, the state after it
-    size_t done = 0;
+    VN_UndoList ownSteps;
 };
 
 // ---- Files of palettes alone: text, a line for each entry

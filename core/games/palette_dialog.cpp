@@ -72,8 +72,8 @@ class PaletteDialog
                      double(channels[i] * (vn_itemIsOn(dialog, FRACTIONS) ? 1 : 255)));
             VN_setItemTitle(dialog, NUMBERS + i, text);
         }
-        VN_setStateGhost(dialog, UNDO, !work.canUndo());
-        VN_setStateGhost(dialog, REDO, !work.canRedo());
+        VN_setStateGhost(dialog, UNDO, !VN_isUndo(work.steps()));
+        VN_setStateGhost(dialog, REDO, !VN_isRedo(work.steps()));
         for (const int item : {TO_FOREGROUND, TO_BACKGROUND})
             VN_setStateGhost(dialog, item, editor.isAsking());
     }
@@ -81,9 +81,9 @@ class PaletteDialog
     void handle(int item)
     {
         if (item == UNDO)
-            work.undo();
+            VN_gamesUndo(work.steps());
         else if (item == REDO)
-            work.redo();
+            VN_gamesRedo(work.steps());
         else if (item == TO_FOREGROUND || item == TO_BACKGROUND)
             store(item == TO_FOREGROUND ? work.palette.foreground : work.palette.background);
     }

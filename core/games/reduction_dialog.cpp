@@ -130,8 +130,8 @@ class ReductionDialog
         grey({RESULT, SAVE}, !hasResult());
         grey({16, NEW_EACH, AS_IT_IS, 19, FIRST_FRAME, 21, 23, LAST_FRAME, 25, 27, STEP, 29, BEST},
              !vn_itemIsOn(dialog, SEQUENCE));
-        grey({UNDO}, !work.canUndo());
-        grey({REDO}, !work.canRedo());
+        grey({UNDO}, !VN_isUndo(work.steps()));
+        grey({REDO}, !VN_isRedo(work.steps()));
     }
 
     // ---- The views: both show the same part, as large
@@ -269,9 +269,9 @@ class ReductionDialog
             nbColours = vn_colourCountOf(*original, usesAlpha());
             return;
         case UNDO:
-            return work.undo();
+            return VN_gamesUndo(work.steps());
         case REDO:
-            return work.redo();
+            return VN_gamesRedo(work.steps());
         default:
             if (std::ranges::count(palettes, item))
                 vn_chooseRadio(dialog, palettes, item);

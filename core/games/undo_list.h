@@ -2,34 +2,49 @@
 
 #include <stdint.h>
 
-struct VN_UndoList;
-struct vn_undo;
+#include <deque>
+#include <functional>
+#include <vector>
 
-// The undo list of the picture tools: steps of records. A record holds what an edit changed; exchanged with what is
-// there now it undoes the edit, and once more it redoes it.
+// The undo list of the picture tools: steps of records. A record keeps what an edit replaced. Exchanged with what is
+// there now it undoes the edit, and once more it redoes it. All lists share one room in memory: where it ends, the oldest
+// steps of the list that is written go.
 
-// a record; prev, next: same step
-struct vn_undo {
-    uint32_t kind;
-    int64_t size;
-    void *data;
-    vn_undo *prevStep, *nextStep, *prev, *next;
+enum vn_UndoKind {
+    VN_UNDO_PICTURE,
+    VN_UNDO_INDEXES, // of a picture in the colours of a palette, and of the palette then
+    VN_UNDO_OTHER
 };
 
-// zeroed = empty; owned by its tool or paint clip
+struct vn_UndoRecord {
+    vn_UndoKind kind;
+    int64_t size;                   // bytes that it keeps
+    std::function<void()> exchange; // a lambda that owns them: [kept = std::move(pixels)]() mutable { ... }
+};
+
+// Owned by its tool or paint clip
 struct VN_UndoList {
-    vn_undo *first, *last, *position;
-    uint32_t freedKinds;
+    std::deque<std::vector<vn_UndoRecord>> steps; // the oldest one first
+    size_t done = 0;                              // steps; those behind them are undone, or one is open
+    bool isOpen = false;
+    bool hasLostPicture = false; // a change of the picture is too old to be undone. Its tool clears it
+
+    VN_UndoList() = default;
+    VN_UndoList(const VN_UndoList &) = delete;
+    ~VN_UndoList();
 };
-extern VN_UndoList *VN_undoList;                            // of the active tool
-void VN_startRemember(VN_UndoList *list);                   // opens a step, drops undone ones
-void VN_undoReserveMemory(VN_UndoList *list, int64_t size); // before each record
-void VN_insertUndoNode(VN_UndoList *list, vn_undo *record); // the list owns it
-void VN_stopRemember(VN_UndoList *list);                    // closes the step
-void VN_abortRemember(VN_UndoList *list);                   // frees the open step
-int VN_isUndo(VN_UndoList *list);                           // a step can be undone
-int VN_isRedo(VN_UndoList *list);
+
+// ---- Recording, before the edit or after it
+void VN_startRemember(VN_UndoList *list); // opens a step, drops undone ones
+void VN_insertUndoNode(VN_UndoList *list, vn_UndoRecord record);
+void VN_stopRemember(VN_UndoList *list);  // closes the step; an empty one is none
+void VN_abortRemember(VN_UndoList *list); // drops the open step; what it changed stays
+
+bool VN_isUndo(const VN_UndoList *list); // a step can be undone
+bool VN_isRedo(const VN_UndoList *list);
 void VN_gamesUndo(VN_UndoList *list);
 void VN_gamesRedo(VN_UndoList *list);
-void VN_undoDisposeList(VN_UndoList *list);   // empties it, the record stays
-void VN_filterColindUndos(VN_UndoList *list); // drops colour-index copies
+
+bool vn_undoHasPicture(const VN_UndoList *list); // what was done since the list was empty changed the picture
+void VN_filterColindUndos(VN_UndoList *list);    // drops records of indexes: their picture is no more
+void VN_undoDisposeList(VN_UndoList *list);      // empties it

@@ -12,7 +12,8 @@ class PaletteCommands : public testing::Test
   protected:
     void set(const std::string &entries, const std::string &pixels = "")
     {
-        work = {};
+        work.forgetSteps();
+        work.palette = {};
         for (const char c : entries) {
             if (c == '!') {
                 work.palette.entries.back().isLocked = true;
@@ -50,9 +51,9 @@ TEST_F(PaletteCommands, PixelsFollowOrKeepTheirNumbers)
         set("abcd", "0123");
         EXPECT_TRUE(vn_paletteReverse(work, follows));
         EXPECT_EQ(follows ? "dcba abcd" : "dcba dcba", now());
-        work.undo();
+        VN_gamesUndo(work.steps());
         EXPECT_EQ("abcd abcd", now());
-        work.redo();
+        VN_gamesRedo(work.steps());
         EXPECT_EQ(follows ? "dcba abcd" : "dcba dcba", now());
     }
     set("aBcDe", "01234");
@@ -101,6 +102,34 @@ TEST_F(PaletteCommands, CleanUp)
     EXPECT_TRUE(vn_paletteResize(work, 2));
     EXPECT_EQ("ab abab", now());
     EXPECT_FALSE(vn_paletteResize(work, 1));
+}
+
+TEST_F(PaletteCommands, AreUndoneAmongTheStepsOfTheirHost)
+{
+    VN_UndoList steps;
+    work.sharedSteps = &steps;
+    set("abc");
+    vn_paletteResize(work, 4);
+    work.palette.entries[3].isSelected = false;
+    work.picture = {4, 1, {0, 1, 2, 3}}; // painted since then
+    VN_startRemember(&steps);
+    VN_insertUndoNode(&steps, {VN_UNDO_INDEXES, 2, [this, former = uint16_t(0)]() mutable {
+                                   std::swap(work.picture.pixels[0], former);
+                               }});
+    VN_stopRemember(&steps);
+    work.picture.pixels[0] = 2;
+    vn_paletteReverse(work, true);
+    EXPECT_EQ("acba cbca", now());
+
+    VN_gamesUndo(&steps);
+    EXPECT_EQ("abca cbca", now());
+    VN_gamesUndo(&steps);
+    EXPECT_EQ("abca abca", now());
+    VN_gamesUndo(&steps);
+    EXPECT_EQ("abc abcc", now()) << "an entry that goes leaves its pixels the last one";
+    VN_gamesRedo(&steps);
+    EXPECT_EQ(3, work.picture.pixels[3]) << "and has them again when it comes back";
+    work.sharedSteps = nullptr;
 }
 
 TEST_F(PaletteCommands, ComeBackFromFiles)

@@ -1,0 +1,108 @@
+// The undo list of the picture tools
+
+#include "core/games/undo_list.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <utility>
+
+// What is edited is a line of letters; each record replaces one of them.
+class UndoList : public testing::Test
+{
+  protected:
+    void record(size_t place, char letter, vn_UndoKind kind = VN_UNDO_PICTURE, int64_t size = 1)
+    {
+        std::swap(text[place], letter);
+        VN_insertUndoNode(&list, {kind, size, [this, place, former = letter]() mutable {
+                                      std::swap(text[place], former);
+                                  }});
+    }
+    void step(size_t place, char letter, vn_UndoKind kind = VN_UNDO_PICTURE, int64_t size = 1)
+    {
+        VN_startRemember(&list);
+        record(place, letter, kind, size);
+        VN_stopRemember(&list);
+    }
+
+    std::string text = "....";
+    VN_UndoList list;
+};
+
+TEST_F(UndoList, GoesBackAndForth)
+{
+    VN_gamesUndo(&list);
+    VN_gamesRedo(&list);
+    step(0, 'a');
+    VN_startRemember(&list);
+    for (const char letter : {'b', 'c', 'd'}) // over each other: their order matters
+        record(1, letter);
+    VN_stopRemember(&list);
+    EXPECT_EQ("ad..", text);
+
+    VN_gamesUndo(&list);
+    EXPECT_EQ("a...", text);
+    VN_gamesRedo(&list);
+    EXPECT_EQ("ad..", text);
+    EXPECT_FALSE(VN_isRedo(&list));
+    for (int i = 0; i < 3; ++i)
+        VN_gamesUndo(&list);
+    EXPECT_EQ("....", text);
+    EXPECT_FALSE(VN_isUndo(&list));
+
+    VN_gamesRedo(&list);
+    step(2, 'e');
+    EXPECT_FALSE(VN_isRedo(&list)) << "what was undone is replaced";
+    VN_gamesUndo(&list);
+    EXPECT_EQ("a...", text);
+}
+
+TEST_F(UndoList, KeepsNoStepThatWasGivenUp)
+{
+    step(0, 'a');
+    VN_startRemember(&list);
+    record(1, 'b');
+    VN_abortRemember(&list);
+    VN_startRemember(&list);
+    VN_stopRemember(&list);
+    VN_gamesUndo(&list);
+    EXPECT_EQ(".b..", text);
+    EXPECT_FALSE(VN_isUndo(&list));
+}
+
+TEST_F(UndoList, LosesTheOldestStepsWhereRoomEnds)
+{
+    constexpr int64_t large = int64_t(100) << 20;
+    step(0, 'a', VN_UNDO_PICTURE, large);
+    for (const size_t place : {1u, 2u, 3u})
+        step(place, 'b', VN_UNDO_OTHER, large);
+    for (int i = 0; i < 4; ++i)
+        VN_gamesUndo(&list);
+    EXPECT_EQ("ab..", text);
+    EXPECT_TRUE(vn_undoHasPicture(&list));
+
+    VN_undoDisposeList(&list);
+    step(0, 'c', VN_UNDO_OTHER, 10 * large);
+    VN_gamesUndo(&list);
+    EXPECT_EQ("ab..", text) << "the newest one stays, however large";
+    EXPECT_FALSE(vn_undoHasPicture(&list));
+}
+
+TEST_F(UndoList, ForgetsIndexesWithTheirPicture)
+{
+    step(0, 'a');
+    step(1, 'b', VN_UNDO_INDEXES);
+    VN_startRemember(&list);
+    record(2, 'c', VN_UNDO_INDEXES);
+    record(3, 'd');
+    VN_stopRemember(&list);
+    VN_gamesUndo(&list);
+    EXPECT_EQ("ab..", text);
+    VN_filterColindUndos(&list);
+    VN_gamesRedo(&list);
+    EXPECT_EQ("ab.d", text);
+    VN_gamesUndo(&list);
+    VN_gamesUndo(&list);
+    EXPECT_EQ(".b..", text);
+    EXPECT_FALSE(VN_isUndo(&list));
+}
