@@ -65,8 +65,9 @@ bool vn_PaletteWork::remember(State former)
     const size_t size = former.palette.entries.size() * sizeof(vn_PaletteEntry) +
                         (former.picture ? former.picture->pixels.size() * sizeof(uint16_t) : 0);
     VN_startRemember(steps());
-    VN_insertUndoNode(steps(), {picture.pixels.empty() ? VN_UNDO_OTHER : VN_UNDO_INDEXES, int64_t(size),
-                                [this, state = std::move(former)]() mutable { exchange(state); }});
+    VN_insertUndoNode(steps(),
+                      {int64_t(size), [this, state = std::move(former)]() mutable { exchange(state); },
+                       !picture.pixels.empty()});
     VN_stopRemember(steps());
     return true;
 }

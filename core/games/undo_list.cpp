@@ -15,14 +15,8 @@ static void release(const Step &step)
         bytesInUse -= record.size;
 }
 
-static bool isOfPicture(const Step &step)
-{
-    return std::ranges::any_of(step, [](const auto &record) { return record.kind != VN_UNDO_OTHER; });
-}
-
 static void dropOldest(VN_UndoList &list)
 {
-    list.hasLostPicture |= isOfPicture(list.steps.front());
     release(list.steps.front());
     list.steps.pop_front();
     --list.done;
@@ -102,12 +96,6 @@ void VN_gamesRedo(VN_UndoList *list)
             record.exchange();
 }
 
-bool vn_undoHasPicture(const VN_UndoList *list)
-{
-    return list->hasLostPicture ||
-           std::any_of(list->steps.begin(), list->steps.begin() + int(list->done), isOfPicture);
-}
-
 void VN_filterColindUndos(VN_UndoList *list)
 {
     VN_stopRemember(list);
@@ -115,7 +103,7 @@ void VN_filterColindUndos(VN_UndoList *list)
     for (size_t i = 0; i < list->steps.size(); ++i) {
         Step &step = list->steps[i];
         std::erase_if(step, [](const vn_UndoRecord &record) {
-            if (record.kind != VN_UNDO_INDEXES)
+            if (!record.isOfIndexes)
                 return false;
             bytesInUse -= record.size;
             return true;
@@ -136,5 +124,5 @@ void VN_undoDisposeList(VN_UndoList *list)
     std::ranges::for_each(list->steps, release);
     list->steps.clear();
     list->done = 0;
-    list->isOpen = list->hasLostPicture = false;
+    list->isOpen = false;
 }

@@ -10,16 +10,10 @@
 // there now it undoes the edit, and once more it redoes it. All lists share one room in memory: where it ends, the oldest
 // steps of the list that is written go.
 
-enum vn_UndoKind {
-    VN_UNDO_PICTURE,
-    VN_UNDO_INDEXES, // of a picture in the colours of a palette, and of the palette then
-    VN_UNDO_OTHER
-};
-
 struct vn_UndoRecord {
-    vn_UndoKind kind;
     int64_t size;                   // bytes that it keeps
     std::function<void()> exchange; // a lambda that owns them: [kept = std::move(pixels)]() mutable { ... }
+    bool isOfIndexes = false;       // of a picture in the colours of a palette: goes with it
 };
 
 // Owned by its tool or paint clip
@@ -27,7 +21,6 @@ struct VN_UndoList {
     std::deque<std::vector<vn_UndoRecord>> steps; // the oldest one first
     size_t done = 0;                              // steps; those behind them are undone, or one is open
     bool isOpen = false;
-    bool hasLostPicture = false; // a change of the picture is too old to be undone. Its tool clears it
 
     VN_UndoList() = default;
     VN_UndoList(const VN_UndoList &) = delete;
@@ -45,6 +38,5 @@ bool VN_isRedo(const VN_UndoList *list);
 void VN_gamesUndo(VN_UndoList *list);
 void VN_gamesRedo(VN_UndoList *list);
 
-bool vn_undoHasPicture(const VN_UndoList *list); // what was done since the list was empty changed the picture
-void VN_filterColindUndos(VN_UndoList *list);    // drops records of indexes: their picture is no more
-void VN_undoDisposeList(VN_UndoList *list);      // empties it
+void VN_filterColindUndos(VN_UndoList *list); // drops what is of indexes: their picture is no more
+void VN_undoDisposeList(VN_UndoList *list);   // empties it

@@ -113,9 +113,8 @@ TEST_F(PaletteCommands, AreUndoneAmongTheStepsOfTheirHost)
     work.palette.entries[3].isSelected = false;
     work.picture = {4, 1, {0, 1, 2, 3}}; // painted since then
     VN_startRemember(&steps);
-    VN_insertUndoNode(&steps, {VN_UNDO_INDEXES, 2, [this, former = uint16_t(0)]() mutable {
-                                   std::swap(work.picture.pixels[0], former);
-                               }});
+    VN_insertUndoNode(
+        &steps, {2, [this, former = uint16_t(0)]() mutable { std::swap(work.picture.pixels[0], former); }});
     VN_stopRemember(&steps);
     work.picture.pixels[0] = 2;
     vn_paletteReverse(work, true);

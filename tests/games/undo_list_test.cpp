@@ -11,17 +11,17 @@
 class UndoList : public testing::Test
 {
   protected:
-    void record(size_t place, char letter, vn_UndoKind kind = VN_UNDO_PICTURE, int64_t size = 1)
+    void record(size_t place, char letter, int64_t size = 1, bool isOfIndexes = false)
     {
         std::swap(text[place], letter);
-        VN_insertUndoNode(&list, {kind, size, [this, place, former = letter]() mutable {
-                                      std::swap(text[place], former);
-                                  }});
+        VN_insertUndoNode(&list,
+                          {size, [this, place, former = letter]() mutable { std::swap(text[place], former); },
+                           isOfIndexes});
     }
-    void step(size_t place, char letter, vn_UndoKind kind = VN_UNDO_PICTURE, int64_t size = 1)
+    void step(size_t place, char letter, int64_t size = 1, bool isOfIndexes = false)
     {
         VN_startRemember(&list);
-        record(place, letter, kind, size);
+        record(place, letter, size, isOfIndexes);
         VN_stopRemember(&list);
     }
 
@@ -73,27 +73,25 @@ TEST_F(UndoList, KeepsNoStepThatWasGivenUp)
 TEST_F(UndoList, LosesTheOldestStepsWhereRoomEnds)
 {
     constexpr int64_t large = int64_t(100) << 20;
-    step(0, 'a', VN_UNDO_PICTURE, large);
+    step(0, 'a', large);
     for (const size_t place : {1u, 2u, 3u})
-        step(place, 'b', VN_UNDO_OTHER, large);
+        step(place, 'b', large);
     for (int i = 0; i < 4; ++i)
         VN_gamesUndo(&list);
     EXPECT_EQ("ab..", text);
-    EXPECT_TRUE(vn_undoHasPicture(&list));
 
     VN_undoDisposeList(&list);
-    step(0, 'c', VN_UNDO_OTHER, 10 * large);
+    step(0, 'c', 10 * large);
     VN_gamesUndo(&list);
     EXPECT_EQ("ab..", text) << "the newest one stays, however large";
-    EXPECT_FALSE(vn_undoHasPicture(&list));
 }
 
 TEST_F(UndoList, ForgetsIndexesWithTheirPicture)
 {
     step(0, 'a');
-    step(1, 'b', VN_UNDO_INDEXES);
+    step(1, 'b', 1, true);
     VN_startRemember(&list);
-    record(2, 'c', VN_UNDO_INDEXES);
+    record(2, 'c', 1, true);
     record(3, 'd');
     VN_stopRemember(&list);
     VN_gamesUndo(&list);
