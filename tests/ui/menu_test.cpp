@@ -275,19 +275,19 @@ TEST_F(OpenMenus, LieOverThePictureAndLeaveItWhole)
     for (int ownWindows : {0, 1}) {
         VN_rgbActive = ownWindows;
         gl::winset(VN_sysid);
-        const auto before = gl::image(VN_sysid).pixels;
+        const auto before = gl::image(0).pixels;
         vn_popupPrepared(menu, 300, 600);
         vn_popupOpen(menu);
-        const auto withMenu = gl::image(VN_sysid).pixels;
+        const auto withMenu = gl::image(0).pixels;
         EXPECT_NE(before, withMenu);
         EXPECT_EQ(menu->y2 - 8, gl::getvaluator(gl::MOUSEY)) << "the pointer stands on the first entry";
 
         vn_popupOpen(submenu);
-        EXPECT_NE(withMenu, gl::image(VN_sysid).pixels);
+        EXPECT_NE(withMenu, gl::image(0).pixels);
         vn_popupErase(submenu);
-        EXPECT_EQ(withMenu, gl::image(VN_sysid).pixels);
+        EXPECT_EQ(withMenu, gl::image(0).pixels);
         vn_popupErase(menu);
-        EXPECT_EQ(before, gl::image(VN_sysid).pixels);
+        EXPECT_EQ(before, gl::image(0).pixels);
         vn_popupReleaseCursor(10, 10);
     }
 }

@@ -227,13 +227,12 @@ static void withoutRedraws(const Work &work)
 
 static void openWindow(__VN_Menu *menu)
 {
-    withoutRedraws([&] {
+    withoutRedraws([&] { // not in the main window: a dialog with a window of its own lies over that
         noborder();
-        menu->window = swinopen(VN_sysid);
-        if (menu->window <= 0)
-            return;
-        winposition(menu->x1, menu->x2, menu->y1, menu->y2);
-        screenspace();
+        prefposition(menu->x1, menu->x2, menu->y1, menu->y2);
+        menu->window = winopen("menu");
+        if (menu->window > 0)
+            screenspace();
     });
 }
 
