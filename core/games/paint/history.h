@@ -14,9 +14,10 @@ void vn_paintAbortRemember(VN_UndoList &list);
 
 // ---- The current clip's picture, in the step that is open in its history. With colour indexes these are kept
 
-void vn_undoAreaSave(const vn_PaintArea &area); // cells of 16 x 16 pixels that it touches, each once in a step
-void VN_paintCurrentImageSave();                 // all of them
-void vn_undoClipChangeSave();                // size, crop and colour mode, with the pictures
+void vn_undoAreaSave(
+    const vn_PaintArea &area);   // cells of 16 x 16 pixels that it touches, each once in a step
+void VN_paintCurrentImageSave(); // all of them
+void vn_undoClipChangeSave();    // size, crop and colour mode, with the pictures
 
 // What undo and redo have changed of the picture since this was emptied
 extern vn_PaintArea vn_paintUndone;

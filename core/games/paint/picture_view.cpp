@@ -127,8 +127,8 @@ void vn_paintViewFit()
     const vn_PaintPicture &picture = vn_paintSession->clip->picture;
     const VN_Irect view = vn_paintViewArea();
     const float width = float(view.xmax - view.xmin + 1), height = float(view.ymax - view.ymin + 1);
-    const float fitting = std::min(width / float(std::max(picture.width, 1)),
-                                   height / float(std::max(picture.height, 1)));
+    const float fitting =
+        std::min(width / float(std::max(picture.width, 1)), height / float(std::max(picture.height, 1)));
     const int zoom = std::clamp(int(fitting), 1, mostZoom);
     const auto centred = [zoom](int size, float room) {
         return int((float(size - 1) - room / float(zoom)) / 2);
@@ -258,8 +258,8 @@ void vn_paintShowPosition()
     const auto [x, y] = pixelBelow();
     const VN_Irect view = vn_paintViewArea();
     const int screenX = gl::getvaluator(VN_coordx), screenY = gl::getvaluator(VN_coordy);
-    const bool isInView = screenX >= view.xmin && screenX <= view.xmax && screenY >= view.ymin &&
-                          screenY <= view.ymax;
+    const bool isInView =
+        screenX >= view.xmin && screenX <= view.xmax && screenY >= view.ymin && screenY <= view.ymax;
     const bool isIn = session.showsPicture && isInView && clip.picture.area().holds(x, y) &&
                       (!session.hasSelection || session.selection.holds(x, y));
     showField(12, 14, isIn, "%.0f", x);

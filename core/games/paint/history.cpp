@@ -1,0 +1,275 @@
+#include "core/games/paint/history.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/games/paint/clips.h"
+#include "core/games/paint/model_view.h"
+#include "core/games/paint/picture_view.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/model/model.h"
+#include "core/system/check.h"
+
+vn_PaintArea vn_paintUndone;
+std::vector<uint8_t> vn_paintStrokeMask;
+
+static constexpr int cell = 16;
+
+// The cells that the open step has, row by row
+static struct {
+    int columns = 0, rows = 0;
+    std::vector<uint8_t> isKept;
+} cells;
+
+static void noteUndone(const vn_PaintArea &area)
+{
+    vn_PaintArea &all = vn_paintUndone;
+    all = all.isEmpty() ? area
+                        : vn_PaintArea{std::min(all.x0, area.x0), std::min(all.y0, area.y0),
+                                       std::max(all.x1, area.x1), std::max(all.y1, area.y1)};
+}
+
+// ---- Steps
+
+static void forgetCells()
+{
+    for (int row = 0; row < cells.rows; ++row)
+        for (int column = 0; column < cells.columns; ++column) {
+            if (!std::exchange(cells.isKept[size_t(row) * size_t(cells.columns) + size_t(column)], 0))
+                continue;
+            const vn_PaintPicture &picture = vn_paintSession->clip->picture;
+            const int width = std::min(cell, picture.width - column * cell);
+            for (int y = row * cell; y < std::min((row + 1) * cell, picture.height) && width > 0; ++y)
+                std::fill_n(vn_paintStrokeMask.begin() + ptrdiff_t(y) * picture.width + column * cell, width,
+                            0);
+        }
+}
+
+void vn_paintStartRemember(VN_UndoList &list)
+{
+    VN_startRemember(&list);
+    const vn_PaintPicture &picture = vn_paintSession->clip->picture;
+    cells.columns = (picture.width + cell - 1) / cell;
+    cells.rows = (picture.height + cell - 1) / cell;
+    cells.isKept.assign(size_t(cells.columns) * size_t(cells.rows), 0);
+    if (vn_paintStrokeMask.size() != picture.pixels.size())
+        vn_paintStrokeMask.assign(picture.pixels.size(), 0);
+}
+
+void vn_paintStopRemember(VN_UndoList &list)
+{
+    VN_stopRemember(&list);
+    forgetCells();
+}
+
+void vn_paintAbortRemember(VN_UndoList &list)
+{
+    VN_abortRemember(&list);
+    forgetCells();
+}
+
+template <class Record>
+static void keep(vn_PaintClip &clip, Record record)
+{
+    const int64_t size = record.size();
+    VN_insertUndoNode(&clip.history, {size, [kept = std::move(record)]() mutable { kept.exchange(); }});
+}
+
+// ---- Pixels
+
+namespace
+{
+class PixelRecord
+{
+  public:
+    explicit PixelRecord(vn_PaintClip &painted) : clip(painted) {}
+
+    void add(const vn_PaintArea &area)
+    {
+        areas.push_back(area);
+        for (int y = area.y0; y <= area.y1; ++y)
+            if (clip.mode == VN_PAINT_INDEXES)
+                append(&indexes, clip.colours.picture.pixels, area, y);
+            else
+                append(&pixels, clip.picture.pixels, area, y);
+    }
+
+    bool isEmpty() const { return areas.empty(); }
+
+    void exchange()
+    {
+        size_t at = 0;
+        for (const vn_PaintArea &area : areas) {
+            noteUndone(area);
+            for (int y = area.y0; y <= area.y1; ++y)
+                for (int x = area.x0; x <= area.x1; ++x, ++at)
+                    exchange(size_t(y) * size_t(clip.picture.width) + size_t(x), at);
+        }
+    }
+
+    int64_t size() const
+    {
+        return int64_t(pixels.size() * sizeof(uint32_t) + indexes.size() * sizeof(uint16_t) +
+                       areas.size() * sizeof(vn_PaintArea));
+    }
+
+  private:
+    template <class Pixel>
+    void append(std::vector<Pixel> *kept, const std::vector<Pixel> &from, const vn_PaintArea &area,
+                int y) const
+    {
+        const auto row = from.begin() + ptrdiff_t(y) * clip.picture.width;
+        kept->insert(kept->end(), row + area.x0, row + area.x1 + 1);
+    }
+
+    void exchange(size_t place, size_t at)
+    {
+        if (indexes.empty()) {
+            std::swap(clip.picture.pixels[place], pixels[at]);
+            return;
+        }
+        vn_Palette &palette = clip.colours.palette;
+        uint16_t &index = clip.colours.picture.pixels[place];
+        --palette.entries[index].useCount;
+        std::swap(index, indexes[at]);
+        ++palette.entries[index].useCount;
+        clip.picture.pixels[place] = palette.shown(index);
+    }
+
+    vn_PaintClip &clip;
+    std::vector<vn_PaintArea> areas;
+    std::vector<uint32_t> pixels; // of all areas; or else
+    std::vector<uint16_t> indexes;
+};
+} // namespace
+
+void VN_paintCurrentImageSave()
+{
+    vn_undoAreaSave(vn_paintSession->clip->picture.area());
+}
+
+void vn_undoAreaSave(const vn_PaintArea &area)
+{
+    vn_PaintClip &clip = *vn_paintSession->clip;
+    const vn_PaintArea whole = clip.picture.area(), touched = area.ordered().within(whole);
+    if (touched.isEmpty())
+        return;
+    PixelRecord record(clip);
+    for (int row = touched.y0 / cell; row <= touched.y1 / cell; ++row)
+        for (int column = touched.x0 / cell; column <= touched.x1 / cell; ++column) {
+            if (std::exchange(cells.isKept[size_t(row) * size_t(cells.columns) + size_t(column)], 1))
+                continue;
+            const int x = column * cell, y = row * cell;
+            record.add(vn_PaintArea{x, y, x + cell - 1, y + cell - 1}.within(whole));
+        }
+    if (!record.isEmpty())
+        keep(clip, std::move(record));
+}
+
+// ---- The whole picture
+
+namespace
+{
+class ClipRecord
+{
+  public:
+    explicit ClipRecord(vn_PaintClip &changed)
+        : clip(changed), mode(changed.mode), picture(changed.picture), unreduced(changed.unreduced),
+          indexes(changed.colours.picture), palette(changed.colours.palette)
+    {
+        if (clip.texture)
+            crop = cropOf(*clip.texture);
+    }
+
+    void exchange()
+    {
+        std::swap(clip.mode, mode);
+        std::swap(clip.picture, picture);
+        std::swap(clip.unreduced, unreduced);
+        std::swap(clip.colours.picture, indexes);
+        std::swap(clip.colours.palette, palette);
+        if (__VN_LclMap *texture = clip.texture) {
+            const vn_PaintCrop former = std::exchange(crop, cropOf(*texture));
+            texture->cropOn = former.isOn;
+            std::copy_n(former.u, 2, texture->cropU);
+            std::copy_n(former.v, 2, texture->cropV);
+        }
+        vn_paintUndone = clip.picture.area();
+        vn_paintViewNewPicture();
+        vn_paintMapInfo();
+    }
+
+    int64_t size() const
+    {
+        return int64_t((picture.pixels.size() + unreduced.pixels.size()) * sizeof(uint32_t) +
+                       indexes.pixels.size() * sizeof(uint16_t) +
+                       palette.entries.size() * sizeof(vn_PaletteEntry) + sizeof *this);
+    }
+
+  private:
+    static vn_PaintCrop cropOf(const __VN_LclMap &texture)
+    {
+        return {texture.cropOn, {texture.cropU[0], texture.cropU[1]}, {texture.cropV[0], texture.cropV[1]}};
+    }
+
+    vn_PaintClip &clip;
+    vn_PaintMode mode;
+    vn_PaintPicture picture, unreduced;
+    vn_IndexedPicture indexes;
+    vn_Palette palette;
+    vn_PaintCrop crop;
+};
+} // namespace
+
+void vn_undoClipChangeSave()
+{
+    vn_PaintClip &clip = *vn_paintSession->clip;
+    if (clip.picture)
+        keep(clip, ClipRecord(clip));
+}
+
+// ---- The model
+
+void vn_undoVertexSave(VN_UndoList &list, const vn_ViewVertex &vertex)
+{
+    const auto exchange = [kept = vertex]() mutable {
+        VN_CHECK(size_t(kept.polygon) < vn_viewpolys.size());
+        vn_ViewVertex &shown = vn_viewpolys[size_t(kept.polygon)].vertices[size_t(kept.index)];
+        std::swap(shown.u, kept.u);
+        std::swap(shown.v, kept.v);
+        std::swap(shown.colour, kept.colour);
+        std::swap(shown.isTagged, kept.isTagged);
+        vn_paintShowVertex(shown);
+    };
+    VN_insertUndoNode(&list, {sizeof exchange, exchange});
+}
+
+void vn_undoPolygonSave(const vn_ViewPoly &polygon)
+{
+    const auto exchange = [index = polygon.index, material = polygon.material,
+                           isSelected = polygon.isSelected, isHighlighted = polygon.isHighlighted]() mutable {
+        VN_CHECK(size_t(index) < vn_viewpolys.size());
+        vn_ViewPoly &shown = vn_viewpolys[size_t(index)];
+        std::swap(shown.isSelected, isSelected);
+        std::swap(shown.isHighlighted, isHighlighted);
+        if (shown.material == material)
+            return;
+        std::swap(shown.material, material);
+        vn_paintShowPolygon(shown);
+    };
+    VN_insertUndoNode(&vn_paintSession->modelHistory, {sizeof exchange, exchange});
+}
+
+void vn_undoMaterialShadingSave(int material)
+{
+    const __VN_Model *model = vn_paintSession->model;
+    if (!model || material < 0 || material >= model->nbMtrl)
+        return;
+    const __VN_Material *changed = model->mtrl[material];
+    const auto exchange = [material, changed, shading = int(changed->shadingModel)]() mutable {
+        const int now = changed->shadingModel;
+        vn_paintSetShading(material, std::exchange(shading, now));
+    };
+    VN_insertUndoNode(&vn_paintSession->modelHistory, {sizeof exchange, exchange});
+}

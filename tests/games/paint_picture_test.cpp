@@ -1,0 +1,324 @@
+// The picture of the paint tool: what brushes do to it, how it turns, what the view shows of it, and the way back
+
+#include <gtest/gtest.h>
+
+#include "core/games/paint/history.h"
+#include "core/games/paint/picture_view.h"
+#include "core/games/paint/tools.h"
+#include "core/view/view.h"
+#include "tests/dialog_user.h"
+
+// A picture as text: rows from the top down, with "|" between them, a grey for each letter: "a" is 0, "b" 10 ...
+class PaintPicture : public testing::Test
+{
+  protected:
+    void SetUp() override
+    {
+        session.clip = &session.clips.emplace_back();
+        session.clip->colours.palette = vn_defaultPalette();
+        session.radius = 0;
+        vn_paintSession = &session;
+    }
+    void TearDown() override { vn_paintSession = nullptr; }
+
+    void set(const std::string &rows)
+    {
+        vn_PaintPicture &picture = session.clip->picture;
+        const int width = int(std::min(rows.find('|'), rows.size())),
+                  height = int(rows.size() + 1) / (width + 1);
+        picture = {width, height, std::vector<uint32_t>(size_t(width) * size_t(height))};
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x)
+                picture.at(x, height - 1 - y) =
+                    0xff000000 | uint32_t(10 * (rows[size_t(y * (width + 1) + x)] - 'a')) * 0x010101;
+    }
+    std::string rows(int shift = 0) const
+    {
+        const vn_PaintPicture &picture = session.clip->picture;
+        std::string text;
+        for (int y = picture.height - 1; y >= 0; --y) {
+            for (int x = 0; x < picture.width; ++x)
+                text += char('a' + (picture.at(x, y) >> shift & 255) / 10);
+            text += y > 0 ? "|" : "";
+        }
+        return text;
+    }
+
+    template <class Work>
+    void step(Work work)
+    {
+        vn_paintStartRemember(session.clip->history);
+        work();
+        vn_paintStopRemember(session.clip->history);
+    }
+    void undo() { VN_gamesUndo(&session.clip->history); }
+    void redo() { VN_gamesRedo(&session.clip->history); }
+
+    vn_PaintSession session;
+};
+
+TEST_F(PaintPicture, AStrokeCoversAPixelOnce)
+{
+    set("aaa");
+    session.colour = {50, 50, 50, 128};
+    const auto dabs = [] {
+        vn_paintPenDab(1, 0);
+        vn_paintPenDab(1, 0);
+    };
+    step(dabs);
+    EXPECT_EQ("afa", rows());
+    step(dabs);
+    EXPECT_EQ("aha", rows()) << "the next one again";
+
+    set("a");
+    step([] {
+        for (int i = 0; i < 100; ++i)
+            vn_paintSprayDab(0, 0);
+    });
+    EXPECT_EQ("f", rows()) << "spray builds up to as much";
+}
+
+TEST_F(PaintPicture, BrushesKeepToSelectionAndChannels)
+{
+    const auto dab = [] { vn_paintPenDab(2, 1); };
+    session.colour = {250, 250, 250, 255};
+    session.radius = 2;
+    session.isFeathered = false;
+    set("aaaaa|aaaaa|aaaaa");
+    step(dab);
+    EXPECT_EQ("zzzzz|zzzzz|zzzzz", rows()) << "a disc that leaves the picture";
+
+    set("aaaaa|aaaaa|aaaaa");
+    session.hasSelection = true;
+    session.selection = {1, 0, 2, 1};
+    session.channels = {false, true, false, false};
+    step(dab);
+    EXPECT_EQ("aaaaa|aaaaa|aaaaa", rows());
+    EXPECT_EQ("aaaaa|azzaa|azzaa", rows(8));
+
+    session.clip->mode = VN_PAINT_ALPHA;
+    session.colour = {0, 0, 0, 0};
+    step(dab);
+    EXPECT_EQ("aaaaa|azzaa|azzaa", rows(8));
+    EXPECT_EQ("zzzzz|zaazz|zaazz", rows(24));
+}
+
+TEST_F(PaintPicture, ColoursMixWithTheirNeighbours)
+{
+    session.radius = 2;
+    session.colour = {0, 0, 0, 255};
+    set("aaaaa|aaaaa|aaiaa|aaaaa|aaaaa");
+    step([] { vn_paintBlurDab(2, 2); });
+    EXPECT_EQ("aaaaa|aabaa|abeba|aabaa|aaaaa", rows());
+
+    set("aaaaa|aaaaa|aaiaa|aaaaa|aaaaa");
+    session.radius = 0;
+    step([] { vn_paintBlurDab(2, 2); });
+    EXPECT_EQ("aaaaa|aaaaa|aaiaa|aaaaa|aaaaa", rows()) << "too small to have neighbours";
+}
+
+TEST_F(PaintPicture, LuminanceBrightensAndDarkens)
+{
+    set("k");
+    session.colour[3] = 255;
+    vn_paintLuminanceWeights(false);
+    step([] { vn_paintLuminanceDab(0, 0); });
+    EXPECT_EQ(0xff6a6a6a, session.clip->picture.at(0, 0));
+    vn_paintLuminanceWeights(true);
+    step([] { vn_paintLuminanceDab(0, 0); });
+    EXPECT_NEAR(100, int(session.clip->picture.at(0, 0) & 255), 1);
+}
+
+TEST_F(PaintPicture, UndoGivesBackEachStroke)
+{
+    session.clip->picture = {40, 35, std::vector<uint32_t>(size_t(40 * 35), 0xff000000)};
+    session.radius = 3;
+    session.colour = {200, 100, 50, 255};
+    std::vector<std::vector<uint32_t>> states = {session.clip->picture.pixels};
+    for (const auto &[x, y] : {std::pair(0, 0), {15, 16}, {39, 34}, {15, 16}}) {
+        session.colour[0] = uint8_t(session.colour[0] - 10);
+        step([x, y] { vn_paintLineWalk(x, y, 20, 5, true, vn_paintPenDab); });
+        states.push_back(session.clip->picture.pixels);
+    }
+    for (size_t i = states.size() - 1; i > 0; --i) {
+        EXPECT_EQ(states[i], session.clip->picture.pixels);
+        undo();
+    }
+    EXPECT_EQ(states[0], session.clip->picture.pixels);
+    vn_paintUndone = {};
+    redo();
+    EXPECT_EQ(states[1], session.clip->picture.pixels);
+    EXPECT_TRUE(vn_paintUndone.holds(0, 0) && vn_paintUndone.holds(20, 5) && !vn_paintUndone.holds(39, 34));
+}
+
+TEST_F(PaintPicture, WholePicturesTurnAndComeBack)
+{
+    const struct {
+        const char *what, *rows;
+        void (*change)();
+    } cases[] = {
+        {"counter-clockwise", "bdf|ace", [] { vn_paintRotateCommand(true); }},
+        {"clockwise", "eca|fdb", [] { vn_paintRotateCommand(false); }},
+        {"left and right", "ba|dc|fe", [] { vn_paintMirrorCommand(true); }},
+        {"top and bottom", "ef|cd|ab", [] { vn_paintMirrorCommand(false); }},
+        {"by half, with an odd size", "dc|fe|ba", vn_paintOffsetHalfCommand},
+    };
+    for (const auto &[what, expected, change] : cases) {
+        set("ab|cd|ef");
+        change();
+        EXPECT_EQ(expected, rows()) << what;
+        undo();
+        EXPECT_EQ("ab|cd|ef", rows()) << what;
+        redo();
+        EXPECT_EQ(expected, rows()) << what;
+        undo();
+    }
+    vn_paintOffsetHalfCommand();
+    vn_paintOffsetHalfCommand();
+    EXPECT_EQ("ab|cd|ef", rows()) << "a second time is the way back";
+}
+
+TEST_F(PaintPicture, WhatLiesInsideASelectionTurns)
+{
+    session.hasSelection = true;
+    set("zzzzzz|zabczz|zzzzzz|zzzzzz|zzzzzz");
+    session.selection = {0, 2, 4, 4};
+    vn_paintMirrorCommand(true);
+    EXPECT_EQ("zzzzzz|zcbazz|zzzzzz|zzzzzz|zzzzzz", rows());
+    vn_paintRotateCommand(true);
+    EXPECT_EQ("zzzzzz|zcaazz|zzbzzz|zzczzz|zzzzzz", rows()) << "away from the border, whole";
+    EXPECT_EQ((vn_PaintArea{1, 0, 3, 4}), session.selection);
+    undo();
+    EXPECT_EQ("zzzzzz|zcbazz|zzzzzz|zzzzzz|zzzzzz", rows());
+
+    session.selection = {0, 0, 5, 4};
+    vn_paintRotateCommand(true);
+    EXPECT_EQ("zzzzzz|zcbazz|zzzzzz|zzzzzz|zzzzzz", rows()) << "it doesn't fit";
+}
+
+TEST_F(PaintPicture, TheGridBeginsInItsCorner)
+{
+    session.clip->picture = {100, 40, std::vector<uint32_t>(4000)};
+    const struct {
+        vn_PaintGrid::Origin origin;
+        int x, y;
+    } cases[] = {{vn_PaintGrid::BOTTOM_LEFT, 0, 0},
+                 {vn_PaintGrid::BOTTOM_RIGHT, 3, 0},
+                 {vn_PaintGrid::TOP_LEFT, 0, 7},
+                 {vn_PaintGrid::TOP_RIGHT, 3, 7},
+                 {vn_PaintGrid::OFFSETS, 5, 15}};
+    for (const auto &[origin, x, y] : cases) {
+        session.grid.origin = origin;
+        if (origin == vn_PaintGrid::OFFSETS) {
+            session.grid.xOffset = 5;
+            session.grid.yOffset = 16;
+        }
+        vn_paintGridFit();
+        EXPECT_EQ(std::pair(x, y), std::pair(session.grid.xOffset, session.grid.yOffset)) << origin;
+    }
+    session.grid.columns = 1000;
+    session.grid.rows = 0;
+    vn_paintGridFit();
+    EXPECT_EQ(std::pair(99, 1), std::pair(session.grid.columns, session.grid.rows));
+}
+
+TEST_F(PaintPicture, PicksKeepTheChannelsThatAreOff)
+{
+    session.channels = {true, false, false, false};
+    EXPECT_EQ(0x11223388u, vn_paintFilterColorPick(0x11223344, 0x55667788));
+    session.clip->colours.palette.entries[0].channels = {255, 100, 0, 128};
+    EXPECT_TRUE(vn_paintCurColSet(gl::LEFTMOUSE));
+    EXPECT_EQ((std::array<uint8_t, 4>{128, 50, 0, 128}), session.colour) << "times its alpha";
+    EXPECT_FALSE(vn_paintCurColSet(gl::RIGHTMOUSE));
+}
+
+// ---- In the dialog
+
+class PaintPictureView : public PaintPicture
+{
+  protected:
+    void SetUp() override
+    {
+        PaintPicture::SetUp();
+        user.begin();
+        user.stays = true;
+        session.dialog = VN_dialogOpen(6105);
+        ASSERT_TRUE(session.dialog);
+        VN_rgbmode = VN_rgbActive = 1;
+        VN_dialogDraw(session.dialog);
+        set("aaaa|aaaa|aaaa");
+        vn_paintViewFit();
+    }
+    void TearDown() override
+    {
+        VN_dialogClose(session.dialog);
+        VN_rgbmode = VN_rgbActive = 0;
+        user.end();
+        PaintPicture::TearDown();
+    }
+
+    static gl::Step pointAt(int x, int y)
+    {
+        const auto [left, low] = vn_paintToScreen(x, y);
+        return gl::pointer(left + 1, low + 1);
+    }
+    // What the middle of a pixel looks like
+    static uint32_t seen(int x, int y)
+    {
+        const auto [left, low] = vn_paintToScreen(x, y);
+        uint32_t pixel = 0;
+        gl::readdisplay(left + vn_paintView.zoom / 2, low + vn_paintView.zoom / 2,
+                        left + vn_paintView.zoom / 2, low + vn_paintView.zoom / 2, &pixel);
+        return pixel & 0xffffff;
+    }
+
+    DialogUser user;
+};
+
+TEST_F(PaintPictureView, AStrokeFollowsThePointer)
+{
+    session.colour = {250, 250, 250, 255};
+    gl::play(
+        {pointAt(0, 0), gl::press(gl::LEFTMOUSE), pointAt(3, 0), pointAt(3, 2), gl::release(gl::LEFTMOUSE)});
+    while (VN_dialogHandleEvent(session.dialog)->code != 3) {
+    }
+    vn_paintPenStroke();
+    EXPECT_EQ("aaaz|aaaz|zzzz", rows());
+    EXPECT_EQ(0xfafafau, seen(3, 1));
+    EXPECT_EQ(0u, seen(1, 1));
+    undo();
+    EXPECT_EQ("aaaa|aaaa|aaaa", rows()) << "as one step";
+}
+
+TEST_F(PaintPictureView, PlacesStayWhereTheUserZooms)
+{
+    const VN_Irect area = vn_paintViewArea();
+    const int width = area.xmax - area.xmin + 1;
+    EXPECT_EQ(32, vn_paintView.zoom);
+    for (const int zoom : {7, 1, 12, 40, 3}) {
+        const int x = area.xmin + width / 3, y = area.ymin + 11;
+        const auto before = vn_paintToPicture(x, y);
+        vn_paintZoomAt(zoom, x, y);
+        EXPECT_EQ(std::min(zoom, 32), vn_paintView.zoom);
+        EXPECT_EQ(before, vn_paintToPicture(x, y));
+    }
+    EXPECT_EQ(std::pair(vn_paintView.panX - 1, vn_paintView.panY),
+              vn_paintToPicture(area.xmin - 1, area.ymin));
+
+    session.clip->picture = {2 * width, 10, std::vector<uint32_t>(size_t(20 * width), 0xffffff)};
+    vn_paintViewFit();
+    EXPECT_EQ(1, vn_paintView.zoom);
+    EXPECT_NEAR(width / 2, vn_paintView.panX, 1) << "what is too large is seen in its middle";
+}
+
+TEST_F(PaintPictureView, WhatLiesOverThePictureGoesAgain)
+{
+    const vn_PaintArea box = {1, 0, 3, 2};
+    vn_paintRubberBox(box);
+    EXPECT_EQ(0x2020ffu, seen(1, 0));
+    EXPECT_EQ(0x2020ffu, seen(3, 2));
+    EXPECT_EQ(0u, seen(2, 1));
+    vn_paintRubberBox(box);
+    for (int x = 0; x < 4; ++x)
+        EXPECT_EQ(0u, seen(x, 0));
+}
