@@ -37,7 +37,7 @@ void vn_paintGridDialog()
     };
     VN_setPopMenuSel(dialog, ORIGIN, 1, grid.origin);
     for (const int item : {COLUMNS, ROWS, X_OFFSET, Y_OFFSET})
-        VN_setTexed(dialog, item, "");
+        VN_setTexed(dialog, item, "0");
     show();
     VN_dialDraw(dialog, 1);
     for (int item = 0; item != ACCEPT && item != CANCEL;) {
