@@ -2,6 +2,7 @@
 
 #include "core/database/dbdir.h"
 #include "core/games/paint/clips.h"
+#include "core/geometry/mesh.h"
 #include "core/matter/texture2d.h"
 #include "core/picture/picture.h"
 #include "tests/database/scene_user.h"
@@ -242,4 +243,60 @@ TEST_F(PaintClips, TheCropStaysOnTheSamePartOfThePicture)
     EXPECT_EQ(0, wall->cropOn);
     vn_paintClipCropsRestore();
     EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
+}
+
+// A tent of two triangles that goes once round the upright axis
+static VN_Mesh *tent()
+{
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->nbVertices = 4;
+    mesh->vertices = VN_vertexAllocate(4);
+    const VN_Vector places[] = {{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 1, -1}};
+    for (int i = 0; i < 4; ++i)
+        mesh->vertices[i].position = places[i];
+    mesh->nbPolygons = 2;
+    mesh->polygons = VN_polygonAllocate(2);
+    VN_polygonInitialize(&mesh->polygons[0], 3, 0, 1, 2);
+    VN_polygonInitialize(&mesh->polygons[1], 3, 1, 0, 3);
+    VN_meshUpdate(mesh);
+    mesh->polygons[0].nodes[1].u = 0.25f;
+    return mesh;
+}
+
+// What goes round a model has a seam: there the picture goes on in a second copy.
+TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
+{
+    __VN_Model *model = addModel("house");
+    VN_Mesh *mesh = tent();
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+    const std::string bricks = writeSample("bricks");
+    __VN_LclMap *wall = addTexture(model, "wall", bricks);
+    wall->method = VN_T2D_CYLINDRICAL;
+    wall->uOffset = 0.1f;
+    session.clip = vn_paintClipsFromModel(elemOf(model));
+    ASSERT_TRUE(session.clip);
+    vn_paintMappingSnapshot(elemOf(model));
+
+    user.dialogs = {{{2}}};
+    EXPECT_FALSE(vn_paintConvertToUVMapping(wall));
+    user.dialogs = {{{1}}};
+    EXPECT_TRUE(vn_paintConvertToUVMapping(wall));
+    EXPECT_EQ(VN_T2D_UV, wall->method);
+    EXPECT_EQ(0, wall->uOffset);
+    EXPECT_EQ(16, session.clip->picture.width);
+    float last = 0;
+    for (int i = 0; i < 6; ++i)
+        last = std::max(last, mesh->polygons[i / 3].nodes[i % 3].u);
+    EXPECT_GT(last, 0.5f) << "in the second copy";
+
+    user.dialogs = {{{2}}};
+    EXPECT_FALSE(vn_paintClipsSave(nullptr)) << "these coordinates are for the new picture";
+    EXPECT_EQ(bricks, wall->picName);
+
+    vn_paintMappingRestore(elemOf(model));
+    vn_paintClipCropsRestore();
+    EXPECT_EQ(VN_T2D_CYLINDRICAL, wall->method);
+    EXPECT_EQ(0.1f, wall->uOffset);
+    EXPECT_EQ(0.25f, mesh->polygons[0].nodes[1].u);
+    EXPECT_EQ(0, wall->cropOn);
 }

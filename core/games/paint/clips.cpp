@@ -90,6 +90,7 @@ static vn_PaintClip *add(__VN_LclMap *texture = nullptr, bool isGlobal = false)
     clip.texture = texture;
     clip.isGlobal = isGlobal;
     clip.colours.palette = vn_defaultPalette();
+    clip.colours.sharedSteps = &clip.history;
     if (texture) {
         clip.name = texture->name ? texture->name : "";
         clip.formerCrop = {
@@ -120,7 +121,7 @@ vn_PaintClip *vn_paintClipFromClipboard()
         clip->mode = VN_PAINT_INDEXES;
         clip->colours.palette = session.clipboardPalette;
         clip->colours.picture = session.clipboardIndexes;
-        clip->colours.forgetSteps(); // and count the pixels
+        clip->colours.count();
     }
     return clip;
 }

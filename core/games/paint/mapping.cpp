@@ -155,7 +155,6 @@ static bool showTwice(vn_PaintClip &clip)
     }
     clip.picture = std::move(made);
     clip.saved = {}; // the texture can't do with the picture of its file any more
-    VN_undoDisposeList(&clip.history);
     clip.colours.forgetSteps();
     vn_paintClipCrop(clip, clip.picture.area());
     return true;
