@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "core/games/paint/dialog.h"
-#include "core/games/paint/drag.h"
 #include "core/games/paint/history.h"
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/tools.h"
@@ -18,7 +17,7 @@
 
 // ---- Following the pointer
 
-bool vn_paintCtrl()
+static bool ctrlHeld()
 {
     return gl::getbutton(gl::LEFTCTRLKEY) || gl::getbutton(gl::RIGHTCTRLKEY);
 }
@@ -29,15 +28,15 @@ static std::pair<int, int> inside(int x, int y)
     return {std::clamp(x, 0, picture.width - 1), std::clamp(y, 0, picture.height - 1)};
 }
 
-std::pair<int, int> vn_paintPlace()
+static std::pair<int, int> placeOfPointer()
 {
     const auto [x, y] = vn_paintSnapPointer();
     return inside(x, y);
 }
 
-std::pair<int, int> vn_paintPlaceOfSquare(int startX, int startY)
+static std::pair<int, int> placeOfSquare(int startX, int startY)
 {
-    const auto [x, y] = vn_paintPlace();
+    const auto [x, y] = placeOfPointer();
     if (!vn_shiftHeld())
         return {x, y};
     const vn_PaintPicture &picture = vn_paintSession->clip->picture;
@@ -83,10 +82,10 @@ static void paintStep(const vn_PaintArea &area, Paint paint)
 
 void vn_paintLineTool()
 {
-    const auto [startX, startY] = vn_paintPlace();
+    const auto [startX, startY] = placeOfPointer();
     const int x0 = startX, y0 = startY;
     const auto place = [=] {
-        auto [x, y] = vn_paintPlace();
+        auto [x, y] = placeOfPointer();
         if (vn_shiftHeld())
             (abs(y - y0) < abs(x - x0) ? y : x) = abs(y - y0) < abs(x - x0) ? y0 : x0;
         return std::pair(x, y);
@@ -163,7 +162,7 @@ static void drawCentre(int x, int y)
 
 void vn_paintEllipseTool()
 {
-    const auto [startX, startY] = vn_paintPlace();
+    const auto [startX, startY] = placeOfPointer();
     const int cx = startX, cy = startY;
     const vn_PaintArea whole = vn_paintSession->clip->picture.area();
     const auto boxTo = [=](int x, int y) {
@@ -175,7 +174,7 @@ void vn_paintEllipseTool()
     drawCentre(cx, cy);
     // Shift may be pressed or released without a motion of the pointer
     const auto place = [&] {
-        const auto [x, y] = vn_paintPlace();
+        const auto [x, y] = placeOfPointer();
         const vn_PaintArea box = boxTo(x, y);
         return std::pair(box.x1 - cx, box.y1 - cy);
     };
@@ -185,19 +184,18 @@ void vn_paintEllipseTool()
     });
     drawCentre(cx, cy);
     const int width = rx, height = ry;
-    paintStep({cx - width, cy - height, cx + width, cy + height}, [=] {
-        (vn_paintCtrl() ? vn_paintOutlineEllipse : vn_paintFillEllipse)(cx, cy, width, height);
-    });
+    paintStep({cx - width, cy - height, cx + width, cy + height},
+              [=] { (ctrlHeld() ? vn_paintOutlineEllipse : vn_paintFillEllipse)(cx, cy, width, height); });
 }
 
 // ---- Rectangles
 
 static vn_PaintArea dragBox()
 {
-    const auto [startX, startY] = vn_paintPlace();
+    const auto [startX, startY] = placeOfPointer();
     const int x0 = startX, y0 = startY;
     const auto [x1, y1] = drag(
-        x0, y0, [=] { return vn_paintPlaceOfSquare(x0, y0); },
+        x0, y0, [=] { return placeOfSquare(x0, y0); },
         [=](int x, int y) {
             vn_paintRubberBox(vn_PaintArea{x0, y0, x, y}.ordered());
         });
@@ -218,7 +216,7 @@ void vn_paintOutlineRectangle(const vn_PaintArea &box)
 void vn_paintRectangleTool()
 {
     const vn_PaintArea box = dragBox();
-    paintStep(box, [&] { (vn_paintCtrl() ? vn_paintOutlineRectangle : fillArea)(box); });
+    paintStep(box, [&] { (ctrlHeld() ? vn_paintOutlineRectangle : fillArea)(box); });
 }
 
 // A click alone leaves no selection.
