@@ -1,6 +1,7 @@
 // The 3D view of the paint tool: what is painted through it is where a render shows it
 
 #include "core/games/paint/model_view/parts.h"
+#include "core/games/paint/picture_view.h"
 #include "platform/gl/gl_test.h"
 #include "samples/shapes.h"
 #include "tests/render/worked_out.h"
@@ -61,9 +62,87 @@ class PaintedModel : public WorkedOut
         session.reset();
     }
 
+    // Of the view, from its lower left corner
+    static void press(int button, const std::vector<std::pair<int, int>> &way)
+    {
+        const auto onScreen = [](std::pair<int, int> place) {
+            return std::pair(110 + place.first, 120 + place.second);
+        };
+        const auto [x, y] = onScreen(way[0]);
+        gl::setvaluator(gl::MOUSEX, x, 0, 1279);
+        gl::setvaluator(gl::MOUSEY, y, 0, 1023);
+        std::vector<gl::Step> steps = {gl::polls(1), gl::press(button)};
+        for (const auto &place : way) {
+            const auto [toX, toY] = onScreen(place);
+            steps.push_back(gl::pointer(toX, toY));
+        }
+        gl::play(steps);
+        gl::getbutton(button);
+    }
+
+    // Two squares side by side, seen from +Z, as one mesh
+    __VN_Model *addPair(__VN_Material *material)
+    {
+        __VN_Model *pair = addSurface("pair", material,
+                                      {{-2, -1, 0}, {0, -1, 0}, {2, -1, 0}, {-2, 1, 0}, {0, 1, 0}, {2, 1, 0}},
+                                      {{0, 1, 4, 3}, {1, 2, 5, 4}});
+        VN_Mesh &mesh = meshOf(pair);
+        for (int i = 0; i < 2; ++i)
+            for (int k = 0; k < 4; ++k) {
+                mesh.polygons[i].nodes[k].u = 0.5f * float(i + (k == 1 || k == 2));
+                mesh.polygons[i].nodes[k].v = float(k > 1);
+            }
+        return pair;
+    }
+    static VN_Mesh &meshOf(const __VN_Model *model) { return *static_cast<VN_Mesh *>(model->data[0]); }
+
+    void look(VN_Vector from)
+    {
+        camera.position = from;
+        vn_modelView.camera = camera;
+        vn_paintElemDraw();
+    }
+
     static uint32_t packed(const std::array<int, 3> &colour)
     {
         return uint32_t(colour[0] | colour[1] << 8 | colour[2] << 16) | 0xff000000;
+    }
+
+    // The colour that the left button draws with
+    void draw(uint32_t colour) const
+    {
+        vn_Palette &palette = session->clip->colours.palette;
+        palette = {};
+        palette.entries.resize(2);
+        for (int i = 0; i < 4; ++i)
+            palette.entries[0].channels[size_t(i)] = uint8_t(colour >> 8 * i);
+        palette.background = 1;
+    }
+
+    // Of the picture
+    std::ptrdiff_t count(uint32_t colour) const
+    {
+        return std::ranges::count(session->clip->picture.pixels, colour);
+    }
+
+    // The texture's file becomes the painted picture.
+    const VN_Picture &renderPainted()
+    {
+        const vn_PaintPicture &painted = session->clip->picture;
+        writeColours("leaf", painted.width, painted.height, [&](int x, int y) {
+            const uint32_t pixel = painted.at(x, painted.height - 1 - y);
+            return std::array{int(pixel & 255), int(pixel >> 8 & 255), int(pixel >> 16 & 255)};
+        });
+        return render();
+    }
+
+    // A large white picture instead of the small one
+    void growPicture(int width, int height) const
+    {
+        vn_PaintPicture &picture = session->clip->picture;
+        picture.width = width;
+        picture.height = height;
+        picture.pixels.assign(size_t(width) * size_t(height), 0xffffffff);
     }
 
     // Through all pixels of a render that has what the view's camera sees
@@ -175,5 +254,224 @@ TEST_F(PaintedModel, ShowsThePictureThatIsPainted)
         std::ranges::fill(session->clip->picture.pixels, 0xff000000 | colour);
         vn_paintClipTexture3D(*session->clip);
         EXPECT_EQ(colour, seen());
+    }
+}
+
+// ---- Strokes
+
+TEST_F(PaintedModel, AStrokeIsWhereARenderShowsIt)
+{
+    constexpr uint32_t RED = 0xff0000ff;
+    __VN_Material *material = paint("ball", 1, 1, 1);
+    __VN_Model *ball = addSphere("ball", material, {}, 2, 32);
+    __VN_LclMap *texture = addColours(material, "leaf", VN_T2D_SPHERICAL);
+    texture->uOffset = 0.2f;
+    VN_txt2dSetWrap(ball, texture);
+    open(ball, texture);
+    growPicture(256, 128);
+    draw(RED);
+    session->radius = 3;
+
+    // The ends of the picture meet on the +X side: the stroke runs over them.
+    look({6, 1, 1});
+    press(gl::LEFTMOUSE, {{18, 32}, {46, 32}});
+    vn_paint3DStroke();
+    const ptrdiff_t painted = count(RED);
+    EXPECT_GT(painted, 100);
+    EXPECT_LT(painted, 256 * 7 / 2) << "and not across the whole picture";
+
+    const VN_Picture &shown = renderPainted();
+    const auto isRed = [&](int x, int y) {
+        return at(shown, x, SIDE - 1 - y) == std::vector{255, 0, 0, 255};
+    };
+    for (int x = 18; x <= 46; ++x)
+        EXPECT_TRUE(isRed(x, 32)) << x;
+    for (const auto &[x, y] : {std::pair(12, 32), {52, 32}, {32, 40}, {32, 24}})
+        EXPECT_FALSE(isRed(x, y)) << x << " " << y;
+
+    VN_gamesUndo(&session->clip->history);
+    EXPECT_EQ(256 * 128, count(0xffffffff));
+}
+
+// ---- Flags, tags and what is done with them
+
+class PaintedPair : public PaintedModel
+{
+  protected:
+    void SetUp() override
+    {
+        PaintedModel::SetUp();
+        __VN_Material *material = paint("pair", 1, 1, 1);
+        pair = addPair(material);
+        open(pair, addColours(material, "leaf", VN_T2D_UV));
+        look({0, 0, 6});
+    }
+
+    // "s" selected, "h" highlighted, and the count of tagged vertices
+    static std::string flags()
+    {
+        std::string text;
+        for (const vn_ViewPoly &polygon : vn_viewpolys)
+            text += (polygon.isSelected ? "s" : "") + std::string(polygon.isHighlighted ? "h" : "") +
+                    std::to_string(std::ranges::count(polygon.vertices, true, &vn_ViewVertex::isTagged)) +
+                    " ";
+        return text;
+    }
+
+    // The corners in the texture, as the mesh has them
+    std::string places(int polygon) const
+    {
+        std::string text;
+        const VN_Polygon &corners = meshOf(pair).polygons[polygon];
+        for (int i = 0; i < corners.nbNodes; ++i)
+            text += std::to_string(lroundf(100 * corners.nodes[i].u)) + "," +
+                    std::to_string(lroundf(100 * corners.nodes[i].v)) + " ";
+        return text;
+    }
+
+    static constexpr std::pair<int, int> LEFT = {22, 32}, RIGHT = {42, 32};
+    __VN_Model *pair = nullptr;
+};
+
+TEST_F(PaintedPair, PolygonsAreFlaggedWhereThePointerPasses)
+{
+    VN_UndoList &history = session->modelHistory;
+    press(gl::LEFTMOUSE, {LEFT, RIGHT});
+    vn_paint3DPolygonFlags(gl::LEFTMOUSE, VN_PAINT_SELECT);
+    EXPECT_EQ("s0 s0 ", flags());
+    press(gl::RIGHTMOUSE, {LEFT, {23, 33}, {24, 32}});
+    vn_paint3DPolygonFlags(gl::RIGHTMOUSE, VN_PAINT_SELECT);
+    EXPECT_EQ("0 s0 ", flags()) << "turned round once, though the pointer moved on it";
+    press(gl::MIDDLEMOUSE, {LEFT});
+    vn_paint3DPolygonFlags(gl::MIDDLEMOUSE, VN_PAINT_SELECT);
+    VN_gamesUndo(&history);
+    EXPECT_EQ("s0 s0 ", flags()) << "what changed nothing is no step";
+
+    press(gl::LEFTMOUSE, {{33, 40}}); // near the upper corner that both share
+    vn_paint3DVertexTags(gl::LEFTMOUSE);
+    EXPECT_EQ("s1 s1 ", flags());
+    vn_paintFlagClipPolygons(gl::MIDDLEMOUSE);
+    EXPECT_EQ("h1 h1 ", flags());
+    VN_gamesUndo(&history);
+    VN_gamesUndo(&history);
+    EXPECT_EQ("s0 s0 ", flags());
+}
+
+TEST_F(PaintedPair, CornersTurnAndAreCopied)
+{
+    session->pastesPlaces = true;
+    vn_viewpolys[0].isSelected = true;
+    const std::string start = places(0), other = places(1);
+    ASSERT_EQ("0,0 50,0 50,100 0,100 ", start);
+    vn_paintPolygonAttribRotate(gl::LEFTMOUSE);
+    EXPECT_EQ("50,0 50,100 0,100 0,0 ", places(0));
+    vn_paintPolygonAttribRotate(gl::MIDDLEMOUSE);
+    EXPECT_EQ(start, places(0));
+    vn_paintPolygonAttribMirror(gl::LEFTMOUSE);
+    EXPECT_EQ("50,0 0,0 0,100 50,100 ", places(0));
+    vn_paintPolygonAttribMirror(gl::LEFTMOUSE);
+    EXPECT_EQ(start, places(0));
+
+    vn_paintPolygonAttribCopy();
+    vn_viewpolys[0].isSelected = false;
+    vn_viewpolys[1].isSelected = true;
+    vn_paintPolygonAttribPaste(true, false);
+    EXPECT_EQ(start, places(1));
+    VN_gamesUndo(&session->clip->history);
+    EXPECT_EQ(other, places(1));
+}
+
+// Handles move in the picture, as the pointer does
+TEST_F(PaintedPair, HandlesMoveTogether)
+{
+    vn_viewpolys[0].isSelected = true;
+    for (const int corner : {1, 2})
+        vn_viewpolys[0].vertices[size_t(corner)].isTagged = true;
+    vn_paintView.zoom = 4; // 64 x 32 pixels on the screen
+    const auto drag = [this](vn_PaintTool tool, std::pair<int, int> from, std::pair<int, int> to) {
+        session->tool = tool;
+        press(gl::LEFTMOUSE, {{from.first - 110, from.second - 120}, {to.first - 110, to.second - 120}});
+        vn_paintTransformHandles();
+        return places(0);
+    };
+    EXPECT_EQ("0,0 75,25 75,125 0,100 ", drag(VN_PAINT_TRANSLATE, {10, 10}, {26, 18}));
+    VN_gamesUndo(&session->clip->history);
+    session->centre[0] = 0;
+    session->centre[1] = 0;
+    EXPECT_EQ("0,0 75,0 75,100 0,100 ", drag(VN_PAINT_SCALE, {10, 10}, {42, 10}));
+    VN_gamesUndo(&session->clip->history);
+    EXPECT_EQ("0,0 50,0 50,100 0,100 ", places(0));
+
+    drag(VN_PAINT_ROTATE, {40, 3}, {3, 40});
+    close();
+    EXPECT_EQ("0,0 50,0 50,100 0,100 ", places(0)) << "given back, as nobody kept it";
+}
+
+TEST_F(PaintedPair, VerticesTakeTheColour)
+{
+    constexpr uint32_t GREEN = 0xff00ff00;
+    const __VN_Material &material = *pair->mtrl[0];
+    const auto colours = [this] {
+        std::string text;
+        for (int i = 0; i < 2; ++i)
+            for (int k = 0; k < 4; ++k)
+                text += (meshOf(pair).polygons[i].nodes[k].color & 0xffffff) == 0x00ff00 ? "g" : "-";
+        return text;
+    };
+    draw(GREEN);
+    press(gl::LEFTMOUSE, {{33, 40}}); // near the upper corner that both share
+    vn_paintVertexBrush();
+    EXPECT_EQ("--g----g", colours());
+    EXPECT_EQ(VN_SHADING_VERTEX_COLOUR, material.shadingModel);
+    VN_gamesUndo(&session->modelHistory);
+    EXPECT_EQ("--------", colours());
+    EXPECT_EQ(VN_SHADING_CONSTANT, material.shadingModel);
+
+    // On what is tagged, for a look
+    vn_viewpolys[0].vertices[0].isTagged = true;
+    vn_paintTaggedBuild();
+    vn_paintVertexPreviewOn();
+    EXPECT_EQ("g-------", colours());
+    vn_paintVertexPreviewApply();
+    vn_paintVertexPreviewOff();
+    EXPECT_EQ("g-------", colours()) << "kept";
+    VN_gamesUndo(&session->modelHistory);
+    EXPECT_EQ("--------", colours());
+    EXPECT_EQ(VN_SHADING_CONSTANT, material.shadingModel);
+}
+
+// ---- A mesh without materials
+
+TEST_F(PaintedModel, BareMeshesKeepAMaterialOnceTheyArePainted)
+{
+    const auto wears = [](const __VN_Model *model) {
+        return model->nbMtrl > 0 ? model->mtrl[0]->name : "nothing";
+    };
+    for (const bool isPainted : {false, true}) {
+        __VN_Material *red = paint("red", 1, 0, 0);
+        __VN_Model *father = addSquare("father", red, 1, 0);
+        const std::vector<VN_Vector> corners = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}};
+        __VN_Model *bare = addSurface("bare", nullptr, corners, {{0, 1, 2}}, father),
+                   *son = addSurface("son", nullptr, corners, {{0, 1, 2}}, bare);
+        vn_PaintSession begun;
+        begun.model = bare;
+        begun.element = elemOf(bare);
+        vn_paintSession = &begun;
+        const int before = dict->chapters[chapter(VN_CHAP_MATERIALS)].nbElems;
+        vn_paintTempMaterialMake();
+        ASSERT_EQ(1, bare->nbMtrl);
+        EXPECT_NE(red, bare->mtrl[0]) << "a copy of its father's";
+        vn_3Dmodel();
+        if (isPainted)
+            vn_paintSetShading(0, VN_SHADING_VERTEX_COLOUR);
+        vn_3DapplyChanges();
+        vn_paintTempMaterialEnd(true);
+        vn_3Drelease();
+        vn_paintSession = nullptr;
+        EXPECT_EQ(isPainted ? 1 : 0, bare->nbMtrl);
+        EXPECT_STREQ(isPainted ? "red" : "nothing", wears(son)) << "it looks as before";
+        EXPECT_LE(dict->chapters[chapter(VN_CHAP_MATERIALS)].nbElems, before + 1);
+        if (bare->nbMtrl > 0)
+            materials.push_back(bare->mtrl[0]);
     }
 }

@@ -6,6 +6,7 @@
 
 #include "core/games/paint/dialog.h"
 #include "core/games/paint/items.h"
+#include "core/games/paint/picture_view.h"
 #include "core/matter/texture2d.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
@@ -199,6 +200,15 @@ static void tellMode(VN_TSupraMode mode)
     }
 }
 
+// The tools that turn and scale handles show the centre of that.
+static void changeTool(vn_PaintTool tool)
+{
+    vn_paintSession->tool = tool;
+    vn_paintShowToolHelp(true);
+    if (vn_paintSession->showsHandles)
+        vn_paintOverlaysRedraw();
+}
+
 void vn_paintCheckSupra()
 {
     vn_PaintSession &session = *vn_paintSession;
@@ -206,9 +216,7 @@ void vn_paintCheckSupra()
         if (VN_isSupraModeValid(VN_TSupraMode(session.heldMode)))
             return;
         session.heldMode = 0;
-        session.tool = session.toolBefore;
-        vn_paintShowToolHelp(true);
-        return;
+        return changeTool(session.toolBefore);
     }
     const auto mode = std::ranges::find_if(heldModes, [&](const HeldMode &one) {
         return VN_isSupraModeValid(one.key) && one.isPossible(session);
@@ -219,6 +227,5 @@ void vn_paintCheckSupra()
     session.toolBefore = session.tool;
     if (mode->tool == SAME_TOOL)
         return tellMode(mode->key);
-    session.tool = vn_PaintTool(mode->tool);
-    vn_paintShowToolHelp(true);
+    changeTool(vn_PaintTool(mode->tool));
 }

@@ -16,12 +16,12 @@ struct VN_Irect;
 // All these changes are in the model at once. vn_3DapplyChanges keeps them, else vn_3Drelease takes them back.
 
 struct vn_ViewVertex {
-    int polygon, index;          // its place: in the view's polygons, and in that one's vertices
-    int corner;                  // of the mesh's polygon, which has separators between its loops
-    VN_Vector position;          // in the world
-    VN_Vector markEnd;           // of the line that shows its tag, inside the polygon
-    float u, v;                  // its place in the texture: the corner's own, or that of a projection
-    uint32_t colour, keptColour; // red in the low byte; kept: its own one while another is shown
+    int polygon, index; // its place: in the view's polygons, and in that one's vertices
+    int corner;         // of the mesh's polygon, which has separators between its loops
+    VN_Vector position; // in the world
+    VN_Vector markEnd;  // of the line that shows its tag, inside the polygon
+    float u, v;         // its place in the texture: the corner's own, or that of a projection
+    uint32_t colour;    // red in the low byte
     bool isTagged;
     bool endsLoop; // a hole of the polygon follows
 };
@@ -46,7 +46,7 @@ extern vn_TaggedList vn_listTagged;
 void vn_paintTaggedBuild();
 
 // ---- Life
-bool vn_3Dopen(const VN_Irect &area); // in the dialog's window, counted from its corner
+bool vn_3Dopen(const VN_Irect &area); // in the current window, counted from its corner
 void vn_3Dmodel();                    // reads the model
 void vn_3DapplyChanges();
 void vn_3Drelease();

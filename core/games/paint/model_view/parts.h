@@ -40,10 +40,32 @@ const float (*vn_modelPlace(const __VN_Model *model))[4]; // the matrix that tak
 // The meshes of all its shapes: their polygons and corners are the same, their points may differ
 void vn_eachPaintedMesh(const std::function<void(VN_Mesh *)> &visit);
 
-vn_PaintArea vn_paintShownPart(const vn_PaintPicture &picture,
-                               const __VN_LclMap &texture); // within its crop window
+void vn_refreshPlaces();                     // of the vertices, when another clip is shown
+void vn_takeOwnPlaces(vn_ViewPoly *polygon); // those that its corners keep while a projection gives others
+int vn_formerShading(int material);          // before it was painted
 
-void vn_refreshPlaces();            // of the vertices, when another clip is shown
-int vn_formerShading(int material); // before it was painted
+// What the pointer passes over: between two places of it nothing is left out
+class vn_PointerWay
+{
+  public:
+    vn_PointerWay();
+    std::vector<vn_PaintHit> next(); // since the last time, up to where it is now
+
+  private:
+    int x, y;
+};
+
+// Those that a brush works on when it hits one: of polygons that it may change
+std::vector<vn_ViewVertex *> vn_verticesWith(vn_ViewVertex &hit, bool withCoincident);
+void vn_forgetPreview();
+
+// Before a change. Places in the texture, and the materials that go with them, are undone with the clip's picture, all else
+// with the polygons: a step of that history is open
+void vn_rememberPlace(const vn_ViewVertex &vertex);
+void vn_rememberMaterial(const vn_ViewPoly &polygon);
+void vn_rememberColour(const vn_ViewVertex &vertex);
+void vn_rememberTag(const vn_ViewVertex &vertex);
+void vn_rememberFlags(const vn_ViewPoly &polygon);
+void vn_rememberShading(int material);
 
 vn_PaintClip *vn_paintClipWith(const __VN_LclMap *texture); // null: none

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "core/games/paint/clips.h"
 #include "core/games/paint/model_view/parts.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/mesh/mesh_edit.h"
@@ -15,6 +16,7 @@
 #include "core/render/sample.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
+#include "core/ui/event.h"
 #include "platform/gl/gl.h"
 
 // ---- Which clip is where
@@ -180,8 +182,8 @@ static void findPixel(vn_PaintHit *hit, const Sight &sight, int x, int y, const 
     if (!clip || !clip->picture || !triangle.vertex[0]->tcoords)
         return;
 
-    const vn_PaintArea part = vn_paintShownPart(clip->picture, *texture);
-    const int width = part.x1 - part.x0 + 1, height = part.y1 - part.y0 + 1;
+    const vn_PaintArea part = vn_paintClipCropped(*clip);
+    const int width = part.width(), height = part.height();
     const __VN_Tcoord place = pairAt(triangle, pair, weights);
     int column, row;
     if (!vn_texelAt(*texture, place, width, height, &column, &row))
@@ -242,4 +244,22 @@ vn_PaintHit vn_polygonRayDetect(int x, int y)
     if (!vn_viewpolys.empty())
         findPolygon(&hit, *static_cast<const VN_Mesh *>(model->definition), *triangle, weights);
     return hit;
+}
+
+vn_PointerWay::vn_PointerWay() : x(gl::getvaluator(VN_coordx)), y(gl::getvaluator(VN_coordy)) {}
+
+std::vector<vn_PaintHit> vn_PointerWay::next()
+{
+    constexpr int GAP = 3; // pixels of the screen
+
+    const int nowX = gl::getvaluator(VN_coordx), nowY = gl::getvaluator(VN_coordy);
+    const int count = std::max(std::abs(nowX - x), std::abs(nowY - y)) / GAP + 1;
+    std::vector<vn_PaintHit> hits;
+    for (int i = 1; i <= count; ++i)
+        if (const vn_PaintHit hit =
+                vn_polygonRayDetect(x + (nowX - x) * i / count, y + (nowY - y) * i / count))
+            hits.push_back(hit);
+    x = nowX;
+    y = nowY;
+    return hits;
 }

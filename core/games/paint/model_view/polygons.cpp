@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <optional>
 #include <span>
 
 #include "core/games/paint/model_view/parts.h"
@@ -42,6 +43,7 @@ struct KeptMesh {
 };
 struct KeptModel {
     bool isKept = false;
+    bool isChanged = false; // for good
     std::vector<KeptMesh> meshes;
     std::vector<int16_t> shadingModels;
 };
@@ -152,7 +154,7 @@ static vn_ViewPoly viewOf(const VN_Mesh &mesh, int index, const float (*place)[4
         vertex.corner = i;
         vertex.u = node.u;
         vertex.v = node.v;
-        vertex.colour = vertex.keptColour = node.color;
+        vertex.colour = node.color;
         VN_vectorMultiplyMatrix(&mesh.vertices[node.vertex].position, place, &vertex.position, 1);
         view.vertices.push_back(vertex);
     }
@@ -169,7 +171,7 @@ static void takeDiffuse(const __VN_Model &model)
         if (!material || material->shadingModel == VN_SHADING_VERTEX_COLOUR)
             continue;
         for (vn_ViewVertex &vertex : polygon.vertices)
-            vertex.colour = vertex.keptColour = packed(material->diffuse);
+            vertex.colour = packed(material->diffuse);
     }
 }
 
@@ -182,7 +184,7 @@ struct Shown {
 
     bool operator==(const Shown &) const = default;
 };
-static Shown shown;
+static std::optional<Shown> shown;
 
 static __VN_LclMap *textureOn(const vn_ViewPoly &polygon)
 {
@@ -257,6 +259,17 @@ void vn_3Dmodel()
     readPlaces(*mesh);
 }
 
+void vn_takeOwnPlaces(vn_ViewPoly *polygon)
+{
+    const VN_Mesh &mesh = *static_cast<const VN_Mesh *>(vn_paintSession->model->definition);
+    polygon->ownsPlaces = true;
+    for (vn_ViewVertex &vertex : polygon->vertices) {
+        const VN_Node &corner = mesh.polygons[polygon->index].nodes[vertex.corner];
+        vertex.u = corner.u;
+        vertex.v = corner.v;
+    }
+}
+
 void vn_paintTaggedBuild()
 {
     vn_listTagged = {};
@@ -297,6 +310,7 @@ void vn_paintShowVertex(const vn_ViewVertex &vertex)
 
 void vn_paintShowPolygon(const vn_ViewPoly &polygon)
 {
+    shown.reset(); // it may have another texture
     vn_eachPaintedMesh([&polygon](VN_Mesh *mesh) {
         if (polygon.index < mesh->nbPolygons)
             mesh->polygons[polygon.index].material = int16_t(polygon.material);
@@ -331,16 +345,16 @@ void vn_paintSetShading(int material, int shading)
 
 void vn_3DapplyChanges()
 {
-    former = {};
+    former.isChanged = true;
 }
 
 void vn_3Drelease()
 {
-    if (vn_paintSession && vn_paintSession->model)
+    if (vn_paintSession && vn_paintSession->model && !former.isChanged)
         restoreModel();
     former = {};
     vn_viewpolys.clear();
     vn_listTagged = {};
-    shown = {};
+    shown.reset();
     vn_closeModelView();
 }

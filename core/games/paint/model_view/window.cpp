@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/database/elemdict.h"
+#include "core/games/paint/clips.h"
 #include "core/games/paint/model_view/parts.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gl_definitions.h"
@@ -60,10 +61,9 @@ bool vn_3Dopen(const VN_Irect &area)
     if (vn_modelView.window >= 0 || before <= 0)
         return false;
 
-    const int window = gl::swinopen(before);
-    if (window < 0)
+    vn_modelView.window = gl::swinopen(before);
+    if (vn_modelView.window < 0)
         return false;
-    vn_modelView.window = window;
     gl::winposition(area.xmin, area.xmax, area.ymin, area.ymax);
     gl::reshapeviewport();
     gl::RGBmode();
@@ -77,8 +77,6 @@ bool vn_3Dopen(const VN_Irect &area)
     vn_modelView.camera.aspect =
         float(area.xmax - area.xmin + 1) / float(std::max(area.ymax - area.ymin + 1, 1));
     VN_glStateInit(vn_currentDict(), &vn_modelView.look);
-    VN_glClear(&vn_modelView.look);
-    gl::swapbuffers();
     gl::winset(before);
     return true;
 }
@@ -112,24 +110,14 @@ vn_PaintClip *vn_paintClipWith(const __VN_LclMap *texture)
     return nullptr;
 }
 
-vn_PaintArea vn_paintShownPart(const vn_PaintPicture &picture, const __VN_LclMap &texture)
-{
-    const int right = picture.width - 1, lowest = picture.height - 1;
-    const int16_t *u = texture.cropU, *v = texture.cropV;
-    const bool isInside =
-        0 <= u[0] && u[0] <= u[1] && u[1] <= right && 0 <= v[0] && v[0] <= v[1] && v[1] <= lowest;
-    if (!texture.cropOn || !isInside)
-        return {0, 0, right, lowest};
-    return {u[0], lowest - v[1], u[1], lowest - v[0]};
-}
-
-// Large ones lose pixels: a stroke shows each of its steps.
-static VN_PictureRGBA *copyShownPart(const vn_PaintPicture &picture, const __VN_LclMap &texture)
+// What the texture shows of it. Large ones lose pixels: a stroke shows each of its steps.
+static VN_PictureRGBA *copyShownPart(const vn_PaintClip &clip)
 {
     constexpr int LARGEST = 1024;
 
-    const vn_PaintArea area = vn_paintShownPart(picture, texture);
-    const int width = area.x1 - area.x0 + 1, height = area.y1 - area.y0 + 1;
+    const vn_PaintPicture &picture = clip.picture;
+    const vn_PaintArea area = vn_paintClipCropped(clip);
+    const int width = area.width(), height = area.height();
     VN_PictureRGBA *part = VN_PictureRGBAAllocate(std::min(width, LARGEST), std::min(height, LARGEST));
     if (!part)
         return nullptr;
@@ -156,7 +144,7 @@ void vn_paintClipTexture3D(const vn_PaintClip &clip)
     gl::winset(vn_modelView.window);
     if (!clip.picture) { // as its file has it
         VN_txtDefineList(vn_currentDict(), 1, &clip.texture->glTexId, &vn_modelView.look);
-    } else if (VN_PictureRGBA *part = copyShownPart(clip.picture, *clip.texture)) {
+    } else if (VN_PictureRGBA *part = copyShownPart(clip)) {
         vn_txtDefinePicture(clip.texture, part, vn_modelView.look);
     }
     gl::winset(before);
@@ -205,7 +193,7 @@ static void drawMarks()
 
 void vn_paintElemDraw()
 {
-    if (vn_modelView.window < 0 || !vn_paintSession)
+    if (vn_modelView.window < 0)
         return;
 
     VN_GraphicProps *look = &vn_modelView.look;
