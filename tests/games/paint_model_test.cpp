@@ -402,9 +402,8 @@ TEST_F(PaintedPair, HandlesMoveTogether)
     VN_gamesUndo(&session->clip->history);
     EXPECT_EQ("0,0 50,0 50,100 0,100 ", places(0));
 
-    drag(VN_PAINT_ROTATE, {40, 3}, {3, 40});
-    close();
-    EXPECT_EQ("0,0 50,0 50,100 0,100 ", places(0)) << "given back, as nobody kept it";
+    // A quarter turn in the picture, which is twice as wide as it is high
+    EXPECT_EQ("0,0 0,100 -50,100 0,100 ", drag(VN_PAINT_ROTATE, {900, 0}, {0, 900}));
 }
 
 TEST_F(PaintedPair, VerticesTakeTheColour)
@@ -464,7 +463,6 @@ TEST_F(PaintedModel, BareMeshesKeepAMaterialOnceTheyArePainted)
         vn_3Dmodel();
         if (isPainted)
             vn_paintSetShading(0, VN_SHADING_VERTEX_COLOUR);
-        vn_3DapplyChanges();
         vn_paintTempMaterialEnd(true);
         vn_3Drelease();
         vn_paintSession = nullptr;

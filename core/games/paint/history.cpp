@@ -4,12 +4,8 @@
 #include <utility>
 
 #include "core/games/paint/clips.h"
-#include "core/games/paint/model_view.h"
 #include "core/games/paint/picture_view.h"
-#include "core/matter/material.h"
 #include "core/matter/texture2d.h"
-#include "core/model/model.h"
-#include "core/system/check.h"
 
 vn_PaintArea vn_paintUndone;
 std::vector<uint8_t> vn_paintStrokeMask;
@@ -227,49 +223,4 @@ void vn_undoClipChangeSave()
     vn_PaintClip &clip = *vn_paintSession->clip;
     if (clip.picture)
         keep(clip, ClipRecord(clip));
-}
-
-// ---- The model
-
-void vn_undoVertexSave(VN_UndoList &list, const vn_ViewVertex &vertex)
-{
-    const auto exchange = [kept = vertex]() mutable {
-        VN_CHECK(size_t(kept.polygon) < vn_viewpolys.size());
-        vn_ViewVertex &shown = vn_viewpolys[size_t(kept.polygon)].vertices[size_t(kept.index)];
-        std::swap(shown.u, kept.u);
-        std::swap(shown.v, kept.v);
-        std::swap(shown.colour, kept.colour);
-        std::swap(shown.isTagged, kept.isTagged);
-        vn_paintShowVertex(shown);
-    };
-    VN_insertUndoNode(&list, {sizeof exchange, exchange});
-}
-
-void vn_undoPolygonSave(const vn_ViewPoly &polygon)
-{
-    const auto exchange = [index = polygon.index, material = polygon.material,
-                           isSelected = polygon.isSelected, isHighlighted = polygon.isHighlighted]() mutable {
-        VN_CHECK(size_t(index) < vn_viewpolys.size());
-        vn_ViewPoly &shown = vn_viewpolys[size_t(index)];
-        std::swap(shown.isSelected, isSelected);
-        std::swap(shown.isHighlighted, isHighlighted);
-        if (shown.material == material)
-            return;
-        std::swap(shown.material, material);
-        vn_paintShowPolygon(shown);
-    };
-    VN_insertUndoNode(&vn_paintSession->modelHistory, {sizeof exchange, exchange});
-}
-
-void vn_undoMaterialShadingSave(int material)
-{
-    const __VN_Model *model = vn_paintSession->model;
-    if (!model || material < 0 || material >= model->nbMtrl)
-        return;
-    const __VN_Material *changed = model->mtrl[material];
-    const auto exchange = [material, changed, shading = int(changed->shadingModel)]() mutable {
-        const int now = changed->shadingModel;
-        vn_paintSetShading(material, std::exchange(shading, now));
-    };
-    VN_insertUndoNode(&vn_paintSession->modelHistory, {sizeof exchange, exchange});
 }

@@ -2,10 +2,7 @@
 
 #include "core/games/paint/session.h"
 
-struct vn_ViewPoly;
-struct vn_ViewVertex;
-
-// What the paint tool can undo. Each of these keeps what is about to change, in the open step of a list: see
+// What the paint tool can undo of a picture. Each of these keeps what is about to change, in the open step of a list: see
 // core/games/undo_list.h.
 
 void vn_paintStartRemember(VN_UndoList &list);
@@ -21,13 +18,6 @@ void vn_undoClipChangeSave();    // size, crop and colour mode, with the picture
 
 // What undo and redo have changed of the picture since this was emptied
 extern vn_PaintArea vn_paintUndone;
-
-// ---- The model in the 3D view
-
-void vn_undoVertexSave(VN_UndoList &list,
-                       const vn_ViewVertex &vertex); // place in the texture, colour and tag
-void vn_undoPolygonSave(const vn_ViewPoly &polygon); // flags and material
-void vn_undoMaterialShadingSave(int material);
 
 // What a stroke has covered of each pixel, 0 to 255: it can't paint one twice. All 0 between strokes
 extern std::vector<uint8_t> vn_paintStrokeMask;

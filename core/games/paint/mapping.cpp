@@ -85,14 +85,13 @@ static void giveBack(const KeptMesh &copy)
     VN_Mesh *mesh = meshOf(copy.model);
     if (!mesh || size_t(mesh->nbPolygons) != copy.materials.size())
         return;
+    int iterator = 0;
+    while (void *shape = VN_modelNextDefGet(copy.model, &iterator))
+        for (int i = 0; i < std::min(mesh->nbPolygons, static_cast<VN_Mesh *>(shape)->nbPolygons); ++i)
+            static_cast<VN_Mesh *>(shape)->polygons[i].material = copy.materials[size_t(i)];
     size_t next = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         VN_Polygon &polygon = mesh->polygons[i];
-        for (int shape = 0; shape < copy.model->nbdef; ++shape) {
-            const auto *other = static_cast<const VN_Mesh *>(copy.model->data[shape]);
-            if (other && i < other->nbPolygons)
-                other->polygons[i].material = copy.materials[size_t(i)];
-        }
         for (int k = 0; k < polygon.nbNodes && next < copy.corners.size(); ++k, ++next) {
             polygon.nodes[k].u = copy.corners[next].u;
             polygon.nodes[k].v = copy.corners[next].v;

@@ -13,7 +13,7 @@ struct VN_Irect;
 // it on all surfaces. The polygons of a mesh can also be selected and highlighted and their vertices tagged, for the commands
 // that change where they lie in the texture, and their colours.
 //
-// All these changes are in the model at once. vn_3DapplyChanges keeps them, else vn_3Drelease takes them back.
+// All these changes are in the model at once. A session that is discarded takes them back: vn_paintMappingRestore.
 
 struct vn_ViewVertex {
     int polygon, index; // its place: in the view's polygons, and in that one's vertices
@@ -48,7 +48,6 @@ void vn_paintTaggedBuild();
 // ---- Life
 bool vn_3Dopen(const VN_Irect &area); // in the current window, counted from its corner
 void vn_3Dmodel();                    // reads the model
-void vn_3DapplyChanges();
 void vn_3Drelease();
 
 void vn_paintElemDraw();
@@ -58,11 +57,6 @@ void vn_paintShadingDialog(); // how it is drawn
 void vn_initCamera();         // fits it to the model
 void vn_paintFrameModel();    // and draws it
 void vn_paintCameraManip();   // while a button is held
-
-// Into the model, after a change of the view
-void vn_paintShowVertex(const vn_ViewVertex &vertex); // place and colour, as far as they are seen
-void vn_paintShowPolygon(const vn_ViewPoly &polygon); // its material
-void vn_paintSetShading(int material, int model);     // VN_ShadingModel
 
 // ---- Picking. Places are on the screen
 struct vn_PaintHit {

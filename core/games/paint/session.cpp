@@ -105,9 +105,9 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
         isSaved = vn_paintDialogRun(texture);
     } catch (const gl::NoInput &) { // nobody is there any more
     }
-    if (isSaved)
-        vn_3DapplyChanges();
-    else
+    if (session.previewsVertices)
+        vn_paintVertexPreviewOff();
+    if (!isSaved)
         takeBack(element, looks);
     vn_paintTempMaterialEnd(isSaved);
     vn_paintMappingSnapshotFree();

@@ -40,6 +40,11 @@ const float (*vn_modelPlace(const __VN_Model *model))[4]; // the matrix that tak
 // The meshes of all its shapes: their polygons and corners are the same, their points may differ
 void vn_eachPaintedMesh(const std::function<void(VN_Mesh *)> &visit);
 
+// Into the model, after a change of the view
+void vn_paintShowVertex(const vn_ViewVertex &vertex); // place and colour, as far as they are seen
+void vn_paintShowPolygon(const vn_ViewPoly &polygon); // its material
+void vn_paintSetShading(int material, int model);     // VN_ShadingModel
+
 void vn_refreshPlaces();                     // of the vertices, when another clip is shown
 void vn_takeOwnPlaces(vn_ViewPoly *polygon); // those that its corners keep while a projection gives others
 int vn_formerShading(int material);          // before it was painted

@@ -36,75 +36,50 @@ void vn_eachPaintedMesh(const std::function<void(VN_Mesh *)> &visit)
 
 namespace
 {
-struct KeptMesh {
-    const VN_Mesh *mesh;
-    std::vector<VN_Node> corners; // of all polygons
-    std::vector<int16_t> materials;
-};
-struct KeptModel {
-    bool isKept = false;
-    bool isChanged = false; // for good
-    std::vector<KeptMesh> meshes;
-    std::vector<int16_t> shadingModels;
+struct Former {
+    std::map<const VN_Mesh *, std::vector<uint32_t>> colours; // of the corners
+    std::vector<int> shadingModels;                           // of the materials
 };
 } // namespace
 
-static KeptModel former;
+static Former former;
 
-static void keepModel()
+// visit(polygon's number, colour of a corner)
+template <class Visit>
+static void eachColour(VN_Mesh *mesh, Visit visit)
+{
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (VN_Node &corner : std::span(mesh->polygons[i].nodes, size_t(mesh->polygons[i].nbNodes)))
+            visit(i, corner.color);
+}
+
+static void keepFormer(const __VN_Model &model)
 {
     vn_eachPaintedMesh([](VN_Mesh *mesh) {
-        KeptMesh kept = {mesh, {}, {}};
-        for (const VN_Polygon &polygon : std::span(mesh->polygons, size_t(mesh->nbPolygons))) {
-            kept.corners.insert(kept.corners.end(), polygon.nodes, polygon.nodes + polygon.nbNodes);
-            kept.materials.push_back(polygon.material);
-        }
-        former.meshes.push_back(std::move(kept));
+        std::vector<uint32_t> &colours = former.colours[mesh];
+        eachColour(mesh, [&colours](int, uint32_t colour) { colours.push_back(colour); });
     });
-    former.isKept = true;
-    const __VN_Model *model = vn_paintSession->model;
-    for (int i = 0; i < model->nbMtrl; ++i)
-        former.shadingModels.push_back(model->mtrl[i]->shadingModel);
+    for (int i = 0; i < model.nbMtrl; ++i)
+        former.shadingModels.push_back(model.mtrl[i]->shadingModel);
 }
 
-// change(polygon's number, corner now, corner then)
-template <class Change>
-static void eachFormerCorner(const Change &change)
+static void restoreColours(VN_Mesh *mesh, int material)
 {
-    vn_eachPaintedMesh([&change](VN_Mesh *mesh) {
-        const auto kept = std::ranges::find(former.meshes, mesh, &KeptMesh::mesh);
-        if (kept == former.meshes.end())
-            return;
-        const VN_Node *corner = kept->corners.data();
-        for (int i = 0; i < std::min(mesh->nbPolygons, int(kept->materials.size())); ++i)
-            for (VN_Node &node : std::span(mesh->polygons[i].nodes, size_t(mesh->polygons[i].nbNodes)))
-                change(i, node, *corner++);
-        vn_meshNormalsChanged(mesh);
+    const auto found = former.colours.find(mesh);
+    if (found == former.colours.end())
+        return;
+    eachColour(mesh, [material, kept = found->second.data()](int polygon, uint32_t &colour) mutable {
+        const uint32_t before = *kept++;
+        if (vn_viewpolys[size_t(polygon)].material == material)
+            colour = before;
     });
-}
-
-static void restoreModel()
-{
-    eachFormerCorner([](int, VN_Node &now, const VN_Node &then) {
-        now.u = then.u;
-        now.v = then.v;
-        now.color = then.color;
-    });
-    for (const KeptMesh &kept : former.meshes)
-        vn_eachPaintedMesh([&kept](VN_Mesh *mesh) {
-            for (size_t i = 0; kept.mesh == mesh && i < kept.materials.size(); ++i)
-                mesh->polygons[i].material = kept.materials[i];
-        });
-    const int count = std::min(vn_paintSession->model->nbMtrl, int(former.shadingModels.size()));
-    for (int i = 0; i < count; ++i)
-        vn_paintSetShading(i, former.shadingModels[size_t(i)]);
+    vn_meshNormalsChanged(mesh);
 }
 
 int vn_formerShading(int material)
 {
-    return material >= 0 && size_t(material) < former.shadingModels.size()
-               ? former.shadingModels[size_t(material)]
-               : 0;
+    const bool isKnown = material >= 0 && size_t(material) < former.shadingModels.size();
+    return isKnown ? former.shadingModels[size_t(material)] : 0;
 }
 
 // ---- Reading
@@ -240,8 +215,7 @@ void vn_3Dmodel()
     __VN_Model *model = vn_paintSession->model;
     if (!model)
         return;
-    if (!former.isKept)
-        keepModel();
+    keepFormer(*model);
     if (model->type != VN_MODELTYPE_MESH || !model->definition)
         return;
 
@@ -334,24 +308,14 @@ void vn_paintSetShading(int material, int shading)
                 if (polygon.material == material)
                     vn_paintShowVertex(vertex);
     } else if (shownBefore) {
-        eachFormerCorner([material](int polygon, VN_Node &now, const VN_Node &then) {
-            if (size_t(polygon) < vn_viewpolys.size() && vn_viewpolys[size_t(polygon)].material == material)
-                now.color = then.color;
-        });
+        vn_eachPaintedMesh([material](VN_Mesh *mesh) { restoreColours(mesh, material); });
     }
 }
 
 // ---- The end
 
-void vn_3DapplyChanges()
-{
-    former.isChanged = true;
-}
-
 void vn_3Drelease()
 {
-    if (vn_paintSession && vn_paintSession->model && !former.isChanged)
-        restoreModel();
     former = {};
     vn_viewpolys.clear();
     vn_listTagged = {};
