@@ -387,7 +387,7 @@ TEST_F(PaintedPair, HandlesMoveTogether)
     vn_viewpolys[0].isSelected = true;
     for (const int corner : {1, 2})
         vn_viewpolys[0].vertices[size_t(corner)].isTagged = true;
-    vn_paintView.zoom = 4; // 64 x 32 pixels on the screen
+    vn_paintView = {.zoom = 4, .panX = 0, .panY = 0}; // 64 x 32 pixels on the screen
     const auto drag = [this](vn_PaintTool tool, std::pair<int, int> from, std::pair<int, int> to) {
         session->tool = tool;
         press(gl::LEFTMOUSE, {{from.first - 110, from.second - 120}, {to.first - 110, to.second - 120}});

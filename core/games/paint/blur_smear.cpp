@@ -72,28 +72,37 @@ void vn_paintBlurStroke()
 
 // ---- Smear
 
+static std::vector<uint32_t> carried; // by the brush
+
+void vn_paintStartSmear()
+{
+    carried.clear();
+}
+
 // The brush begins with what lies below it. Where it passes, it leaves half of what it carries and takes half of what was there.
-void vn_paintSmearStroke()
+bool vn_paintSmearDab(int x, int y)
 {
     vn_PaintClip &clip = *vn_paintSession->clip;
     if (clip.mode == VN_PAINT_INDEXES)
-        return;
+        return false;
+    const vn_PaintPicture &picture = clip.picture;
     const int radius = vn_paintSession->radius, size = 2 * radius + 1;
     const float given = float(vn_paintSession->colour[3]) / 255 / 2;
-    std::vector<uint32_t> carried;
-
-    vn_paintStroke({}, [&](int x, int y) {
-        const vn_PaintPicture &picture = clip.picture;
-        for (int i = 0; carried.size() < size_t(size) * size_t(size); ++i)
-            carried.push_back(picture.at(std::clamp(x - radius + i % size, 0, picture.width - 1),
-                                         std::clamp(y - radius + i / size, 0, picture.height - 1)));
-        vn_paintEachInReach(x, y, radius * (radius + 1) / 2, [&](int column, int row, int) {
-            vn_undoAreaSave({column, row, column, row});
-            uint32_t &pixel = clip.picture.at(column, row),
-                     &own = carried[size_t(row - y + radius) * size_t(size) + size_t(column - x + radius)];
-            const uint32_t before = pixel;
-            pixel = vn_paintChanged(pixel, blended({{own, given}, {pixel, 1 - given}}));
-            own = blended({{before, given}, {own, 1 - given}});
-        });
+    for (int i = 0; carried.size() < size_t(size) * size_t(size); ++i)
+        carried.push_back(picture.at(std::clamp(x - radius + i % size, 0, picture.width - 1),
+                                     std::clamp(y - radius + i / size, 0, picture.height - 1)));
+    return vn_paintEachInReach(x, y, radius * (radius + 1) / 2, [&](int column, int row, int) {
+        vn_undoAreaSave({column, row, column, row});
+        uint32_t &pixel = clip.picture.at(column, row),
+                 &own = carried[size_t(row - y + radius) * size_t(size) + size_t(column - x + radius)];
+        const uint32_t before = pixel;
+        pixel = vn_paintChanged(pixel, blended({{own, given}, {pixel, 1 - given}}));
+        own = blended({{before, given}, {own, 1 - given}});
     });
+}
+
+void vn_paintSmearStroke()
+{
+    vn_paintStartSmear();
+    vn_paintStroke({}, vn_paintSmearDab);
 }

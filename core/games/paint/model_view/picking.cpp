@@ -173,13 +173,19 @@ static float stepOf(const Sight &sight, int x, int y, const tn &triangle, int pa
     return step;
 }
 
+// Where that is seen depends on the eye.
+static bool isReflection(const __VN_LclMap &texture)
+{
+    return texture.method == VN_T2D_TRACED_REFLECTION || texture.method == VN_T2D_REFLECTION;
+}
+
 static void findPixel(vn_PaintHit *hit, const Sight &sight, int x, int y, const __VN_Model &model,
                       const tn &triangle, const Weights &weights)
 {
     const __VN_Material *material = triangle.material ? triangle.material : &VN_defaultMaterial;
     const auto [texture, pair] = vn_shownTexture(&model, *material, vn_modelView.shared);
     const vn_PaintClip *clip = vn_paintClipWith(texture);
-    if (!clip || !clip->picture || !triangle.vertex[0]->tcoords)
+    if (!clip || !clip->picture || !triangle.vertex[0]->tcoords || isReflection(*texture))
         return;
 
     const vn_PaintArea part = vn_paintClipCropped(*clip);

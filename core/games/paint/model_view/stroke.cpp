@@ -65,10 +65,10 @@ class Stroke
         return jump <= 2 * float(distance) * std::max(from.hit.step, to.hit.step) + 2;
     }
 
-    // So close that the edge of a round brush shows no steps
     void drawLine(const vn_PaintHit &from, const vn_PaintHit &to)
     {
-        const int spacing = std::max(vn_paintSession->radius / 3, 1);
+        // The pen covers a pixel once. Its dabs are so close that the edge of a round brush shows no steps.
+        const int spacing = brush.dab == vn_paintPenDab ? std::max(vn_paintSession->radius / 3, 1) : 1;
         int step = 0;
         vn_paintLineWalk(from.x, from.y, to.x, to.y, false, [&](int x, int y) {
             if (++step % spacing == 0 || (x == to.x && y == to.y))
@@ -94,12 +94,15 @@ class Stroke
 static const Brush *brushOf(vn_PaintTool tool)
 {
     static constexpr Brush pen = {vn_paintPenDab, true, 0}, luminance = {vn_paintLuminanceDab, true, 0},
-                           spray = {vn_paintSprayDab, false, 0.04}, blur = {vn_paintBlurDab, false, 0.01};
+                           smear = {vn_paintSmearDab, true, 0}, spray = {vn_paintSprayDab, false, 0.04},
+                           blur = {vn_paintBlurDab, false, 0.01};
     switch (tool) {
     case VN_PAINT_PEN:
         return &pen;
     case VN_PAINT_LUMINANCE:
         return &luminance;
+    case VN_PAINT_SMEAR:
+        return &smear;
     case VN_PAINT_SPRAY:
         return &spray;
     case VN_PAINT_BLUR:
@@ -146,6 +149,7 @@ void vn_paint3DStroke()
         return;
 
     vn_paintLuminanceWeights(button == VN_buttonMiddle);
+    vn_paintStartSmear();
     vn_paintStartRemember(session.clip->history);
     Stroke stroke(*brush);
     Place last(gl::getvaluator(VN_coordx), gl::getvaluator(VN_coordy));
