@@ -2,15 +2,10 @@
 
 #include "core/games/paint.h"
 
-#include <stdlib.h>
-
-#include <algorithm>
-#include <array>
-#include <iterator>
-#include <utility>
-
 #include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
+#include "core/games/paint/clips.h"
 #include "core/games/paint/dialog.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/material.h"
@@ -18,60 +13,36 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
-#include "core/system/text.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 
 namespace
 {
-// A texture on a model shows another one, which an editor has changed, for as long as this lives: its picture, and how that
-// lies there.
+// A texture on a model shows what an editor has made of it, for as long as this lives.
 class Shown
 {
   public:
-    Shown(__VN_LclMap *texture, const __VN_LclMap *edited) : shown(texture), former(Settings::of(*texture))
+    Shown(__VN_LclMap *texture, const __VN_LclMap &edited) : shown(texture), former(VN_textureCopy(texture))
     {
-        for (size_t i = 0; i < names.size(); ++i)
-            formerNames[i] = std::exchange(shown->*names[i], stringCopy(edited->*names[i]));
-        Settings::of(*edited).give(shown);
-        VN_texture2DSetDirty(shown);
+        show(edited);
     }
     ~Shown()
     {
-        for (size_t i = 0; i < names.size(); ++i)
-            free(std::exchange(shown->*names[i], formerNames[i]));
-        former.give(shown);
-        VN_texture2DSetDirty(shown);
+        show(*former);
+        VN_txt2dDispose(nullptr, &former);
     }
     Shown(const Shown &) = delete;
 
-  private:
-    struct Settings {
-        int16_t cropOn, crop[4];
-        float placement[4];
-
-        static Settings of(const __VN_LclMap &from)
-        {
-            return {from.cropOn,
-                    {from.cropU[0], from.cropU[1], from.cropV[0], from.cropV[1]},
-                    {from.uScale, from.vScale, from.uOffset, from.vOffset}};
-        }
-        void give(__VN_LclMap *to) const
-        {
-            to->cropOn = cropOn;
-            std::copy_n(crop, 2, to->cropU);
-            std::copy_n(crop + 2, 2, to->cropV);
-            to->uScale = placement[0];
-            to->vScale = placement[1];
-            to->uOffset = placement[2];
-            to->vOffset = placement[3];
-        }
-    };
-    static constexpr std::array names = {&__VN_LclMap::picName, &__VN_LclMap::fileName};
-
     __VN_LclMap *const shown;
-    const Settings former;
-    char *formerNames[std::size(names)];
+
+  private:
+    void show(const __VN_LclMap &other) const
+    {
+        vn_paintTextureFollow(shown, other);
+        VN_setFileName(shown, VN_frameCurrent);
+        VN_texture2DSetDirty(shown);
+    }
+    __VN_LclMap *former;
 };
 
 // A copy of a new texture is on the model for as long as this lives.
@@ -80,32 +51,33 @@ class Worn
   public:
     Worn(__VN_Model *wearer, __VN_LclMap *texture, bool isGlobal)
         : model(wearer), material(isGlobal ? nullptr : vn_modelCurrentMaterial(wearer)),
-          copy(VN_textureCopy(texture))
+          shown(VN_textureCopy(texture))
     {
-        copy->glTexId = -1;
+        shown->glTexId = -1;
         formerCurrent = current();
         if (material)
-            vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, copy);
+            vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, shown);
         else
-            vn_textureLink(&model->txt, &model->gTxt, &model->nbTxt, copy);
-        VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
-        VN_copyT2DShader(copy, copy->shader);
-        material ? VN_edModelSetLTexture2D(material, copy) : VN_edModelSetGTexture2D(model, copy);
+            vn_textureLink(&model->txt, &model->gTxt, &model->nbTxt, shown);
+        VN_graflistAddData(vn_currentGrafList(), shown, VN_GRAF_TEXTURE2D, 0);
+        VN_copyT2DShader(shown, shown->shader);
+        material ? VN_edModelSetLTexture2D(material, shown) : VN_edModelSetGTexture2D(model, shown);
     }
     ~Worn()
     {
-        material ? VN_texture2Dldisassociate(material, copy, 0) : VN_texture2Dgdisassociate(model, copy, 0);
-        VN_edDisposeTexture2D(copy);
+        material ? VN_texture2Dldisassociate(material, shown, 0) : VN_texture2Dgdisassociate(model, shown, 0);
+        VN_edDisposeTexture2D(shown);
         current() = formerCurrent;
     }
     Worn(const Worn &) = delete;
+
+    __VN_LclMap *const shown;
 
   private:
     __VN_LclMap *&current() { return material ? material->lastTexture2D : model->gTxt; }
 
     __VN_Model *const model;
     __VN_Material *const material; // null: it is the model's own
-    __VN_LclMap *const copy;
     __VN_LclMap *formerCurrent;
 };
 } // namespace
@@ -122,16 +94,25 @@ static bool findSelected(__VN_Model **model)
     return isFit;
 }
 
-static bool paint(__VN_Model *model, __VN_LclMap *texture, __VN_LclMap *shown, bool isGlobal, bool isNew)
+// What was done to it while it was on the model
+static bool take(__VN_LclMap *texture, const __VN_LclMap &shown, bool isSaved)
+{
+    if (isSaved)
+        vn_paintTextureFollow(texture, shown);
+    return isSaved;
+}
+
+static bool paint(__VN_Model *model, __VN_LclMap *texture, __VN_LclMap *shownTexture, bool isGlobal,
+                  bool isNew)
 {
     __VN_Elem *element = model ? VN_edGetElemFromModel(model, nullptr) : nullptr;
     if (element && texture && isNew) {
         const Worn worn(model, texture, isGlobal);
-        return vn_paintDialog(element, texture);
+        return take(texture, *worn.shown, vn_paintDialog(element, worn.shown));
     }
-    if (element && texture && shown) {
-        const Shown lent(shown, texture);
-        return vn_paintDialog(element, texture);
+    if (element && texture && shownTexture) {
+        const Shown lent(shownTexture, *texture);
+        return take(texture, *lent.shown, vn_paintDialog(element, lent.shown));
     }
     return vn_paintDialog(element, texture);
 }

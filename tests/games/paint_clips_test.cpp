@@ -1,25 +1,17 @@
 // The pictures that the paint tool works on: from the textures of a model to the files that these show afterwards
 
-#include "core/database/dbdir.h"
-#include "core/games/paint/clips.h"
 #include "core/geometry/mesh.h"
-#include "core/matter/texture2d.h"
-#include "core/picture/picture.h"
-#include "tests/database/scene_user.h"
+#include "tests/games/paint_user.h"
 
 using User = DialogUser;
 
-class PaintClips : public SceneUser
+class PaintClips : public PaintUser
 {
   protected:
     void SetUp() override
     {
-        SceneUser::SetUp();
+        PaintUser::SetUp();
         vn_paintSession = &session;
-        std::filesystem::create_directories(folder / "elsewhere");
-        VN_dbDatabaseDirPrepare(&VN_dbdir);
-        EXPECT_EQ(67, VN_dbCreateDatabase(dict, &VN_dbdir, &VN_pDbiout, &VN_cid, "db",
-                                          (folder / "db").c_str(), folder.c_str(), 0));
         session.clip = vn_paintClipDummy();
     }
     void TearDown() override
@@ -27,47 +19,7 @@ class PaintClips : public SceneUser
         vn_paintMappingSnapshotFree();
         vn_paintSession = nullptr;
         session.clips.clear();
-        for (__VN_Model *model : models) {
-            vn_textureChainDispose(&model->txt);
-            model->gTxt = nullptr;
-            model->nbTxt = 0;
-        }
-        while (VN_dbdir.count > 0)
-            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
-        free(VN_dbdir.dbs);
-        VN_dbDatabaseDirPrepare(&VN_dbdir);
-        VN_pDbiout = nullptr;
-        SceneUser::TearDown();
-    }
-
-    // Each pixel another one
-    static vn_PaintPicture sample(int width, int height)
-    {
-        vn_PaintPicture picture = {width, height, {}};
-        for (int i = 0; i < width * height; ++i)
-            picture.pixels.push_back(0xFF000000u + uint32_t(i));
-        return picture;
-    }
-
-    std::string writeSample(const std::string &name, int width = 8, int height = 4)
-    {
-        const std::string path = folder / "elsewhere" / name;
-        const vn_PaintPicture picture = sample(width, height);
-        VN_PictureRGBA lent = vn_paintLent(picture);
-        EXPECT_EQ(1, VN_pictureRGBAWrite(path.c_str(), &lent, nullptr));
-        return path;
-    }
-
-    __VN_LclMap *addTexture(__VN_Model *model, const char *name, const std::string &picture)
-    {
-        __VN_LclMap *texture = VN_textureAllocate();
-        VN_strSet(&texture->picName, picture.c_str());
-        VN_strSet(&texture->fileName, picture.c_str());
-        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
-        vn_textureLink(&model->txt, &model->gTxt, &model->nbTxt, texture);
-        VN_edModelSetGTexture2D(model, texture);
-        VN_strSet(&texture->name, name);
-        return texture;
+        PaintUser::TearDown();
     }
 
     std::string clips() const
@@ -76,12 +28,6 @@ class PaintClips : public SceneUser
         for (const vn_PaintClip &clip : session.clips)
             all += clip.name + " " + std::to_string(clip.picture.width) + ", ";
         return all;
-    }
-
-    static uint32_t firstPixelOf(const std::string &path)
-    {
-        vn_PaintPicture picture;
-        return vn_paintTextureLoad(path, &picture) ? picture.pixels[0] : 0;
     }
 
     vn_PaintSession session;
@@ -183,23 +129,20 @@ TEST_F(PaintClips, ATextureShowsTheFileThatItsPictureWasSavedIn)
     __VN_Model *model = addModel("house");
     const std::string bricks = writeSample("bricks");
     __VN_LclMap *wall = addTexture(model, "wall", bricks);
-    __VN_LclMap *copy = VN_textureCopy(wall);
     session.clip = vn_paintClipsFromModel(elemOf(model));
     ASSERT_TRUE(session.clip);
 
-    EXPECT_TRUE(vn_paintClipsSave(copy)) << "nothing was painted, so nobody is asked";
+    EXPECT_TRUE(vn_paintClipsSave()) << "nothing was painted, so nobody is asked";
     EXPECT_EQ(bricks, wall->picName);
 
     session.clip->picture.pixels[0] = 0xFF123456;
     user.dialogs = {{{1}}};
-    EXPECT_TRUE(vn_paintClipsSave(copy));
+    EXPECT_TRUE(vn_paintClipsSave());
     const std::string saved = folder / "db/PICTURES/bricks";
     EXPECT_EQ(saved, wall->picName);
-    EXPECT_EQ(saved, copy->picName);
     EXPECT_EQ(0xFF123456u, firstPixelOf(saved));
     EXPECT_EQ(0xFF000000u, firstPixelOf(bricks)) << "the picture from elsewhere stays";
     EXPECT_FALSE(vn_paintClipModified(*session.clip));
-    VN_txt2dDispose(nullptr, &copy);
 }
 
 TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
@@ -214,7 +157,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     session.clip->picture.pixels[0] = 0xFF123456;
     user.dialogs = {{{1}}};
     user.answers = {3};
-    EXPECT_FALSE(vn_paintClipsSave(nullptr));
+    EXPECT_FALSE(vn_paintClipsSave());
     EXPECT_EQ(0xFF000000u, firstPixelOf(other));
     EXPECT_EQ("New PICTURES bricks.1-0|exists in database...|Change Name or Replace It?", user.asked.at(0));
 
@@ -222,7 +165,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     std::filesystem::create_directories(other + ".pic/inside");
     user.dialogs = {{{1}}};
     user.answers = {1};
-    EXPECT_FALSE(vn_paintClipsSave(nullptr)) << "it can't be written";
+    EXPECT_FALSE(vn_paintClipsSave()) << "it can't be written";
     EXPECT_EQ(bricks, wall->picName);
     EXPECT_TRUE(vn_paintClipModified(*session.clip));
 }
@@ -290,7 +233,7 @@ TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
     EXPECT_GT(last, 0.5f) << "in the second copy";
 
     user.dialogs = {{{2}}};
-    EXPECT_FALSE(vn_paintClipsSave(nullptr)) << "these coordinates are for the new picture";
+    EXPECT_FALSE(vn_paintClipsSave()) << "these coordinates are for the new picture";
     EXPECT_EQ(bricks, wall->picName);
 
     vn_paintMappingRestore(elemOf(model));

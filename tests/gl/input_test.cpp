@@ -127,6 +127,14 @@ TEST_F(Input, ThePointerIsMovedAndConfined)
     EXPECT_GT(0, qcontrol(99, 0, nullptr, 0, nullptr));
 }
 
+TEST_F(Input, TheWayOfThePointerIsToldToWhoAsks)
+{
+    play({pointer(5, 5), pointer(7, 5), press(LEFTMOUSE)});
+    qdevice(MOUSEX);
+    qdevice(MOUSEY);
+    EXPECT_EQ("266/5 267/5 266/7 103/1 266/7 267/5 103/0 266/7 267/5", queue());
+}
+
 TEST_F(Input, AWindowIsMovedByItsTitle)
 {
     prefposition(100, 149, 100, 149);

@@ -117,12 +117,7 @@ static void leave(const vn_PaintClip &clip)
 
 // ---- The copy that an editor works on
 
-static bool isSame(const char *a, const char *b)
-{
-    return strcmp(a ? a : "", b ? b : "") == 0;
-}
-
-static void followTexture(__VN_LclMap *copy, const __VN_LclMap &texture)
+void vn_paintTextureFollow(__VN_LclMap *copy, const __VN_LclMap &texture)
 {
     VN_strSet(&copy->picName, texture.picName);
     VN_strSet(&copy->fileName, texture.fileName);
@@ -137,14 +132,8 @@ static void followTexture(__VN_LclMap *copy, const __VN_LclMap &texture)
     copy->vOffset = texture.vOffset;
 }
 
-bool vn_paintClipsSave(__VN_LclMap *other)
+bool vn_paintClipsSave()
 {
-    const __VN_LclMap *original = nullptr;
-    for (const vn_PaintClip &clip : vn_paintSession->clips)
-        if (other && !original && clip.texture && isSame(clip.texture->picName, other->picName) &&
-            isSame(clip.texture->name, other->name))
-            original = clip.texture;
-
     std::vector<const vn_PaintClip *> left;
     for (vn_PaintClip &clip : vn_paintSession->clips) {
         if (!vn_paintClipModified(clip))
@@ -162,7 +151,5 @@ bool vn_paintClipsSave(__VN_LclMap *other)
     }
     for (const vn_PaintClip *clip : left)
         leave(*clip);
-    if (original && original != other)
-        followTexture(other, *original);
     return true;
 }

@@ -64,9 +64,12 @@ bool vn_paintNewClipSize(int *width, int *height); // asks; false, and both 0: c
 
 bool vn_paintClipModified(const vn_PaintClip &clip); // has what no file has
 
-// Asks for a file for each clip that was changed, and lets its texture show that. `other` is a copy of one of the textures, or
-// null: it becomes like that one. False: the user has enough, or a file can't be written
-bool vn_paintClipsSave(__VN_LclMap *other);
+// Asks for a file for each clip that was changed, and lets its texture show that. False: the user has enough, or a file can't
+// be written
+bool vn_paintClipsSave();
+
+// A copy that an editor works on shows what its texture does
+void vn_paintTextureFollow(__VN_LclMap *copy, const __VN_LclMap &texture);
 
 // ---- How textures lie on the model
 

@@ -9,10 +9,10 @@
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/tools.h"
 #include "core/games/reduce_colours.h"
+#include "core/games/shown_progress.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
-#include "core/ui/keymode.h"
 #include "core/ui/status.h"
 #include "core/view/settings/dialog.h"
 
@@ -44,15 +44,9 @@ bool vn_paintDitherChoice()
 bool vn_paintReduce(const vn_PaintPicture &picture, const vn_Palette &palette, bool dithers,
                     vn_IndexedPicture *reduced)
 {
-    VN_dialogInProgressOpen("Reducing the picture (press ESC to stop)");
-    const bool isDone = vn_mapToPalette(
-        vn_paintLent(picture), palette, dithers, true, reduced, [last = -1](int percent) mutable {
-            if (std::exchange(last, percent) != percent)
-                VN_dialogInProgressSet("Reducing its colours...", float(percent));
-            return !VN_isSupraModeValid(VN_KEYMODE_ESCAPEMODE);
-        });
-    VN_dialogInProgressClose();
-    return isDone;
+    vn_ShownProgress progress("Reducing the picture (press ESC to stop)");
+    return vn_mapToPalette(vn_paintLent(picture), palette, dithers, true, reduced,
+                           progress.tell("Reducing its colours..."));
 }
 
 // ---- Modes

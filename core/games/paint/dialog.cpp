@@ -13,7 +13,8 @@
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/tools.h"
 #include "core/games/palette_editor.h"
-#include "core/model/model.h"
+#include "core/games/palette_parameters.h"
+#include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/draw.h"
@@ -114,11 +115,6 @@ static void pasteAttributes(const VN_Event &)
     vn_paintPolygonAttribPaste(session().pastesPlaces, session().pastesColours);
 }
 
-static void readBrush(const VN_Event &)
-{
-    session().radius = std::clamp(VN_getTexedLong(session().dialog, VN_PITEM_BRUSH) - 1, 0, 30);
-}
-
 static void exchangeList(const VN_Event &)
 {
     session().showsPicture ? vn_paintClipListShow() : vn_paintShowPicture();
@@ -204,6 +200,16 @@ static void useClipboard(const VN_Event &click)
         vn_paintClipListRefresh();
 }
 
+// To the picture as it was before it got the colours of one
+static bool applyPalette(bool dithers)
+{
+    vn_PaintClip &clip = *session().clip;
+    vn_IndexedPicture reduced;
+    return clip.mode == VN_PAINT_INDEXES &&
+           vn_paintReduce(clip.unreduced, clip.colours.palette, dithers, &reduced) &&
+           clip.colours.edit([&] { clip.colours.picture = std::move(reduced); });
+}
+
 // ---- Undo
 
 static void undo(bool isRedo, bool ofPolygons)
@@ -234,7 +240,6 @@ static constexpr Command commands[] = {
     {VN_PITEM_ROTATE, VN_PITEM_ROTATE, withButton<vn_paintPolygonAttribRotate>},
     {VN_PITEM_COPY, VN_PITEM_COPY, call<vn_paintPolygonAttribCopy>},
     {VN_PITEM_PASTE, VN_PITEM_PASTE, pasteAttributes},
-    {VN_PITEM_BRUSH, VN_PITEM_BRUSH_SLIDER, readBrush},
     {VN_PITEM_GRID, VN_PITEM_GRID, call<vn_paintGridDialog>},
     {VN_PITEM_CROP, VN_PITEM_CROP, flipCrop},
     {VN_PITEM_SHOW_GRID, VN_PITEM_SHOW_GRID, flipGrid},
@@ -278,6 +283,11 @@ class PaintDialog
             return 1;
         };
         editor.waits = [this] { await(); };
+        editor.applies = applyPalette;
+        editor.reduces = [] {
+            vn_PaintClip &clip = *session().clip;
+            return vn_makePalette(clip.colours, vn_paintLent(clip.picture), true);
+        };
         editor.pictureChanged = [] { vn_paintNotifyForegroundChanged(true); };
         VN_setTexed(dialog, VN_PITEM_BRUSH, std::to_string(session().radius + 1).c_str());
         VN_setGrafVisible(dialog, VN_PITEM_PICTURE, 1);
@@ -290,6 +300,7 @@ class PaintDialog
         vn_paintClipActivate(session().clip);
         vn_paintGridFit();
         vn_paintViewFit();
+        vn_paintShowToolHelp(true);
     }
     ~PaintDialog()
     {
@@ -302,13 +313,13 @@ class PaintDialog
     PaintDialog(const PaintDialog &) = delete;
 
     // Stays when the clips can't be saved
-    bool run(__VN_LclMap *texture)
+    bool run()
     {
         for (;;) {
             const int end = editor.run(
                 {VN_PITEM_OK, VN_PITEM_DISCARD}, [this] { showState(); },
                 [this](const VN_Event &click) { handle(click); });
-            if (end == VN_PITEM_DISCARD || vn_paintClipsSave(texture))
+            if (end == VN_PITEM_DISCARD || vn_paintClipsSave())
                 return end == VN_PITEM_OK;
         }
     }
@@ -341,7 +352,7 @@ class PaintDialog
 
     void showState()
     {
-        vn_paintCurColSet(VN_buttonLeft);
+        vn_paintNotifyForegroundChanged(false);
         if (session().showsModel)
             vn_paintClipTexture3D(*session().clip);
         vn_paintMapInfo();
@@ -456,7 +467,7 @@ void vn_paintFastColourPick(int button)
     PaintDialog::shown->pickFast(button);
 }
 
-bool vn_paintDialogRun(__VN_LclMap *texture)
+bool vn_paintDialogRun()
 {
-    return PaintDialog().run(texture);
+    return PaintDialog().run();
 }

@@ -9,16 +9,15 @@ struct VN_Event;
 // After each click the whole dialog is drawn again, with the picture and the model in it. So commands only change the
 // session; what goes on while a button is held draws by itself.
 
-bool vn_paintDialog(
-    __VN_Elem *element,    // of the painted model; null: pictures alone, the texture's to begin with
-    __VN_LclMap *texture); // true: closed with OK, and the clips are saved
-bool vn_paintDialogRun(__VN_LclMap *texture); // its loop, for the session that has begun
+// element: of the painted model; null: pictures alone. It begins with that of the texture, or else the model's current
+// one. True: closed with OK, and the clips are saved
+bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture);
+bool vn_paintDialogRun(); // its loop, for the session that has begun
 
 void vn_paintPictureViewEvent(const VN_Event &event); // a press in the picture view
 void vn_paint3DViewEvent(const VN_Event &event);
-void vn_paintFastColourPick(
-    int button);           // by the pointer's way, as if it had begun in the middle of the colours
-void vn_paintGhostItems(); // greys out what can't be done now, and checks what is on
+void vn_paintFastColourPick(int button); // goes through the colours as the pointer does, from their middle
+void vn_paintGhostItems();               // greys out what can't be done now, and checks what is on
 
 // What the mouse buttons do now; nothing while tool and modifier keys are those of the last time, unless it is forced
 void vn_paintShowToolHelp(bool isForced);

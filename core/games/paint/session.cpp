@@ -60,15 +60,16 @@ class Looks
 };
 } // namespace
 
-// The dummy alone, where there is no picture yet
+// That of the texture, if there is one; the dummy where there is no picture yet
 static vn_PaintClip *firstClip(__VN_Elem *element, __VN_LclMap *texture)
 {
-    vn_PaintClip *dummy = vn_paintClipDummy(), *clip = nullptr;
-    if (element) {
-        clip = vn_paintClipsFromModel(element);
-    } else if (texture) {
-        clip = vn_paintClipOfTexture(texture);
-    }
+    vn_PaintClip *const dummy = vn_paintClipDummy();
+    vn_PaintClip *clip = element   ? vn_paintClipsFromModel(element)
+                         : texture ? vn_paintClipOfTexture(texture)
+                                   : nullptr;
+    for (vn_PaintClip &one : vn_paintSession->clips)
+        if (texture && one.texture == texture)
+            clip = &one;
     return clip ? clip : dummy;
 }
 
@@ -102,7 +103,7 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
 
     bool isSaved = false;
     try {
-        isSaved = vn_paintDialogRun(texture);
+        isSaved = vn_paintDialogRun();
     } catch (const gl::NoInput &) { // nobody is there any more
     }
     if (session.previewsVertices)

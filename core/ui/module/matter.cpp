@@ -161,8 +161,9 @@ static void setScope(int verbose)
 template <int Global>
 static void editTexture(VN_Event **)
 {
+    setScope<Global>(0); // the paint tool, which may open from there, asks for it
     VN_txt2dDialog(Global, nullptr, nullptr, nullptr);
-    setScope<Global>(0);
+    VN_currentCurrentMap(VN_shwTxt, 0);
     if (VN_shwTxt)
         VN_refreshSelected(1);
 }

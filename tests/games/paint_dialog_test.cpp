@@ -1,0 +1,90 @@
+// The paint tool as its callers and users meet it: from the call to the saved picture
+
+#include "core/games/paint.h"
+#include "core/games/paint/dialog.h"
+#include "core/games/paint/items.h"
+#include "core/ui/keymode.h"
+#include "tests/games/paint_user.h"
+
+class PaintDialog : public PaintUser
+{
+  protected:
+    void SetUp() override
+    {
+        PaintUser::SetUp();
+        VN_defaultSupraKeys();
+        model = newModel("house");
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 1);
+        bricks = writeSample("bricks");
+        saved = folder / "db/PICTURES/bricks";
+    }
+
+    // Fills what is in the middle, in the foreground's colour, and ends
+    static std::deque<std::deque<DialogUser::Action>> fill(int end)
+    {
+        return {{{vn_paintToolItem(VN_PAINT_FLOOD_FILL)}, {VN_PITEM_PICTURE}, {end}}, {{1}}};
+    }
+    static constexpr uint32_t white = 0xFFFFFFFF;
+
+    __VN_Model *model;
+    std::string bricks, saved;
+};
+
+TEST_F(PaintDialog, ASelectedModelShowsWhatWasPainted)
+{
+    __VN_LclMap *wall = addTexture(model, "wall", bricks);
+    user.dialogs = fill(VN_PITEM_DISCARD);
+    EXPECT_EQ(0, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(bricks, wall->picName);
+
+    user.dialogs = fill(VN_PITEM_OK);
+    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(saved, wall->picName);
+    vn_PaintPicture picture;
+    ASSERT_TRUE(vn_paintTextureLoad(saved, &picture));
+    EXPECT_EQ(1, std::ranges::count(picture.pixels, white)) << "each pixel had another colour";
+}
+
+TEST_F(PaintDialog, ATextureThatIsEditedIsPaintedAsItIsThere)
+{
+    __VN_LclMap *wall = addTexture(model, "wall", writeSample("tiles", 16, 16));
+    __VN_LclMap *edited = VN_textureCopy(wall);
+    VN_strSet(&edited->picName, bricks.c_str());
+    user.dialogs = fill(VN_PITEM_OK);
+    EXPECT_EQ(1, VN_paint(model, edited, wall, 1, 0));
+    EXPECT_EQ(saved, edited->picName);
+    EXPECT_EQ(folder / "elsewhere/tiles", wall->picName) << "until its editor accepts";
+    VN_txt2dDispose(nullptr, &edited);
+}
+
+TEST_F(PaintDialog, ANewTextureIsOnTheModelForTheTimeAlone)
+{
+    __VN_LclMap *made = VN_textureAllocate();
+    VN_strSet(&made->picName, bricks.c_str());
+    user.dialogs = fill(VN_PITEM_OK);
+    EXPECT_EQ(1, VN_paint(model, made, nullptr, 1, 1));
+    EXPECT_EQ(saved, made->picName);
+    EXPECT_EQ(nullptr, model->txt);
+    EXPECT_EQ(0, model->nbTxt);
+
+    user.dialogs = fill(VN_PITEM_OK);
+    EXPECT_EQ(1, VN_paint(nullptr, made, nullptr, 1, 0)) << "without a model";
+    VN_txt2dDispose(nullptr, &made);
+}
+
+TEST_F(PaintDialog, HeldKeysGiveAToolForAWhile)
+{
+    vn_PaintSession session;
+    vn_paintSession = &session;
+    session.clip = vn_paintClipDummy();
+    session.tool = VN_PAINT_BLUR;
+    gl::play({gl::press(gl::ZKEY), gl::polls(99), gl::release(gl::ZKEY)});
+    gl::qread(nullptr);
+    vn_paintCheckSupra();
+    EXPECT_EQ(VN_PAINT_ZOOM, session.tool);
+    while (gl::getbutton(gl::ZKEY)) {
+    }
+    vn_paintCheckSupra();
+    EXPECT_EQ(VN_PAINT_BLUR, session.tool);
+    vn_paintSession = nullptr;
+}
