@@ -23,6 +23,23 @@ TEST_F(PaintPicture, AStrokeCoversAPixelOnce)
     EXPECT_EQ("f", rows()) << "spray builds up to as much";
 }
 
+TEST_F(PaintPicture, TheEdgeOfAStrokeIsAsSoftAsThatOfADab)
+{
+    session.radius = 4;
+    session.colour = {250, 250, 250, 255};
+    const auto column = [this](int endX) {
+        set("aaaaaaaaaaaaaaaaaaaaa|aaaaaaaaaaaaaaaaaaaaa|aaaaaaaaaaaaaaaaaaaaa|aaaaaaaaaaaaaaaaaaaaa|"
+            "aaaaaaaaaaaaaaaaaaaaa");
+        step([endX] { vn_paintLineWalk(10, 0, endX, 0, true, vn_paintPenDab); });
+        std::string text;
+        for (int y = 0; y < 5; ++y)
+            text += char('a' + (session.clip->picture.at(10, y) & 255) / 10);
+        return text;
+    };
+    EXPECT_EQ("zzzrd", column(10));
+    EXPECT_EQ("zzzrd", column(20));
+}
+
 TEST_F(PaintPicture, BrushesKeepToSelectionAndChannels)
 {
     const auto dab = [] { vn_paintPenDab(2, 1); };
@@ -90,10 +107,8 @@ TEST_F(PaintPicture, UndoGivesBackEachStroke)
         undo();
     }
     EXPECT_EQ(states[0], session.clip->picture.pixels);
-    vn_paintUndone = {};
     redo();
     EXPECT_EQ(states[1], session.clip->picture.pixels);
-    EXPECT_TRUE(vn_paintUndone.holds(0, 0) && vn_paintUndone.holds(20, 5) && !vn_paintUndone.holds(39, 34));
 }
 
 TEST_F(PaintPicture, WholePicturesTurnAndComeBack)
@@ -225,4 +240,40 @@ TEST_F(PaintPictureView, WhatLiesOverThePictureGoesAgain)
     vn_paintRubberBox(box);
     for (int x = 0; x < 4; ++x)
         EXPECT_EQ(0u, seen(x, 0));
+}
+
+TEST_F(PaintPictureView, TheColoursOfAPaletteAndTheWayBack)
+{
+    const vn_PaintClip &clip = *session.clip;
+    set("bkt");
+    user.dialogs = {{{4}, {1}}}; // without dithering
+    vn_paintSetMode(VN_PAINT_INDEXES);
+    EXPECT_EQ(VN_PAINT_INDEXES, clip.mode);
+    EXPECT_EQ("bks", rows()) << "there are 16 greys";
+
+    const int black = 15;
+    session.colourEntry = black;
+    step([] { vn_paintPenDab(1, 0); });
+    EXPECT_EQ("bas", rows());
+    EXPECT_EQ(1, clip.colours.palette.entries[black].useCount);
+    session.clip->colours.palette.entries[black].channels = {100, 100, 100, 255};
+    vn_paintNotifyForegroundChanged(false);
+    EXPECT_EQ("bks", rows()) << "pixels follow their entry";
+
+    user.answers = {0};
+    vn_paintSetMode(VN_PAINT_RGBA);
+    EXPECT_EQ(VN_PAINT_INDEXES, clip.mode) << "the user wants to keep what was painted";
+    user.answers = {1};
+    vn_paintSetMode(VN_PAINT_RGBA);
+    EXPECT_EQ(VN_PAINT_RGBA, clip.mode);
+    EXPECT_EQ("bkt", rows());
+
+    undo();
+    EXPECT_EQ(VN_PAINT_INDEXES, clip.mode);
+    undo();
+    EXPECT_EQ("bks", rows());
+    EXPECT_EQ(0, clip.colours.palette.entries[black].useCount);
+    undo();
+    EXPECT_EQ(VN_PAINT_RGBA, clip.mode);
+    EXPECT_EQ("bkt", rows());
 }

@@ -102,17 +102,21 @@ static int penReach()
     return radius * radius + radius / 2;
 }
 
-// hole: a square of a distance, below which the dab beside it has painted already
+// Along a stroke its edge stays as soft as that of one dab: each pixel gets the most that a dab covers of it. hole: a square
+// of a distance, below which the dab beside it has painted already
 static bool penDab(int x, int y, int hole)
 {
+    const vn_PaintClip &clip = *vn_paintSession->clip;
     const int radius = vn_paintSession->radius, reach = penReach(),
               full = std::max((radius - 1) * (radius - 1) - radius, 0);
-    const bool isSoft =
-        vn_paintSession->isFeathered && radius > 1 && vn_paintSession->clip->mode != VN_PAINT_INDEXES;
-    return vn_paintEachInReach(x, y, reach, [&](int pixelX, int pixelY, int distance) {
-        if (distance >= hole)
-            vn_paintPlotPixel(pixelX, pixelY,
-                              isSoft && distance > full ? float(reach - distance) / float(reach - full) : 1);
+    const bool isSoft = vn_paintSession->isFeathered && radius > 1 && clip.mode != VN_PAINT_INDEXES;
+    return vn_paintEachInReach(x, y, reach, [&](int column, int row, int distance) {
+        if (distance < hole)
+            return;
+        const float coverage = isSoft && distance > full ? float(reach - distance) / float(reach - full) : 1;
+        const uint8_t covered = vn_paintStrokeMask[size_t(row) * size_t(clip.picture.width) + size_t(column)];
+        if (int(255 * coverage) > covered)
+            vn_paintPlotPixel(column, row, coverage - float(covered) / 255);
     });
 }
 

@@ -216,6 +216,7 @@ static void undo(bool isRedo, bool ofPolygons)
 {
     VN_UndoList *steps = ofPolygons ? &session().modelHistory : &session().clip->history;
     isRedo ? VN_gamesRedo(steps) : VN_gamesUndo(steps);
+    vn_paintNotifyForegroundChanged(false); // perhaps the palette was edited
     if (session().showsModel)
         vn_paintTaggedBuild();
 }

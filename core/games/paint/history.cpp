@@ -7,7 +7,6 @@
 #include "core/games/paint/picture_view.h"
 #include "core/matter/texture2d.h"
 
-vn_PaintArea vn_paintUndone;
 std::vector<uint8_t> vn_paintStrokeMask;
 
 static constexpr int cell = 16;
@@ -17,14 +16,6 @@ static struct {
     int columns = 0, rows = 0;
     std::vector<uint8_t> isKept;
 } cells;
-
-static void noteUndone(const vn_PaintArea &area)
-{
-    vn_PaintArea &all = vn_paintUndone;
-    all = all.isEmpty() ? area
-                        : vn_PaintArea{std::min(all.x0, area.x0), std::min(all.y0, area.y0),
-                                       std::max(all.x1, area.x1), std::max(all.y1, area.y1)};
-}
 
 // ---- Steps
 
@@ -96,12 +87,10 @@ class PixelRecord
     void exchange()
     {
         size_t at = 0;
-        for (const vn_PaintArea &area : areas) {
-            noteUndone(area);
+        for (const vn_PaintArea &area : areas)
             for (int y = area.y0; y <= area.y1; ++y)
                 for (int x = area.x0; x <= area.x1; ++x, ++at)
                     exchange(size_t(y) * size_t(clip.picture.width) + size_t(x), at);
-        }
     }
 
     int64_t size() const
@@ -191,7 +180,6 @@ class ClipRecord
             std::copy_n(former.u, 2, texture->cropU);
             std::copy_n(former.v, 2, texture->cropV);
         }
-        vn_paintUndone = clip.picture.area();
         vn_paintViewNewPicture();
         vn_paintMapInfo();
     }

@@ -16,8 +16,5 @@ void vn_undoAreaSave(
 void VN_paintCurrentImageSave(); // all of them
 void vn_undoClipChangeSave();    // size, crop and colour mode, with the pictures
 
-// What undo and redo have changed of the picture since this was emptied
-extern vn_PaintArea vn_paintUndone;
-
 // What a stroke has covered of each pixel, 0 to 255: it can't paint one twice. All 0 between strokes
 extern std::vector<uint8_t> vn_paintStrokeMask;

@@ -116,18 +116,6 @@ void vn_paintSelectionBox()
         vn_paintRubberBox(vn_paintSession->selection);
 }
 
-void vn_paintDrawFastColorPickWidget(const VN_Irect &area, int x, int y)
-{
-    constexpr int half = 10;
-    const Inverted drawing;
-    if (!drawing)
-        return;
-    clipTo(area);
-    fill(x - half, y, x + half, y);
-    fill(x, y - half, x, y - 1);
-    fill(x, y + 1, x, y + half);
-}
-
 // ---- The grid
 
 static void fitSpacing(int *spacing, int *origin, int size, bool isFromEnd, bool isFree)

@@ -50,7 +50,6 @@ void vn_paintOverlaysRedraw(); // selection, crop box, grid, centre, handles: al
 void vn_paintSelectionBox();
 void vn_paintRubberBox(const vn_PaintArea &area); // as wide as a pixel of the picture
 void vn_paintRubberPixel(int x, int y);
-void vn_paintDrawFastColorPickWidget(const VN_Irect &area, int x, int y);
 
 // ---- The grid
 bool vn_paintSnaps();   // as it is set, or turned round by a held key

@@ -1,6 +1,7 @@
 // The whole picture, or what is selected of it, turned, mirrored or moved
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "core/games/paint/history.h"
@@ -24,20 +25,27 @@ enum WholeChange {
 
 // ---- Pixels in colours or indexes, the lowest row first
 
-// Square by square, so that rows and columns both stay near in memory
+// By small squares, each read row by row and written row by row: no line of memory is fetched twice
 template <class Pixel>
 static std::vector<Pixel> turned(const std::vector<Pixel> &pixels, int width, int height, bool isLeft)
 {
-    constexpr int block = 32;
+    constexpr int side = 16;
     std::vector<Pixel> result(pixels.size());
-    for (int low = 0; low < height; low += block)
-        for (int left = 0; left < width; left += block)
-            for (int y = low; y < std::min(low + block, height); ++y)
-                for (int x = left; x < std::min(left + block, width); ++x) {
-                    const int toX = isLeft ? height - 1 - y : y, toY = isLeft ? x : width - 1 - x;
-                    result[size_t(toY) * size_t(height) + size_t(toX)] =
-                        pixels[size_t(y) * size_t(width) + size_t(x)];
-                }
+    std::array<std::array<Pixel, side>, side> square;
+    for (int low = 0; low < height; low += side)
+        for (int left = 0; left < width; left += side) {
+            const int columns = std::min(side, width - left), rows = std::min(side, height - low);
+            for (int y = 0; y < rows; ++y)
+                for (int x = 0; x < columns; ++x)
+                    square[size_t(x)][size_t(isLeft ? rows - 1 - y : y)] =
+                        pixels[size_t(low + y) * size_t(width) + size_t(left + x)];
+            for (int x = 0; x < columns; ++x) {
+                const int row = isLeft ? left + x : width - 1 - left - x,
+                          start = isLeft ? height - low - rows : low;
+                std::copy_n(square[size_t(x)].begin(), rows,
+                            result.begin() + ptrdiff_t(row) * height + start);
+            }
+        }
     return result;
 }
 
@@ -115,7 +123,6 @@ static void changeWhole(WholeChange how)
     VN_insertUndoNode(&clip.history, {sizeof how, [&clip, done = how]() mutable {
                                           done = opposite(done);
                                           changePictures(clip, done);
-                                          vn_paintUndone = clip.picture.area();
                                           vn_paintViewNewPicture();
                                       }});
     changePictures(clip, how);
