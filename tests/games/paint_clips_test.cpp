@@ -44,7 +44,7 @@ TEST_F(PaintClips, ComeFromTheTexturesThatCanBeRead)
     EXPECT_EQ("Dummy 2, wall 8, roof 16, ", clips());
     ASSERT_TRUE(current);
     EXPECT_EQ("wall", current->name);
-    EXPECT_EQ("                wall  Glb  8  4  RGBA", vn_paintClipInfo(*current));
+    EXPECT_EQ("wall  Glb  8  4  RGBA", vn_paintClipInfo(*current));
     EXPECT_FALSE(vn_paintClipDelete(0)) << "a texture's";
 }
 
@@ -159,7 +159,7 @@ TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
     user.answers = {3};
     EXPECT_FALSE(vn_paintClipsSave());
     EXPECT_EQ(0xFF000000u, firstPixelOf(other));
-    EXPECT_EQ("New PICTURES bricks.1-0|exists in database...|Change Name or Replace It?", user.asked.at(0));
+    EXPECT_EQ("New PICTURES bricks|exists in database...|Change Name or Replace It?", user.asked.at(0));
 
     std::filesystem::remove(other + ".pic");
     std::filesystem::create_directories(other + ".pic/inside");

@@ -106,7 +106,8 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     const bool hasVersions = chapter != VN_cid.id[VN_CHAP_PICTURES];
     while (*ask && !followsScene && elem->isNew == VN_ELEM_MADE && next.major >= 0 &&
            !VN_standaloneRenderer) {
-        const std::string line = std::string(first) + " " + list->name + " " + node->fullName;
+        const std::string line =
+            std::string(first) + " " + list->name + " " + (hasVersions ? node->fullName : node->name);
         const int answer = hasVersions
                                ? VN_dialogRequest34(line.c_str(), second, "Change Name or Save New Version?",
                                                     "Rename", "Save", "Save All", "Cancel All")

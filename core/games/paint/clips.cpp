@@ -224,12 +224,10 @@ std::string vn_paintClipInfo(const vn_PaintClip &clip)
 {
     static constexpr const char *modes[] = {"RGBA", "Alpha", "ColInd"};
     const char *name = clip.texture && clip.texture->name ? clip.texture->name : clip.name.c_str();
+    const char *owner = !clip.texture ? "" : clip.isGlobal ? "Glb  " : "Loc  ";
     char line[120];
-    snprintf(line, sizeof line, "%20.20s  %s  %d  %d  %s", name,
-             !clip.texture   ? "   "
-             : clip.isGlobal ? "Glb"
-                             : "Loc",
-             clip.picture.width, clip.picture.height, modes[clip.mode]);
+    snprintf(line, sizeof line, "%.20s  %s%d  %d  %s", name, owner, clip.picture.width, clip.picture.height,
+             modes[clip.mode]);
     return line;
 }
 
