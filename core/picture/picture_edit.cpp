@@ -135,8 +135,8 @@ bool vn_pictureScale(VN_Picture *picture, int width, int height, vn_PictureFilte
     const int formerWidth = picture->width, formerHeight = picture->height;
     if (width < 1 || height < 1 || formerWidth < 1 || formerHeight < 1)
         return false;
-    const Taps across(formerWidth, width, filter, std::max(blur, 1.0f));
-    const Taps down(formerHeight, height, filter, std::max(blur, 1.0f));
+    const Taps across(formerWidth, width, filter, blur);
+    const Taps down(formerHeight, height, filter, blur);
     std::vector<float> wide(size_t(width) * size_t(formerHeight));
     return remake(picture, width, height, [&](const uint8_t *from, uint8_t *to) {
         VN_parallelFor(formerHeight, 16, [&](int64_t first, int64_t last) {

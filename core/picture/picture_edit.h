@@ -18,7 +18,7 @@ enum vn_PictureFilter : int32_t {
     VN_FILTER_LINEAR,  // between the nearest four pixels: for larger ones
     VN_FILTER_MITCHELL // smooth, and sharper than LINEAR
 };
-// blur: of MITCHELL, 1 or more
+// blur: of MITCHELL, above 0; below 1 it shows the pixels of the old picture
 bool vn_pictureScale(VN_Picture *picture, int width, int height, vn_PictureFilter filter, float blur = 1);
 
 // As lrectwrite takes it: from the lowest row up, without alpha

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <string>
 
-#include "core/channel/tablet.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_edit.h"
 #include "core/picture/picture_fields.h"
@@ -14,22 +13,11 @@
 #include "core/system/text.h"
 #include "core/ui/canvas.h"
 #include "core/ui/dialog/event.h"
+#include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
-
-// A click can be too short to be seen while it is held.
-static bool wasClicked()
-{
-    while (gl::qtest()) {
-        short isDown;
-        const int device = gl::qread(&isDown);
-        if (isDown && (device == gl::LEFTMOUSE || device == gl::MIDDLEMOUSE || device == gl::RIGHTMOUSE))
-            return true;
-    }
-    return false;
-}
 
 vn_ScreenPicture::~vn_ScreenPicture()
 {
@@ -40,7 +28,7 @@ vn_ScreenPicture::~vn_ScreenPicture()
     gl::charstr("Press any mouse button to exit.");
     gl::gflush();
     gl::qreset();
-    while (gl::inputPossible() && !isPressed() && !wasClicked())
+    while (gl::inputPossible() && !isPressed())
         irix::pause(0.01);
     VN_menuwindow(nullptr);
     VN_rgbmode = formerMode;
@@ -69,11 +57,10 @@ bool vn_ScreenPicture::show(const VN_Picture &picture, int frame)
     return true;
 }
 
+// A click can be too short to be seen while it is held.
 bool vn_ScreenPicture::isPressed()
 {
-    if (VN_tabletActive)
-        VN_tabletGetData();
-    return vn_buttonHeld();
+    return VN_mouseInterrupt() || vn_buttonHeld();
 }
 
 static bool isWhole(const VN_Picture &picture)

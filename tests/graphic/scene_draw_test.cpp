@@ -267,32 +267,23 @@ TEST_F(SceneDraw, TexturesLieAsTheyAreSet)
     EXPECT_EQ(RED, at(0, 0.2f));
 }
 
-// Until there is a video device: its picture is texture 1.
-static bool isLive = false;
-int vn_elemIsSirius(VN_ElemDict *, int)
-{
-    return isLive;
-}
-void vn_siriusSetMatrix() {}
-void vn_siriusResetMatrix(int) {}
-
 TEST_F(SceneDraw, ALivePictureTakesTheTexturesPlace)
 {
     __VN_LclMap texture = VN_defaultMap;
     texture.glTexId = add(VN_CHAP_TEXTURES2D, "screen", &texture);
     red.diffuse = {1, 1, 1, 0};
     square("square", reds)->txt = &texture;
-    const uint32_t live[] = {GREEN};
+    const uint32_t live[] = {GREEN, BLUE}; // from the top, as video comes
     const float end = 0;
-    gl::texdef2d(1, 4, 1, 1, live, 0, &end);
+    gl::texdef2d(1, 4, 1, 2, live, 0, &end);
     props.texture.active = props.texture.video = 1;
 
     draw();
-    EXPECT_NE(GREEN, at(0, 0));
-    isLive = true;
+    EXPECT_NE(GREEN, at(0, 0.8f));
+    texture.glFlagB = 1;
     draw();
-    EXPECT_EQ(GREEN, at(0, 0));
-    isLive = false;
+    EXPECT_EQ(GREEN, at(0, 0.8f));
+    EXPECT_EQ(BLUE, at(0, -0.8f));
 }
 
 TEST_F(SceneDraw, MarksWhatIsBeingEdited)

@@ -87,6 +87,7 @@ static void giveSettings(__VN_LclMap *from, __VN_LclMap *to)
     __VN_UDF *shader = to->shader;
     __VN_UserNode *userData = std::exchange(to->userData, nullptr);
     VN_txt2dTransfer(from, to, VN_SHADERCOPY_NONE);
+    to->glFlagB = from->glFlagB;
     VN_userDataDispose(&userData);
     to->shader = shader;
 }

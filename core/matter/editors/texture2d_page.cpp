@@ -103,6 +103,7 @@ static std::vector<vn_RecordField> fieldsOf(__VN_LclMap *texture, int32_t *frame
                                           {27, &texture->vRepeat},
                                           {SWAP, &texture->uvSwap},
                                           {34, &texture->interpolate},
+                                          {35, &texture->glFlagB},
                                           {ROTATION, &texture->rotation, VN_VALUE, 0, DEGREES},
                                           {REFLECTION_MAP, &texture->refMap},
                                           {METHOD, &texture->method, VN_ENTRY, METHOD_MENU},

@@ -103,7 +103,7 @@ bool scale(const Effect &effect, VN_Picture *picture)
                                                           : VN_FILTER_LINEAR;
     const auto size = [](float pixels) { return int(fminf(pixels + 0.5f, 40000)); };
     return vn_pictureScale(picture, size(float(picture->width) * across), size(float(picture->height) * down),
-                           filter, effect.blur);
+                           filter, fmaxf(effect.blur, 1));
 }
 
 bool apply(const Effect &effect, const std::string &from, const std::string &to)

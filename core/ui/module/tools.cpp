@@ -15,20 +15,12 @@
 #include "core/ui/status.h"
 #include "core/view/postscript.h"
 #include "core/view/view.h"
-#include "platform/gl/gl.h"
 
 static int32_t toolsMode;
 
 static void refresh()
 {
     VN_refreshAll(1);
-}
-
-static void redrawBoth()
-{
-    VN_resetBackbuffer();
-    gl::swapbuffers();
-    VN_resetBackbuffer();
 }
 
 // The window goes on by itself.
@@ -54,7 +46,7 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_packageDump>(300, 2),
     vn_command<VN_postscriptPreview, 1>(302, 0),
     vn_command<VN_postscriptPreview, 0>(302, 1),
-    vn_command<vn_dialogSolitaire>(970, 0, redrawBoth),
+    vn_command<vn_dialogSolitaire>(970, 0),
 
     vn_command<vn_dialogPictureImportAlias>(952, 0),
     vn_command<vn_dialogPictureImportArtisan>(952, 1),

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/channel/video_device.h"
 #include "core/database/playctrl.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gl_definitions.h"
@@ -119,6 +120,7 @@ void VN_rgbRefreshOne(__VN_Grafport *view, int swap)
     defineChanged(dict, view);
 
     takeSettings(view, view->gprops);
+    vn_siriusRefresh(dict, view->gprops);
     VN_glClear(view->gprops);
     if (view->displayType == VN_DISPLAY_ROTO_SH)
         drawPictureBehind(view);
