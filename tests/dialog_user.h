@@ -27,7 +27,9 @@ class DialogUser
         std::string typed = ""; // before, into `typedInto`, in place of what stands there
         int typedInto = 0;
         int button = gl::LEFTMOUSE;
+        int byX = 0, byY = 0; // the pointer moves before the button is let go
     };
+    static Action dragged(int item, int byX, int byY) { return {item, -1, "", 0, gl::LEFTMOUSE, byX, byY}; }
     static Action typed(int item, const std::string &text) { return {item, -1, text, item}; }
     std::deque<std::deque<Action>> dialogs; // one row of actions for each that opens
     std::deque<int> answers;                // to questions: buttons, from 0
@@ -153,6 +155,9 @@ class DialogUser
             click(steps, item.x1 + 30, item.y2 - 10 - 20 * (action.row - list->topRow));
         else
             click(steps, item, action.button);
+        if (action.byX || action.byY)
+            steps.insert(steps.end() - 1, gl::pointer((item.x1 + item.x2) / 2 + action.byX,
+                                                      (item.y1 + item.y2) / 2 + action.byY));
         if (const auto *popup = vn_dataOf<VN_PopupData>(&item)) {
             const int moves = action.row - std::max(popup->menu->current, 0);
             for (int i = 0; i < std::abs(moves); ++i)

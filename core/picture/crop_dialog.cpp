@@ -110,10 +110,14 @@ class CropDialog
             vn_bindCrop(&view, texture, dialog, 0, 1);
             if (item == ACCEPT || item == CANCEL)
                 return item == ACCEPT;
-            if (item == INFORMATION)
+            if (item == INFORMATION) {
                 VN_dialPictureInfo(file.c_str());
-            else
+            } else if (item == SAVE) {
+                save();
+            } else {
+                const vn_DialogDrawing drawing(dialog);
                 handle(item);
+            }
             vn_bindCrop(&view, texture, dialog, 0, 1);
             VN_dialDraw(dialog, 0);
         }
@@ -274,12 +278,9 @@ class CropDialog
                 scroll(item);
             return;
         case RESET:
-            if (isActual) {
+            vn_cropViewResetCrop(&view);
+            if (isActual)
                 view.crop = navigator.crop;
-                vn_cropSee(&view, navigator.crop);
-            } else {
-                vn_cropViewResetCrop(&view);
-            }
             return vn_cropShowNumbers(view, dialog, true);
         case WHOLE:
         case CROPPED:
@@ -295,8 +296,6 @@ class CropDialog
             vn_chooseRadio(dialog, std::initializer_list<int>{LIGHT, DARK}, item);
             vn_cropColor = item == LIGHT ? VN_dialogLight : VN_dialogDark;
             return;
-        case SAVE:
-            return save();
         default:
             return;
         }

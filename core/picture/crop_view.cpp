@@ -216,25 +216,34 @@ static void placeBox(VN_CropView *view)
                  boxPlace(crop.ymax, height, heightOf(shown), shown.ymin)};
 }
 
-static int cropPlace(int place, int size, int shownSize, int start)
+static int pixelBelow(int place, int size, int shownSize, int start)
 {
     return shownSize > 1 ? (size - 1) * (place - start) / (shownSize - 1) : 0;
 }
 
-static void cropByBox(VN_CropView *view)
+// What lies below the box
+static VN_Irect pixelsBelow(const VN_CropView &view)
 {
-    const VN_Irect &shown = view->displayRect, &box = view->box;
-    if (view->viewMode == VN_CROPVIEW_ACTUAL) {
-        const int x = view->seen.xmin - shown.xmin, y = view->seen.ymin - shown.ymin;
-        view->crop = fitted({box.xmin + x, box.xmax + x, box.ymin + y, box.ymax + y}, *view->picture);
-        return;
+    const VN_Irect &shown = view.displayRect, &box = view.box;
+    if (view.viewMode == VN_CROPVIEW_ACTUAL) {
+        const int x = view.seen.xmin - shown.xmin, y = view.seen.ymin - shown.ymin;
+        return {box.xmin + x, box.xmax + x, box.ymin + y, box.ymax + y};
     }
-    const int width = view->picture->width, height = view->picture->height;
-    view->crop = fitted({cropPlace(box.xmin, width, widthOf(shown), shown.xmin),
-                         cropPlace(box.xmax, width, widthOf(shown), shown.xmin),
-                         cropPlace(box.ymin, height, heightOf(shown), shown.ymin),
-                         cropPlace(box.ymax, height, heightOf(shown), shown.ymin)},
-                        *view->picture);
+    const int width = view.picture->width, height = view.picture->height;
+    return {pixelBelow(box.xmin, width, widthOf(shown), shown.xmin),
+            pixelBelow(box.xmax, width, widthOf(shown), shown.xmin),
+            pixelBelow(box.ymin, height, heightOf(shown), shown.ymin),
+            pixelBelow(box.ymax, height, heightOf(shown), shown.ymin)};
+}
+
+// The whole picture in the view, or beyond it
+static VN_Irect limitOf(const VN_CropView &view)
+{
+    const VN_Irect &shown = view.displayRect;
+    if (view.viewMode != VN_CROPVIEW_ACTUAL)
+        return shown;
+    const int x = shown.xmin - view.seen.xmin, y = shown.ymin - view.seen.ymin;
+    return {x, x + view.picture->width - 1, y, y + view.picture->height - 1};
 }
 
 static bool showsCropped(const VN_CropView &view)
@@ -408,8 +417,9 @@ static void clear(const VN_CropView &view)
 static void drawBall(const VN_CropView &view, const VN_PictureRGBA &shown)
 {
     const int size = std::min(view.viewWidth, view.viewHeight);
-    const vn_BallPicture ball = vn_ballOfTexture(view.material ? *view.material : VN_defaultMaterial,
-                                                 *view.texture, shown.width, shown.height, shown.pixels, size);
+    const vn_BallPicture ball =
+        vn_ballOfTexture(view.material ? *view.material : VN_defaultMaterial, *view.texture, shown.width,
+                         shown.height, shown.pixels, size);
     const int x = view.screenRect.xmin, y = view.screenRect.ymin;
     gl::lrectwrite(x, y, x + size - 1, y + size - 1, ball.data());
 }
@@ -418,8 +428,7 @@ void vn_cropViewDraw(VN_CropView *view, int handles)
 {
     if (!view->picture)
         return;
-    if (view->viewMode != VN_CROPVIEW_WHOLE)
-        drawBox(*view, VN_dialogClear, handles);
+    drawBox(*view, VN_dialogClear, handles); // which may lie elsewhere now
     prepare(view);
     const VN_PictureRGBA *shown = view->current;
     if (!shown)
@@ -510,6 +519,7 @@ class CropDrag
     void follow(int32_t *edgeX, int32_t *edgeY, bool hasHandles = true)
     {
         const bool moves = !edgeX && !edgeY;
+        const VN_Irect limit = limitOf(*view), formerBox = view->box, formerCrop = view->crop;
         auto last = pointer();
         while (vn_cropIsHeld()) {
             gl::gsync();
@@ -519,7 +529,6 @@ class CropDrag
                 continue;
             last = now;
             drawBox(*view, VN_dialogClear, hasHandles);
-            const VN_Irect &limit = view->displayRect;
             VN_Irect &box = view->box;
             if (moves) {
                 move(&box.xmin, &box.xmax, dx, limit.xmin, limit.xmax);
@@ -529,7 +538,7 @@ class CropDrag
                 *edgeX = std::clamp(*edgeX + dx, limit.xmin, limit.xmax);
             if (edgeY)
                 *edgeY = std::clamp(*edgeY + dy, limit.ymin, limit.ymax);
-            cropByBox(view);
+            cropByBox(formerBox, formerCrop, moves);
             drawBox(*view, vn_cropColor, hasHandles);
             if (dialog)
                 vn_cropShowNumbers(*view, dialog, isCropDialog);
@@ -538,6 +547,27 @@ class CropDrag
             std::swap(view->box.xmin, view->box.xmax);
         if (view->box.ymin > view->box.ymax)
             std::swap(view->box.ymin, view->box.ymax);
+    }
+
+    // A pixel of the view can be many of the picture: what the user didn't move stays exact.
+    void cropByBox(const VN_Irect &formerBox, const VN_Irect &formerCrop, bool keepsSize)
+    {
+        static constexpr std::pair<int32_t VN_Irect::*, int32_t VN_Irect::*> axes[] = {
+            {&VN_Irect::xmin, &VN_Irect::xmax}, {&VN_Irect::ymin, &VN_Irect::ymax}};
+        const VN_Irect &box = view->box, bounds = boundsOf(*view->picture);
+        VN_Irect crop = pixelsBelow(*view);
+        for (const auto &[low, high] : axes) {
+            if (keepsSize) {
+                const int size = formerCrop.*high - formerCrop.*low;
+                crop.*low = std::min(crop.*high == bounds.*high ? INT32_MAX : crop.*low, bounds.*high - size);
+                crop.*high = crop.*low + size;
+            }
+            if (box.*low == formerBox.*low)
+                crop.*low = formerCrop.*low;
+            if (box.*high == formerBox.*high)
+                crop.*high = formerCrop.*high;
+        }
+        view->crop = fitted(crop, *view->picture);
     }
 
     static void move(int32_t *low, int32_t *high, int by, int first, int last)
@@ -565,7 +595,6 @@ int vn_cropViewEventHandler(VN_CropView *view, VN_Irect *crop, __VN_Dialog *dial
         return 0;
     CropDrag(view, dialog, inCropDialog).run();
     dropCropped(view);
-    cropByBox(view);
     *crop = turnedOver(view->crop, view->picture->height);
     return 1;
 }

@@ -50,6 +50,7 @@ class CropDialogs : public SceneUser
         Y_MAX,
         ACCEPT,
         CANCEL,
+        VIEW,
         WHOLE = 14,
         CROPPED,
         RESET = 20,
@@ -83,4 +84,23 @@ TEST_F(CropDialogs, LookAtTheMiddleOfLargePictures)
     EXPECT_NEAR(1199, top + bottom, 1);
     EXPECT_LT(300, right - left);
     EXPECT_LT(right - left, 1000);
+}
+
+// In the whole picture a pixel of the view is many of the picture's: nothing is rounded but what was moved.
+TEST_F(CropDialogs, TheBoxIsDragged)
+{
+    load(1400, 1200);
+    EXPECT_EQ("320-1119 90-1089", cropBy({user.typed(X_MIN, "300"),
+                                          user.typed(X_MAX, "1099"),
+                                          user.typed(Y_MIN, "100"),
+                                          user.typed(Y_MAX, "1099"),
+                                          {WHOLE},
+                                          {ACTUAL},
+                                          user.dragged(VIEW, 20, 10),
+                                          {ACCEPT}}));
+    cropBy(
+        {user.typed(X_MIN, "303"), user.typed(X_MAX, "1096"), {WHOLE}, user.dragged(VIEW, 20, 0), {ACCEPT}});
+    EXPECT_LT(320, texture.cropU[0]);
+    EXPECT_EQ(1096 - 303, texture.cropU[1] - texture.cropU[0]);
+    EXPECT_EQ(90, texture.cropV[0]);
 }
