@@ -85,6 +85,9 @@ class Taps
         }
     }
 
+    int firstOf(int pixel) const { return pixels[size_t(pixel)].first; }
+    int lastOf(int pixel) const { return firstOf(pixel) + pixels[size_t(pixel)].count - 1; }
+
     // Gives take(old pixel, its part)
     template <class Take>
     void each(int pixel, Take take) const
@@ -133,28 +136,29 @@ class Taps
 bool vn_pictureScale(VN_Picture *picture, int width, int height, vn_PictureFilter filter, float blur)
 {
     const int formerWidth = picture->width, formerHeight = picture->height;
-    if (width < 1 || height < 1 || formerWidth < 1 || formerHeight < 1)
+    if (std::min({width, height, formerWidth, formerHeight}) < 1 || std::max(width, height) > INT16_MAX)
         return false;
-    const Taps across(formerWidth, width, filter, blur);
-    const Taps down(formerHeight, height, filter, blur);
-    std::vector<float> wide(size_t(width) * size_t(formerHeight));
+    const Taps across(formerWidth, width, filter, blur), down(formerHeight, height, filter, blur);
+
+    // Each piece of the new rows scales those that it takes across first: large pictures stay out of memory.
     return remake(picture, width, height, [&](const uint8_t *from, uint8_t *to) {
-        VN_parallelFor(formerHeight, 16, [&](int64_t first, int64_t last) {
-            for (int64_t y = first; y < last; ++y)
+        VN_parallelFor(height, 32, [&](int64_t first, int64_t end) {
+            const int top = down.firstOf(int(first)), bottom = down.lastOf(int(end) - 1);
+            std::vector<float> wide, row;
+            wide.reserve(size_t(bottom - top + 1) * size_t(width));
+            for (int64_t y = top; y <= bottom; ++y)
                 for (int x = 0; x < width; ++x) {
                     float sum = 0;
                     across.each(x,
                                 [&](int pixel, float part) { sum += part * from[y * formerWidth + pixel]; });
-                    wide[size_t(y * width + x)] = sum;
+                    wide.push_back(sum);
                 }
-        });
-        VN_parallelFor(height, 16, [&](int64_t first, int64_t last) {
-            std::vector<float> row;
-            for (int64_t y = first; y < last; ++y) {
+            for (int64_t y = first; y < end; ++y) {
                 row.assign(size_t(width), 0.5f);
                 down.each(int(y), [&](int pixel, float part) {
+                    const float *taken = &wide[size_t(pixel - top) * size_t(width)];
                     for (int x = 0; x < width; ++x)
-                        row[size_t(x)] += part * wide[size_t(pixel) * size_t(width) + size_t(x)];
+                        row[size_t(x)] += part * taken[x];
                 });
                 for (int x = 0; x < width; ++x)
                     to[y * width + x] = uint8_t(std::clamp(row[size_t(x)], 0.0f, 255.0f));

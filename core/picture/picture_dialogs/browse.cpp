@@ -1,5 +1,7 @@
 // Looks at pictures and sequences, and at what their files say.
 
+#include <unistd.h>
+
 #include <initializer_list>
 #include <string>
 
@@ -39,13 +41,7 @@ static int lastFrame(const std::string &path)
     if (numbers == 0)
         return 0;
     const auto isThere = [&](int number) {
-        int width, height, alpha;
-        float ratio;
-        VN_pictDisplayError(0);
-        const bool found = VN_pictureGetInfo((name + "." + std::to_string(number) + end).c_str(), -1, &width,
-                                             &height, &ratio, &alpha);
-        VN_pictDisplayError(1);
-        return found;
+        return access((name + "." + std::to_string(number) + end + ".pic").c_str(), R_OK) == 0;
     };
     while (isThere(frame + 1))
         ++frame;
