@@ -197,16 +197,39 @@ TEST_F(PaintPicture, PicksKeepTheChannelsThatAreOff)
 TEST_F(PaintPictureView, AStrokeFollowsThePointer)
 {
     session.colour = {250, 250, 250, 255};
-    gl::play(
-        {pointAt(0, 0), gl::press(gl::LEFTMOUSE), pointAt(3, 0), pointAt(3, 2), gl::release(gl::LEFTMOUSE)});
-    while (VN_dialogHandleEvent(session.dialog)->code != 3) {
-    }
-    vn_paintPenStroke();
+    drag({{0, 0}, {3, 0}, {3, 2}}, vn_paintPenStroke);
     EXPECT_EQ("aaaz|aaaz|zzzz", rows());
     EXPECT_EQ(0xfafafau, seen(3, 1));
     EXPECT_EQ(0u, seen(1, 1));
     undo();
     EXPECT_EQ("aaaa|aaaa|aaaa", rows()) << "as one step";
+}
+
+TEST_F(PaintPictureView, AStrokeKeepsToTheGridWhereThatIsAskedFor)
+{
+    set("aaaaaaaaaaaa");
+    vn_paintViewFit();
+    session.colour = {250, 250, 250, 255};
+    session.grid.columns = 4;
+    session.grid.snaps = true;
+    drag({{1, 0}, {6, 0}}, vn_paintPenStroke);
+    EXPECT_EQ("zzzzzzzzzaaa", rows());
+}
+
+TEST_F(PaintPictureView, AColourIsPickedAsOneStep)
+{
+    set("abcd");
+    vn_paintViewFit();
+    const vn_Palette &palette = session.clip->colours.palette, former = palette;
+    const auto pick = [] { vn_paintPickColor2D(gl::LEFTMOUSE); };
+    drag({{1, 0}, {2, 0}, {3, 0}}, pick);
+    EXPECT_EQ((vn_Channels{30, 30, 30, 255}), palette.entries[0].channels);
+    undo();
+    EXPECT_EQ(former, palette);
+
+    session.clip->colours.palette.entries[0].isLocked = true;
+    drag({{1, 0}, {2, 0}}, pick);
+    EXPECT_EQ(former.entries[0].channels, palette.entries[0].channels) << "it is locked";
 }
 
 TEST_F(PaintPictureView, PlacesStayWhereTheUserZooms)

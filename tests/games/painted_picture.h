@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <utility>
+#include <vector>
+
 #include "core/games/paint/history.h"
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/tools.h"
@@ -16,6 +20,7 @@ class PaintPicture : public testing::Test
     {
         session.clip = &session.clips.emplace_back();
         session.clip->colours.palette = vn_defaultPalette();
+        session.clip->colours.sharedSteps = &session.clip->history;
         session.radius = 0;
         vn_paintSession = &session;
     }
@@ -85,6 +90,18 @@ class PaintPictureView : public PaintPicture
     {
         const auto [left, low] = vn_paintToScreen(x, y);
         return gl::pointer(left + 1, low + 1);
+    }
+    // With the left button, over pixels of the picture
+    void drag(const std::vector<std::pair<int, int>> &way, const std::function<void()> &tool)
+    {
+        std::vector<gl::Step> steps = {pointAt(way[0].first, way[0].second), gl::press(gl::LEFTMOUSE)};
+        for (const auto &[x, y] : way)
+            steps.push_back(pointAt(x, y));
+        steps.push_back(gl::release(gl::LEFTMOUSE));
+        gl::play(steps);
+        while (VN_dialogHandleEvent(session.dialog)->code != 3) {
+        }
+        tool();
     }
     // What the middle of a pixel looks like
     static uint32_t seen(int x, int y)

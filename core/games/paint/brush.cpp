@@ -50,12 +50,12 @@ static void plotIndex(vn_PaintClip &clip, size_t place)
 // dab. What is there has a part of the colour: it gets the rest.
 void vn_paintPlotPixel(int x, int y, float coverage)
 {
-    const vn_PaintSession &session = *vn_paintSession;
+    vn_PaintSession &session = *vn_paintSession;
     vn_PaintClip &clip = *session.clip;
     VN_CHECK(vn_paintAllowed().holds(x, y));
     vn_undoAreaSave({x, y, x, y});
     const size_t place = size_t(y) * size_t(clip.picture.width) + size_t(x);
-    uint8_t &covered = vn_paintStrokeMask[place];
+    uint8_t &covered = session.covered[place];
     if (covered == 255)
         return;
     if (clip.mode == VN_PAINT_INDEXES) {
@@ -114,7 +114,8 @@ static bool penDab(int x, int y, int hole)
         if (distance < hole)
             return;
         const float coverage = isSoft && distance > full ? float(reach - distance) / float(reach - full) : 1;
-        const uint8_t covered = vn_paintStrokeMask[size_t(row) * size_t(clip.picture.width) + size_t(column)];
+        const uint8_t covered =
+            vn_paintSession->covered[size_t(row) * size_t(clip.picture.width) + size_t(column)];
         if (int(255 * coverage) > covered)
             vn_paintPlotPixel(column, row, coverage - float(covered) / 255);
     });
@@ -162,9 +163,9 @@ bool vn_paintLuminanceDab(int x, int y)
     return vn_paintEachInReach(x, y, reach, [&](int pixelX, int pixelY, int distance) {
         vn_undoAreaSave({pixelX, pixelY, pixelX, pixelY});
         const size_t place = size_t(pixelY) * size_t(clip.picture.width) + size_t(pixelX);
-        if (luminance.isOnce && vn_paintStrokeMask[place])
+        if (luminance.isOnce && vn_paintSession->covered[place])
             return;
-        vn_paintStrokeMask[place] = 1;
+        vn_paintSession->covered[place] = 1;
         const int from = luminance.isOnce ? radius / 2 : distance;
         const float weight = 1 - (reach ? float(reach - from) / float(reach) : 1) * strength;
         uint32_t &pixel = clip.picture.pixels[place];

@@ -7,8 +7,6 @@
 #include "core/games/paint/picture_view.h"
 #include "core/matter/texture2d.h"
 
-std::vector<uint8_t> vn_paintStrokeMask;
-
 static constexpr int cell = 16;
 
 // The cells that the open step has, row by row
@@ -28,8 +26,8 @@ static void forgetCells()
             const vn_PaintPicture &picture = vn_paintSession->clip->picture;
             const int width = std::min(cell, picture.width - column * cell);
             for (int y = row * cell; y < std::min((row + 1) * cell, picture.height) && width > 0; ++y)
-                std::fill_n(vn_paintStrokeMask.begin() + ptrdiff_t(y) * picture.width + column * cell, width,
-                            0);
+                std::fill_n(vn_paintSession->covered.begin() + ptrdiff_t(y) * picture.width + column * cell,
+                            width, 0);
         }
 }
 
@@ -40,8 +38,8 @@ void vn_paintStartRemember(VN_UndoList &list)
     cells.columns = (picture.width + cell - 1) / cell;
     cells.rows = (picture.height + cell - 1) / cell;
     cells.isKept.assign(size_t(cells.columns) * size_t(cells.rows), 0);
-    if (vn_paintStrokeMask.size() != picture.pixels.size())
-        vn_paintStrokeMask.assign(picture.pixels.size(), 0);
+    if (vn_paintSession->covered.size() != picture.pixels.size())
+        vn_paintSession->covered.assign(picture.pixels.size(), 0);
 }
 
 void vn_paintStopRemember(VN_UndoList &list)

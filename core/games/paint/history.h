@@ -15,6 +15,3 @@ void vn_undoAreaSave(
     const vn_PaintArea &area);   // cells of 16 x 16 pixels that it touches, each once in a step
 void VN_paintCurrentImageSave(); // all of them
 void vn_undoClipChangeSave();    // size, crop and colour mode, with the pictures
-
-// What a stroke has covered of each pixel, 0 to 255: it can't paint one twice. All 0 between strokes
-extern std::vector<uint8_t> vn_paintStrokeMask;

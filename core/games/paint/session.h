@@ -135,6 +135,7 @@ struct vn_PaintSession {
     int radius = 4;                         // of the brush, 0 to 30
     bool isFeathered = true;                // the pen's edge is soft
     std::array<bool, 4> channels = {true, true, true, false}; // what tools may change
+    std::vector<uint8_t> covered; // of each pixel, 0 to 255, by the stroke that goes on: it paints none twice
 
     bool hasSelection = false;
     vn_PaintArea selection;
