@@ -97,7 +97,7 @@ static void exchangeViews(bool showsPicture)
     vn_PaintSession &session = *vn_paintSession;
     session.showsPicture = showsPicture;
     session.hasSelection = false;
-    VN_setGrafVisible(session.dialog, VN_PITEM_PICTURE, showsPicture);
+    VN_scrollSetVisible(session.dialog, VN_PITEM_PICTURE, showsPicture);
     VN_scrollSetVisible(session.dialog, VN_PITEM_CLIPS, !showsPicture);
 }
 

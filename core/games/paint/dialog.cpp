@@ -189,8 +189,7 @@ static void useClipboard(const VN_Event &click)
     if (click.value == CUT || click.value == COPY) {
         vn_paintClipCopy(click.value == CUT);
     } else if (click.value == PASTE && session().showsPicture) {
-        session().tool = session().toolBefore = VN_PAINT_PASTE;
-        vn_paintShowToolHelp(true);
+        vn_paintChooseTool(VN_PAINT_PASTE);
     } else if (click.value == PASTE && !isEmpty) {
         vn_paintPasteTool(VN_buttonMiddle);
     } else if (click.value == NEW_CLIP && !isEmpty) {
@@ -291,17 +290,14 @@ class PaintDialog
         };
         editor.pictureChanged = [] { vn_paintNotifyForegroundChanged(true); };
         VN_setTexed(dialog, VN_PITEM_BRUSH, std::to_string(session().radius + 1).c_str());
-        VN_setGrafVisible(dialog, VN_PITEM_PICTURE, 1);
+        VN_scrollSetVisible(dialog, VN_PITEM_PICTURE, 1);
         VN_scrollSetVisible(dialog, VN_PITEM_CLIPS, 0);
-        for (int item = VN_PITEM_TOOLS; item <= VN_PITEM_LAST_TOOL; ++item)
-            if (vn_itemIsOn(dialog, item))
-                session().tool = session().toolBefore = vn_PaintTool(item - VN_PITEM_TOOLS);
         if (session().model)
             openModel();
         vn_paintClipActivate(session().clip);
         vn_paintGridFit();
         vn_paintViewFit();
-        vn_paintShowToolHelp(true);
+        vn_paintChooseTool(toolOfItems());
     }
     ~PaintDialog()
     {
@@ -334,6 +330,15 @@ class PaintDialog
     static inline PaintDialog *shown;
 
   private:
+    // That of the last time
+    vn_PaintTool toolOfItems() const
+    {
+        int tool = VN_PAINT_COLUMN_FILL;
+        while (tool > VN_PAINT_PEN && !vn_itemIsOn(dialog, vn_paintToolItem(tool)))
+            --tool;
+        return vn_PaintTool(tool);
+    }
+
     // In the dialog's window, which the first drawing opens
     void openModel()
     {

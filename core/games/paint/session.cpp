@@ -47,6 +47,17 @@ class Looks
         vn_modelMakeMaterialCurrent(model, material);
     }
 
+    // For the next save of the scene
+    void tellChanges() const
+    {
+        if (!model)
+            return;
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY | VN_CHANGED_TEXTURES);
+        for (const Material &one : materials)
+            if (one.material->shadingModel != one.shading)
+                VN_materialSetDirty(one.material, VN_CHANGED_MATERIALS);
+    }
+
   private:
     struct Material {
         __VN_Material *material;
@@ -96,6 +107,7 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
     session.model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
     vn_paintTempMaterialMake();
     const Looks looks(session.model);
+    const int32_t scope = VN_globalTextures; // it follows the current clip
     session.clip = firstClip(element, texture);
     if (element)
         vn_paintMappingSnapshot(element);
@@ -108,14 +120,17 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
     }
     if (session.previewsVertices)
         vn_paintVertexPreviewOff();
-    if (!isSaved)
+    if (isSaved)
+        looks.tellChanges();
+    else
         takeBack(element, looks);
+    VN_globalTextures = scope;
     vn_paintTempMaterialEnd(isSaved);
     vn_paintMappingSnapshotFree();
     vn_3Drelease();
     VN_dialogClose(dialog);
     if (session.model)
-        vn_modelMarkChanged(session.model, VN_CHANGED_TEXTURES);
+        vn_mdlTxtSetDirtyHW(session.model, 1);
     vn_paintSession = nullptr;
     return isSaved;
 }
