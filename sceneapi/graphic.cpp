@@ -8,6 +8,7 @@
 
 #include "core/database/elemdict.h"
 #include "core/graphic/draw_state.h"
+#include "core/graphic/gl_definitions.h"
 #include "core/graphic/gl_layer.h"
 #include "core/graphic/gprops.h"
 #include "core/model/model.h"
@@ -16,6 +17,7 @@
 #include "sceneapi/accessor.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
+#include "sceneapi/model.h"
 
 // ---- How it is drawn
 
@@ -115,6 +117,39 @@ int QLN_gpropsSetSurfacePrecision(VN_GraphicProps *props, int precision)
     return 0;
 }
 
+int QLN_gpropsDump(VN_GraphicProps *props)
+{
+    if (const int status = qln_refuseNull("QLN_gpropsDump():", {{props, "gprops:"}}))
+        return status;
+    VN_gpropsDump(props);
+    return 0;
+}
+
+// read(props) once neither is null
+template <class Read>
+static int fetch(const char *function, VN_GraphicProps *props, int *value, const char *name, const Read &read)
+{
+    if (const int status = qln_refuseNull(function, {{props, "gprops:"}, {value, name}}))
+        return status;
+    *value = read(*props);
+    return 0;
+}
+
+#define GETTER(Property, name, field)                                                                        \
+    int QLN_gpropsGet##Property(VN_GraphicProps *props, int *value)                                          \
+    {                                                                                                        \
+        return fetch("QLN_gpropsGet" #Property "():", props, value, name ":",                                \
+                     [](const VN_GraphicProps &from) { return int(from.field); });                           \
+    }
+
+GETTER(Antialias, "state", antialias)
+GETTER(AntialiasLevel, "level", anti_lev)
+GETTER(ShowIcon, "state", icons)
+GETTER(ShowGmatte, "state", showGmatte)
+GETTER(TextureModel, "selected", texture.selected)
+GETTER(TextureBlending, "type", glbVar->blending)
+GETTER(SurfacePrecision, "precision", glbVar->patch_lod)
+
 // ---- Drawing
 
 // work(dictionary) in the scene; complaint null: its status alone says what happened
@@ -138,6 +173,19 @@ int QLN_grStateInit(const QLN_Scene *scene, VN_GraphicProps *props)
     return inDictionary("QLN_grStateInit():", scene, props,
                         "QLN_grStateInit(): can't init the graphics state properly",
                         [&](VN_ElemDict *dict) { return VN_glStateInit(dict, props); });
+}
+
+int QLN_glStateInitLowLevel(const QLN_Scene *scene, VN_GraphicProps *props)
+{
+    return inDictionary("QLN_glStateInitLowLevel():", scene, props,
+                        "QLN_glStateInitLowLevel(): can't init low-level graphics state properly",
+                        [&](VN_ElemDict *dict) { return VN_glStateInitLowLevel(dict, props); });
+}
+
+int QLN_initGraphic(const QLN_Scene *scene, VN_GraphicProps *props)
+{
+    return inDictionary("QLN_initGraphic():", scene, props, "QLN_initGraphic: can't init graphic",
+                        [&](VN_ElemDict *dict) { return VN_initGraphic(dict, props); });
 }
 
 int QLN_grStateReset(const QLN_Scene *scene, VN_GraphicProps *props)
@@ -188,6 +236,22 @@ int QLN_sceneDrawDirect(const QLN_Scene *scene, int project, VN_GraphicProps *pr
                         [&](VN_ElemDict *dict) { return VN_sceneDraw(dict, project, props); });
 }
 
+int QLN_elementDraw(const QLN_Scene *scene, const QLN_Elem *elem, int option, VN_GraphicProps *props)
+{
+    if (const int status =
+            qln_refuseNull("QLN_elementDraw():", {{scene, "scene:"}, {elem, "elem:"}, {props, "gprops:"}}))
+        return status;
+
+    return qln_withElement(scene, elem, [=](__VN_Elem *found) {
+        if (const int status = qln_modelVerify(scene, elem))
+            return status;
+        const int status = VN_elemDraw(VN_elemDicts[scene->dictIndex], found, elem->chapid, 0, option, props);
+        if (status)
+            VN_error(VN_ERR_ERROR, "QLN_elementDraw: Can't draw the element");
+        return status;
+    });
+}
+
 int QLN_modelTouch(const QLN_Elem *el)
 {
     if (const int status = qln_refuseNull("QLN_modelTouch():", {{el, "elem:"}}))
@@ -196,5 +260,61 @@ int QLN_modelTouch(const QLN_Elem *el)
     const __VN_Elem *elem = VN_elemdictGetElem(VN_elemDicts[el->ed], el->chapid, el->elemid);
     if (elem && elem->data)
         VN_removeTriangle(static_cast<__VN_Model *>(elem->data), 0);
+    return 0;
+}
+
+// ---- What a client draws itself
+
+int QLN_grStringDraw(const char *text, const float *colour, int x, int y)
+{
+    if (const int status = qln_refuseNull("QLN_grStringDraw():", {{text, "str:"}, {colour, "color:"}}))
+        return status;
+    VN_glPrintString(text, colour, x, y);
+    return 0;
+}
+
+int QLN_grViewport(int x, int y, int width, int height)
+{
+    VN_glViewport(x, y, width, height);
+    return 0;
+}
+
+int QLN_glLighting(int on)
+{
+    VN_glLighting(on);
+    return 0;
+}
+
+int QLN_glColor4fv(const float *colour)
+{
+    if (const int status = qln_refuseNull("QLN_glColor4fv():", {{colour, "color:"}}))
+        return status;
+    VN_glColor4fv(colour);
+    return 0;
+}
+
+int QLN_glLineStipple(int factor, int pattern, int on)
+{
+    VN_glLineStipple(factor, pattern, on);
+    return 0;
+}
+
+int QLN_zbuffer(int on)
+{
+    VN_zbuffers(on);
+    return 0;
+}
+
+int QLN_glMmodeMviewing()
+{
+    VN_glMmodeMviewing();
+    return 0;
+}
+
+int QLN_performanceDraw(const char *label)
+{
+    if (const int status = qln_refuseNull("QLN_performanceDraw():", {{label, "msg:"}}))
+        return status;
+    VN_performanceDraw(label);
     return 0;
 }

@@ -18,6 +18,7 @@ struct VN_GraphicProps;
 int QLN_gpropsAlloc(VN_GraphicProps **props);   // new, the client's
 int QLN_gpropsDispose(VN_GraphicProps **props); // nulls *props
 int QLN_gpropsReset(VN_GraphicProps *props);    // start values; nothing interrupts the drawing
+int QLN_gpropsDump(VN_GraphicProps *props);     // to standard output
 int QLN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode); // 0 wire, 1 shaded, 2 textured, 3 as mattes
 int QLN_gpropsSetAntialias(VN_GraphicProps *props, int on);
 int QLN_gpropsSetAntialiasLevel(VN_GraphicProps *props, int level);
@@ -29,9 +30,20 @@ int QLN_gpropsSetTextureModel(VN_GraphicProps *props, int selected); // 1 only o
 int QLN_gpropsSetTextureBlending(VN_GraphicProps *props, int type);
 int QLN_gpropsSetSurfacePrecision(VN_GraphicProps *props, int precision);
 
+int QLN_gpropsGetAntialias(VN_GraphicProps *props, int *on);
+int QLN_gpropsGetAntialiasLevel(VN_GraphicProps *props, int *level);
+int QLN_gpropsGetShowIcon(VN_GraphicProps *props, int *on);
+int QLN_gpropsGetShowGmatte(VN_GraphicProps *props, int *on);
+int QLN_gpropsGetTextureModel(VN_GraphicProps *props, int *selected);
+int QLN_gpropsGetTextureBlending(VN_GraphicProps *props, int *type);
+int QLN_gpropsGetSurfacePrecision(VN_GraphicProps *props, int *precision);
+
 // --- Drawing
 
 int QLN_grStateInit(const QLN_Scene *scene, VN_GraphicProps *props);
+int QLN_glStateInitLowLevel(const QLN_Scene *scene,
+                            VN_GraphicProps *props);                 // only what the scene marks as changed
+int QLN_initGraphic(const QLN_Scene *scene, VN_GraphicProps *props); // lights, materials and textures alone
 int QLN_grStateReset(const QLN_Scene *scene, VN_GraphicProps *props);
 int QLN_grClear(VN_GraphicProps *props);
 int QLN_grGetDrawingMethod(int *method); // 0 IRIS GL, 1 OpenGL
@@ -43,3 +55,17 @@ int QLN_sceneDraw(const QLN_Scene *scene, const QLN_Elem *camera, VN_GraphicProp
 // Without camera. project 1: sets the projection of the scene's current one first
 int QLN_sceneDrawDirect(const QLN_Scene *scene, int project, VN_GraphicProps *props);
 int QLN_modelTouch(const QLN_Elem *el); // its triangles are made anew
+
+// One model, with those below it if `option` is 1
+int QLN_elementDraw(const QLN_Scene *scene, const QLN_Elem *elem, int option, VN_GraphicProps *props);
+
+// --- What a client draws itself between these calls
+
+int QLN_grStringDraw(const char *text, const float *colour, int x, int y); // 0 to 1000 across the window
+int QLN_grViewport(int x, int y, int width, int height);
+int QLN_glLighting(int on);
+int QLN_glColor4fv(const float *colour);
+int QLN_glLineStipple(int factor, int pattern, int on); // the factor is always 1
+int QLN_zbuffer(int on);
+int QLN_glMmodeMviewing();
+int QLN_performanceDraw(const char *label); // drawing speed over the scene

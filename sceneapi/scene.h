@@ -168,4 +168,24 @@ int QLN_sceneGetAttribute(const QLN_Scene *scene, int track, QLN_AttributeValue 
 int QLN_sceneSetAttribute(const QLN_Scene *scene, int track, const QLN_AttributeValue *value);
 int QLN_seconds2Frame(const QLN_Scene *scene, float seconds, int *frame); // the nearest
 int QLN_frame2Seconds(const QLN_Scene *scene, int frame, float *seconds);
-int qln_sceneShaderDestroy(__VN_UDF *shader); // out of the render control
+
+// VN_ScalingMethod of its hierarchies, which take it at once
+int QLN_sceneGetScalingType(const QLN_Scene *scene, int *method);
+int QLN_sceneSetScalingType(const QLN_Scene *scene, int method);
+
+// --- what is there twice
+
+// Textures that show the same picture share one in the drawing layer, until one of them changes. Gives the number of
+// pictures left and that of textures without one of their own, and the bytes. 98 a picture can't be read
+int QLN_sceneOptimizeTexture2D(const QLN_Scene *scene, int *pictures, int *merged, int *memory);
+int QLN_sceneOptimizeMaterials(const QLN_Scene *scene, int *merged); // equal ones become one; how many went
+
+// --- shaders of the external ray tracer that are the scene's own (shader.h). chapter: the atmosphere, of which there is
+// one, is in VOLUME_SHADERS, lenses are in CAMERA_SHADERS, what works on the finished picture in OUTPUT_SHADERS
+
+int QLN_sceneMRShaderCreate(const QLN_Scene *scene, const int *shaderDb, int chapter, const char *name,
+                            QLN_Elem *shader);
+int QLN_sceneMRShaderGetNb(const QLN_Scene *scene, int chapter, int *nb);
+int QLN_sceneMRShaderGet(const QLN_Scene *scene, int chapter, int nb,
+                         QLN_Elem *shaders);  // 75 there are more or fewer
+int qln_sceneShaderDestroy(__VN_UDF *shader); // out of the settings of the current scene

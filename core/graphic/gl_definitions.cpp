@@ -327,6 +327,21 @@ class PictureCache
     std::vector<VN_TxtCacheEntry> entries;
 };
 
+// Whether one before it defines its picture. What was shared and has changed since gets a picture of its own.
+static bool isShared(const VN_ElemList &chapter, int index, __VN_LclMap *texture)
+{
+    if (texture->glTexId < 0 || texture->glTexId >= index)
+        return texture->glTexId < 0;
+    const __VN_LclMap *first = objectOf<__VN_LclMap>(chapter.elems[texture->glTexId]);
+    if (first && vn_textureShowsSame(first, texture)) {
+        texture->glUpdate &= ~(READ | DEFINE);
+        return true;
+    }
+    texture->glTexId = index;
+    texture->glUpdate |= READ | DEFINE;
+    return false;
+}
+
 int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
 {
     const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
@@ -339,7 +354,7 @@ int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
     int answer = VN_DRAW_DONE;
     for (int i = 0; i < chapter.nbElems && answer != VN_DRAW_STOPPED; ++i) {
         __VN_LclMap *texture = objectOf<__VN_LclMap>(chapter.elems[i]);
-        if (texture && i <= texture->glTexId) // the elements behind share it
+        if (texture && !isShared(chapter, i, texture))
             answer = defineAndTell(texture, props);
     }
     VN_stopActivity();
@@ -353,11 +368,13 @@ void VN_txtGetDirtyList(VN_ElemDict *dict, int *count, int **list, VN_GraphicPro
 
 int VN_txtDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicProps *props)
 {
-    return defineList<__VN_LclMap>(dict, VN_CHAP_TEXTURES2D, count, list,
-                                   [&](__VN_Elem *, __VN_LclMap *texture, int) {
-                                       texture->glUpdate |= READ | DEFINE;
-                                       return defineAndTell(texture, props);
-                                   });
+    return defineList<__VN_LclMap>(
+        dict, VN_CHAP_TEXTURES2D, count, list, [&](__VN_Elem *elem, __VN_LclMap *texture, int) {
+            if (isShared(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D), elem->index, texture))
+                return int(VN_DRAW_DONE);
+            texture->glUpdate |= READ | DEFINE;
+            return defineAndTell(texture, props);
+        });
 }
 
 // ---- Lights ----

@@ -3,6 +3,9 @@
 #include <string.h>
 
 #include <algorithm>
+#include <array>
+#include <string_view>
+#include <tuple>
 
 #include "core/matter/material.h"
 #include "core/matter/picture_path.h"
@@ -102,6 +105,18 @@ static void fitCrop(int16_t bounds[2], int last)
         --bounds[0];
     else
         ++bounds[1];
+}
+
+// What the settings of a sequence show at a frame is in `fileName`.
+int vn_textureShowsSame(const __VN_LclMap *a, const __VN_LclMap *b)
+{
+    const auto picture = [](const __VN_LclMap *texture) {
+        const auto text = [](const char *name) { return std::string_view(name ? name : ""); };
+        return std::tuple(text(texture->picName), text(texture->fileName), texture->anim, texture->cropOn,
+                          std::to_array(texture->cropU), std::to_array(texture->cropV), texture->glFlagA,
+                          texture->glFlagB, texture->uRepeat > 1 || texture->vRepeat > 1);
+    };
+    return picture(a) == picture(b);
 }
 
 int vn_txt2dPictureSize(const __VN_LclMap *texture, int *width, int *height)

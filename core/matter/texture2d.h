@@ -109,12 +109,12 @@ struct __VN_LclMap {
     __VN_LclMap *next;                        // same model or material
     VN_CropView *cropView;                    // while an editor runs
     int16_t forceTransparency;                // file code 35
-    int32_t glTexId;                          // = -1; index of its element in TEXTURES2D
-    uint16_t glUpdate;                        // = 3; 1 read picture, 2 coordinates, 4 define, 8 video
-    __VN_UDF *shader;                         // owned
-    int16_t dialogFlag70;                     // roughness displaces instead of bumping, file code 37
-    int16_t glFlagA;                          // file 0x0234: GL repeat, three components
-    int16_t glFlagB;                          // file 0x0233: live video
+    int32_t glTexId; // = -1; index of its element in TEXTURES2D, or of one before it whose picture it shares
+    uint16_t glUpdate;    // = 3; 1 read picture, 2 coordinates, 4 define, 8 video
+    __VN_UDF *shader;     // owned
+    int16_t dialogFlag70; // roughness displaces instead of bumping, file code 37
+    int16_t glFlagA;      // file 0x0234: GL repeat, three components
+    int16_t glFlagB;      // file 0x0233: live video
 
     // The support as it was measured last, for the model with the element index `boundKey`
     VN_Vector boundMin, boundMax; // = -1 -1 -1, 1 1 1
@@ -175,6 +175,9 @@ void vn_mdlTxtSetDirtyHW(__VN_Model *model,
 
 // Setters that check. The first refuses a step into or out of the reflection maps while a shader is attached
 int VN_validTxt2dMethod(__VN_LclMap *texture, int method);
+
+// 1 when a picture that the drawing layer has read for one serves the other, too
+int vn_textureShowsSame(const __VN_LclMap *a, const __VN_LclMap *b);
 
 // of its picture as the file tells it, not 0 when that can't be read; outs may be null
 int vn_txt2dPictureSize(const __VN_LclMap *texture, int *width, int *height);

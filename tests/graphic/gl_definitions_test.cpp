@@ -149,6 +149,28 @@ TEST_F(GlDefinitions, TexturesThatHaveNoPictureDontKeepTheOthersAway)
     EXPECT_EQ(0, number("texdef2d", [&] { VN_txtDefine(&textures[1], &props); })) << "nothing changed";
 }
 
+TEST_F(GlDefinitions, TexturesShareAPictureUntilOneOfThemChanges)
+{
+    std::vector<uint32_t> pixels(16, 0xff0000ff);
+    VN_PictureRGBA picture = {4, 4, 1, 3, 1, pixels.data()};
+    std::string red = testing::TempDir() + "red", other = testing::TempDir() + "other";
+    ASSERT_EQ(1, VN_pictureRGBAWrite(red.c_str(), &picture, nullptr));
+    ASSERT_EQ(1, VN_pictureRGBAWrite(other.c_str(), &picture, nullptr));
+
+    __VN_LclMap textures[2] = {VN_defaultMap, VN_defaultMap};
+    for (__VN_LclMap &texture : textures) {
+        texture.picName = red.data();
+        add(VN_CHAP_TEXTURES2D, "cloth", &texture);
+        texture.glTexId = 0;
+    }
+    VN_txtReset(dict, &props);
+    EXPECT_EQ("texdef2d(2, 3, 4, 4)\n", calls("texdef2d", [&] { VN_txtDefineAll(dict, &props); }));
+    EXPECT_EQ(0, textures[1].glUpdate & 1) << "nothing is left to read";
+
+    textures[1].picName = other.data();
+    EXPECT_EQ("texdef2d(3, 3, 4, 4)\n", calls("texdef2d", [&] { VN_txtDefineAll(dict, &props); }));
+}
+
 TEST_F(GlDefinitions, ModelsTakeWhatTheNearestFatherHas)
 {
     __VN_Model *root = newModel("root"), *son = newModel("son", root), *leaf = newModel("leaf", son);

@@ -172,6 +172,38 @@ TEST_F(Shaders, AreGivenToOneOwner)
         << said();
 }
 
+TEST_F(Shaders, OfTheSceneAreAListForLensesAndOneForTheAtmosphere)
+{
+    write("library/CAMERA_SHADERS/fisheye.len", sampleDescription({"depth", "width"}));
+    write("library/VOLUME_SHADERS/haze.vol", sampleDescription({"depth", "width"}));
+    const int lenses = other.chapIds.id[VN_CHAP_CAMERA_SHADERS];
+    const int volumes = other.chapIds.id[VN_CHAP_VOLUME_SHADERS];
+
+    QLN_Elem first, second, found[3];
+    ASSERT_EQ(0, QLN_sceneMRShaderCreate(&other, &library, lenses, "fisheye", &first)) << said();
+    ASSERT_EQ(0, QLN_sceneMRShaderCreate(&other, &library, lenses, "fisheye", &second)) << said();
+    ASSERT_EQ(0, QLN_sceneMRShaderCreate(&other, &library, volumes, "haze", &shader)) << said();
+    EXPECT_EQ(120, QLN_sceneMRShaderCreate(&other, &library, volumes, "haze", &shader));
+    EXPECT_EQ(10, QLN_sceneMRShaderCreate(&other, &library, materials, "gloss", &shader));
+
+    int count = -1;
+    ASSERT_EQ(0, QLN_sceneMRShaderGetNb(&own, lenses, &count));
+    EXPECT_EQ(0, count);
+    ASSERT_EQ(0, QLN_sceneMRShaderGetNb(&other, lenses, &count));
+    EXPECT_EQ(2, count);
+    EXPECT_EQ(75, QLN_sceneMRShaderGet(&other, lenses, 3, found));
+    EXPECT_EQ(second.elemid, found[1].elemid);
+    EXPECT_EQ(-1, found[2].elemid);
+
+    ASSERT_EQ(0, QLN_elementDestroy(&other, &first)) << said();
+    ASSERT_EQ(0, QLN_sceneMRShaderGet(&other, lenses, 1, found)) << said();
+    EXPECT_EQ(second.elemid, found[0].elemid);
+    ASSERT_EQ(0, QLN_sceneMRShaderGet(&other, volumes, 1, found)) << said();
+    ASSERT_EQ(0, QLN_elementDestroy(&other, found)) << said();
+    ASSERT_EQ(0, QLN_sceneMRShaderGetNb(&other, volumes, &count));
+    EXPECT_EQ(0, count);
+}
+
 TEST_F(Shaders, HaveParametersWithCurves)
 {
     ASSERT_EQ(0, QLN_elementMRShaderCreate(&other, &looks, &library, materials, "gloss", &shader)) << said();

@@ -37,7 +37,11 @@ class SceneGraphic : public Models
         EXPECT_EQ(0, QLN_grClear(props));
         const QLN_Elem camera = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
         EXPECT_EQ(0, QLN_sceneDraw(&other, &camera, props)) << said();
+        return drawnPixels();
+    }
 
+    static int drawnPixels()
+    {
         uint32_t pixels[1600];
         gl::lrectread(0, 0, 39, 39, pixels);
         return int(std::count_if(pixels, pixels + 1600, [](uint32_t pixel) { return pixel != 0; }));
@@ -59,6 +63,11 @@ TEST_F(SceneGraphic, DrawsASceneThroughItsCamera)
     const int lines = drawn(0), surface = drawn(1);
     EXPECT_GT(lines, 20);
     EXPECT_GT(surface, 2 * lines);
+
+    EXPECT_EQ(0, QLN_grClear(props));
+    EXPECT_EQ(0, drawnPixels());
+    EXPECT_EQ(0, QLN_elementDraw(&other, &box, 0, props)) << said();
+    EXPECT_EQ(surface, drawnPixels());
 }
 
 TEST_F(SceneGraphic, RefusesModesThatThereAreNot)

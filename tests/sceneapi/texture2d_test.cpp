@@ -94,6 +94,37 @@ TEST_F(Textures, ShowTheWholeOfANewPicture)
     EXPECT_EQ(height - 1, record->cropV[1]);
 }
 
+TEST_F(Textures, ThatLookTheSameShareOnePicture)
+{
+    QLN_Elem textures[4] = {texture};
+    __VN_LclMap *records[4] = {record};
+    for (int i = 0; i < 4; ++i) {
+        if (i > 0) {
+            ASSERT_EQ(0, QLN_texture2DCreate(&other, &textures[i]));
+        }
+        ASSERT_EQ(0, QLN_texture2DSetPicName(&other, &textures[i], "rsrc/noIcon"));
+        __VN_Elem *elem;
+        ASSERT_EQ(0, QLN_elemQLN2VANT(&textures[i], &elem));
+        records[i] = static_cast<__VN_LclMap *>(elem->data);
+    }
+    records[1]->cropOn = 1;
+    records[1]->cropU[0] = 5;
+
+    int pictures = 0, merged = 0, memory = 0;
+    ASSERT_EQ(0, QLN_sceneOptimizeTexture2D(&other, &pictures, &merged, &memory)) << said();
+    EXPECT_EQ(2, pictures);
+    EXPECT_EQ(2, merged);
+    int width, height;
+    ASSERT_EQ(0, VN_pictureGetDimensions("rsrc/noIcon", &width, &height));
+    EXPECT_GT(memory, 2 * width * height);
+    EXPECT_LE(memory, 8 * width * height);
+    EXPECT_EQ(records[0]->glTexId, records[3]->glTexId);
+    EXPECT_NE(records[0]->glTexId, records[1]->glTexId);
+
+    ASSERT_EQ(0, QLN_texture2DSetPicName(&other, &textures[2], "nowhere"));
+    EXPECT_EQ(98, QLN_sceneOptimizeTexture2D(&other, &pictures, &merged, &memory));
+}
+
 TEST_F(Textures, KeepSixteenBitsOfMasking)
 {
     int masking = 0;

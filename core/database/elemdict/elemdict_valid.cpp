@@ -143,8 +143,10 @@ static int placeKeptBy(VN_ChapKind kind, const __VN_Elem *elem)
                    : static_cast<const light *>(elem->data)->elemIndex;
     case VN_CHAP_MATERIALS:
         return static_cast<const __VN_Material *>(elem->data)->glId;
-    case VN_CHAP_TEXTURES2D:
-        return static_cast<const __VN_LclMap *>(elem->data)->glTexId;
+    case VN_CHAP_TEXTURES2D: {
+        const int kept = static_cast<const __VN_LclMap *>(elem->data)->glTexId;
+        return kept < elem->index ? -1 : kept; // it may share the picture of one before it
+    }
     case VN_CHAP_MATERIAL_SHADERS:
     case VN_CHAP_TEXTURE2D_SHADERS:
     case VN_CHAP_TEXTURE3D_SHADERS:
