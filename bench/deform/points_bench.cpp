@@ -160,7 +160,7 @@ static void AlongCurve(benchmark::State &state)
     VN_SplFitting *fitting = VN_fittingAllocate();
     fitting->curve = curve;
     for (auto _ : state)
-        VN_splineFit(fitting, VN_MODELTYPE_MESH, rest, target);
+        VN_splineFit(fitting, curve, VN_MODELTYPE_MESH, rest, target);
     tell(state);
     VN_fittingDispose(nullptr, &fitting, 0);
     VN_modelDispose(&curve, 0);
@@ -185,7 +185,7 @@ static void OverSurface(benchmark::State &state)
     VN_PtchFitting *fitting = VN_pfittingAllocate();
     fitting->surface = surface;
     for (auto _ : state)
-        VN_patchFit(fitting, VN_MODELTYPE_MESH, rest, target);
+        VN_patchFit(fitting, surface, VN_MODELTYPE_MESH, rest, target);
     tell(state);
     VN_pfittingDispose(nullptr, &fitting, 0);
     VN_modelDispose(&surface, 0);

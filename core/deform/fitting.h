@@ -57,10 +57,13 @@ void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model);
 // resets the fittings of all models on this surface, not its own
 void VN_patchRemoveFitting(__VN_Model *surface);
 
-// One geometry or two of the same counts; does not test active. Nothing is done without a curve that has a length, or
-// without a surface. Over a surface heights go along dS/dv x dS/du: out of a patch that is seen, behind a NURBS surface
-void VN_splineFit(VN_SplFitting *fitting, VN_ModelType type, void *source, void *target);
-void VN_patchFit(VN_PtchFitting *fitting, VN_ModelType type, void *source, void *target);
+// One geometry or two of the same counts, in the space of the model that has the fitting: wherever that stands, the points
+// come to lie on the curve or surface. Does not test active. Nothing is done without a curve that has a length, or without a
+// surface. Over a surface heights go along dS/dv x dS/du: out of a patch that is seen, behind a NURBS surface
+void VN_splineFit(VN_SplFitting *fitting, const __VN_Model *owner, VN_ModelType type, void *source,
+                  void *target);
+void VN_patchFit(VN_PtchFitting *fitting, const __VN_Model *owner, VN_ModelType type, void *source,
+                 void *target);
 
 // The place at a distance along the curve, and the frame that moves along it
 void VN_curveDistanceToValueFrenet(VN_SplFitting *fitting, float distance, VN_Vector *position,

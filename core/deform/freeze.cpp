@@ -52,33 +52,30 @@ class WayToOwner
     float there[4][4], back[4][4];
 };
 
-template <class Deformer>
-using Transform = void (*)(Deformer *, VN_ModelType, void *, void *);
-
-template <class Deformer>
-static void freezeModel(__VN_Model *model, const __VN_Model *owner, Deformer *deformer,
-                        Transform<Deformer> transform)
+// deform(type, shape), in the space of the owner
+template <class Deform>
+static void freezeModel(__VN_Model *model, const __VN_Model *owner, const Deform &deform)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     const WayToOwner way(model, owner);
     if (!kind || !way.exists || (model->flags & VN_MARK_SHARES_GEOMETRY))
         return;
 
-    const auto deform = [&](void *shape) { transform(deformer, model->type, shape, shape); };
+    const auto deformShape = [&](void *shape) { deform(model->type, shape); };
     for (int i = 0; i < model->nbdef; ++i)
-        way.with(*kind, model->data[i], deform);
+        way.with(*kind, model->data[i], deformShape);
     if (model->orgdef) // what weighted shapes and clusters start from
-        way.with(*kind, model->orgdef, deform);
+        way.with(*kind, model->orgdef, deformShape);
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
 }
 
-template <class Deformer>
-static void freeze(__VN_Model *owner, int branch, Deformer *deformer, Transform<Deformer> transform)
+template <class Deform>
+static void freeze(__VN_Model *owner, int branch, const Deform &deform)
 {
-    freezeModel(owner, owner, deformer, transform);
+    freezeModel(owner, owner, deform);
     __VN_Model *below = nullptr;
     while (branch && (below = VN_modelNextSon(owner, below)))
-        freezeModel(below, owner, deformer, transform);
+        freezeModel(below, owner, deform);
 }
 
 // ---- The commands
@@ -128,19 +125,21 @@ void vn_freezeLattice(int branch)
                     "one of its sub-models has a surface deformation."}))
         return;
 
-    freeze(model, branch, lattice, VN_latticeTransform);
+    freeze(model, branch,
+           [=](VN_ModelType type, void *shape) { VN_latticeTransform(lattice, type, shape, shape); });
     VN_modelRemoveLattice(model, branch, 1);
     VN_refreshSelectedBothBuffers(1);
 }
 
 template <class Fitting>
-static void freezeFitting(__VN_Model *model, int branch, Fitting *fitting, Transform<Fitting> transform,
+static void freezeFitting(__VN_Model *model, int branch, Fitting *fitting,
+                          void (*fit)(Fitting *, const __VN_Model *, VN_ModelType, void *, void *),
                           const Obstacles &obstacles)
 {
     if (!fitting || !mayFreeze(model, branch, obstacles))
         return;
 
-    freeze(model, branch, fitting, transform);
+    freeze(model, branch, [=](VN_ModelType type, void *shape) { fit(fitting, model, type, shape, shape); });
     VN_modelRemoveFitting(model, std::is_same_v<Fitting, VN_SplFitting>, branch, 1);
     VN_refreshSelectedBothBuffers(1);
 }

@@ -1,12 +1,15 @@
 // The user puts models into lattices, on curves and surfaces, and makes waves
 
 #include "core/anim/fcurve_types.h"
+#include "core/deform/fitting.h"
 #include "core/deform/wave.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/history.h"
 #include "core/model/module.h"
+#include "core/model/transform.h"
 #include "core/qstretch/quick_stretch.h"
+#include "core/system/matrix.h"
 #include "tests/deform/deformed_scene.h"
 #include "tests/deform/dialog_user.h"
 
@@ -109,6 +112,27 @@ TEST_F(DeformCommand, ModelsArePutOnPickedCurves)
     expectNear(rest, pointsOf(cube));
     vn_removeSplineFitting(0);
     EXPECT_EQ(cube->nodeSplFit, nullptr);
+}
+
+TEST_F(DeformCommand, WhatLiesOnACurveStaysThereWhereverItsModelGoes)
+{
+    const auto inWorld = [this] {
+        std::vector<VN_Vector> points = pointsOf(cube);
+        for (VN_Vector &point : points)
+            VN_vectorMultiplyMatrix(&point, cube->gmat, &point, 1);
+        return points;
+    };
+    __VN_Model *curve = addCurve({{10, 0, 0}, {22, 5, 0}});
+    ASSERT_EQ(vn_modelFitToCurve(cube, curve, 0), 1);
+    const std::vector<VN_Vector> placed = inWorld();
+
+    const VN_Vector scaling = {2, 1, 3}, angles = {0, .5f, 0}, place = {5, 6, 7};
+    VN_modelSetState(cube, &scaling, &angles, &place);
+    expectNear(placed, inWorld());
+    select(cube);
+    vn_freezeSplineFitting(0);
+    EXPECT_EQ(cube->nodeSplFit, nullptr);
+    expectNear(placed, inWorld());
 }
 
 TEST_F(DeformCommand, AWaveIsMadeOfACurve)

@@ -61,7 +61,8 @@ static bool prepareCurve(VN_SplFitting *fitting)
     return fitting->frames;
 }
 
-void VN_splineFit(VN_SplFitting *fitting, VN_ModelType type, void *source, void *target)
+void VN_splineFit(VN_SplFitting *fitting, const __VN_Model *owner, VN_ModelType type, void *source,
+                  void *target)
 {
     // A curve that is bent along itself would change while its points are read.
     const __VN_Model *curve = fitting ? fitting->curve : nullptr;
@@ -80,7 +81,7 @@ void VN_splineFit(VN_SplFitting *fitting, VN_ModelType type, void *source, void 
         return onCurve + placed.x * frame.xAxis + placed.z * frame.zAxis;
     };
     vn_warpGeometry(type, source, target, warp, vn_WarpedWeights::OneInFaces);
-    VN_modelMultiplyDef(curve->latdep->gmat, type, target);
+    vn_carryToOwner(curve, owner, type, target);
 }
 
 // ---- A model is put on a curve

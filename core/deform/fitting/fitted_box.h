@@ -2,6 +2,8 @@
 
 #include "core/deform/fitting.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
+#include "core/system/matrix.h"
 
 // The box of a model that is to be put on a curve or a surface
 struct vn_FittedBox {
@@ -27,6 +29,17 @@ inline vn_FittedBox vn_boxToFit(__VN_Model *model, int branch)
     else
         VN_modelComputeBoundingCP(model, &box.lower, &box.upper);
     return box;
+}
+
+// The points on a curve or surface, as its definition has them, into the space of the model that lies on it
+inline void vn_carryToOwner(const __VN_Model *carrier, const __VN_Model *owner, VN_ModelType type,
+                            void *points)
+{
+    float way[4][4];
+    VN_matrixCopy(VN_identite, way);
+    vn_placementInverse(owner->gmat, way);
+    VN_matrixMultiply(carrier->latdep->gmat, way, way);
+    VN_modelMultiplyDef(way, type, points);
 }
 
 // Where a model lies at first on the curve or surface of its deformation. 0: that has no extent, and nothing is changed

@@ -96,7 +96,8 @@ static bool hasSurface(const __VN_Model *model)
                                    &any.alongU, &any.alongV);
 }
 
-void VN_patchFit(VN_PtchFitting *fitting, VN_ModelType type, void *source, void *target)
+void VN_patchFit(VN_PtchFitting *fitting, const __VN_Model *owner, VN_ModelType type, void *source,
+                 void *target)
 {
     // A surface that lies over itself would change while its points are read.
     const __VN_Model *surface = fitting ? fitting->surface : nullptr;
@@ -118,7 +119,7 @@ void VN_patchFit(VN_PtchFitting *fitting, VN_ModelType type, void *source, void 
         return on.position + placed.y * on.normal;
     };
     vn_warpGeometry(type, source, target, warp, vn_WarpedWeights::One);
-    VN_modelMultiplyDef(surface->latdep->gmat, type, target);
+    vn_carryToOwner(surface, owner, type, target);
 }
 
 // ---- A model is put on a surface

@@ -210,12 +210,18 @@ class DeformPass
             VN_waveTransform(waves, model, branch, time, 0);
     }
 
-    template <class Deformer>
-    void deform(Deformer *deformer, void (*transform)(Deformer *, VN_ModelType, void *, void *))
+    void squeeze(VN_Lattice *lattice)
     {
-        void *points = deformer ? copyToDeform(false) : nullptr;
-        if (points)
-            transform(deformer, model->type, points, points);
+        if (void *points = lattice ? copyToDeform(false) : nullptr)
+            VN_latticeTransform(lattice, model->type, points, points);
+    }
+
+    template <class Fitting>
+    void lay(Fitting *fitting, const __VN_Model *owner,
+             void (*fit)(Fitting *, const __VN_Model *, VN_ModelType, void *, void *))
+    {
+        if (void *points = fitting ? copyToDeform(false) : nullptr)
+            fit(fitting, owner, model->type, points, points);
     }
 
     __VN_Model *model;
@@ -226,17 +232,17 @@ class DeformPass
 void DeformPass::node()
 {
     wave(model->waves ? VN_modelNodeWave(model) : nullptr, 0);
-    deform(model->nodeLat ? VN_modelNodeLattice(model) : nullptr, VN_latticeTransform);
-    deform(VN_modelNodeSplineFitting(model), VN_splineFit);
-    deform(VN_modelNodePatchFitting(model), VN_patchFit);
+    squeeze(model->nodeLat ? VN_modelNodeLattice(model) : nullptr);
+    lay(VN_modelNodeSplineFitting(model), model, VN_splineFit);
+    lay(VN_modelNodePatchFitting(model), model, VN_patchFit);
 }
 
 void DeformPass::branchOf(__VN_Model *owner)
 {
     wave(owner->waves ? VN_modelBranchWave(owner) : nullptr, 1);
-    deform(owner->branchLat ? VN_modelTreeLattice(owner) : nullptr, VN_latticeTransform);
-    deform(VN_modelTreeSplineFitting(owner), VN_splineFit);
-    deform(VN_modelBranchPatchFitting(owner), VN_patchFit);
+    squeeze(owner->branchLat ? VN_modelTreeLattice(owner) : nullptr);
+    lay(VN_modelTreeSplineFitting(owner), owner, VN_splineFit);
+    lay(VN_modelBranchPatchFitting(owner), owner, VN_patchFit);
 }
 
 void DeformPass::quickStretch()

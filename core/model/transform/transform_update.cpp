@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "core/deform/cluster.h"
+#include "core/deform/fitting.h"
 #include "core/deform/metaball.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
@@ -123,12 +124,28 @@ static void touchMetaSystem(__VN_Model *model)
         VN_metaballTouch(ball, nullptr);
 }
 
+// What lies on a curve or surface stays there, wherever its model goes.
+static bool liesOnAnother(const __VN_Model *model)
+{
+    const auto acts = [](const auto *fitting) { return fitting && fitting->active; };
+    bool lies = acts(model->nodeSplFit) || acts(model->nodePtchFit);
+    for (const __VN_Model *node = model; node && !lies; node = node->father) {
+        lies = acts(node->branchSplFit) || acts(node->branchPtchFit);
+        if (node == model->latdep)
+            break;
+    }
+    return lies;
+}
+
 // A branch deformer above holds the geometry in its own space. When that model moves with all below it, nothing
 // changes.
 static bool geometryStaysBehind(const __VN_Model *model)
 {
-    if (model->role == VN_ALGO_RESTORING || model->latdep == model || !model->latdep ||
-        (model->latdep->flags & (VN_MARK_UPDATING | VN_MARK_INSIDE_MOVED)) == VN_MARK_UPDATING)
+    if (model->role == VN_ALGO_RESTORING || !model->latdep)
+        return false;
+    if (!liesOnAnother(model) &&
+        (model->latdep == model ||
+         (model->latdep->flags & (VN_MARK_UPDATING | VN_MARK_INSIDE_MOVED)) == VN_MARK_UPDATING))
         return false;
 
     return !(VN_glbAnim.evaluating && vn_modelIsSkin(model));
