@@ -163,7 +163,7 @@ struct __VN_Model {
     int32_t nbRenTri;
     tn *renTri;
     __VN_Tcoord *tcoord;
-    int32_t nbTcoord; // pairs used
+    int32_t nbTcoord;   // pairs used
     uint64_t renSource; // what the render arrays were made from; 0: the next frame doesn't keep them
     // taken over from father or master for one render, undone by VN_renExit: 1 materials, 4 2D
     // texture, 8 3D texture
@@ -201,8 +201,6 @@ extern int32_t VN_editTag;  // 1: drags pick tagged points only
 // VN_GroupType that the user asked for last; after a point selection the button: 1 left, 2 middle, 3 right
 extern int32_t VN_type;
 
-// the mode box on the screen: x1, x2, y1, y2; the y that divides it; ten buttons of x1, x2, y1, y2
-extern int16_t vn_modepos[45];
 extern int32_t VN_mdlDragPoint;       // a point is being dragged
 extern int32_t VN_mdlPnt;             // = -1, its index, running on over a face's contours
 extern __VN_GrafNode *VN_mdlGrafnode; // its node

@@ -35,7 +35,7 @@ extern int32_t vn_actorShowMsg; // the same for the Actor module
 
 void VN_statusInitPath();
 const char *vn_statusPath(); // "" before
-void VN_statusOpenFile(); // a message when it fails; the log is then closed and entries are dropped
+void VN_statusOpenFile();    // a message when it fails; the log is then closed and entries are dropped
 void vn_statusCloseFile();
 void VN_statusDeleteFile();
 FILE *VN_getStatusFile();                                           // open log, or null; not to be closed
@@ -57,11 +57,6 @@ void VN_statusDisplayPrompt(const char *first, const char *second);
 void vn_statusDisplayUserLogin();                   // "User: "
 void VN_statusDisplayCoordinates(const char *text); // the field stays empty
 
-// kept aside by a channel run
-extern char *VN_oldMsg;
-extern int32_t VN_oldType;
-extern const char *VN_oldLeftmouse, *VN_oldMiddlemouse, *VN_oldRightmouse;
-
 // ---- Cursor and mouse ----
 
 enum VN_CursorShape : int32_t { VN_CURSOR_NORMAL, VN_CURSOR_BUSY = 5 };
@@ -72,4 +67,4 @@ void VN_toggleActivity(); // flips VN_busyCursor
 
 int VN_mouseWarpSet(float warp, float disp); // threshold, factor; 0 refused
 int VN_mouseWarpGet(float *warp, float *disp);
-extern float VN_oldmouse1, VN_oldmouse2;     // mouse warp at start-up, restored at exit
+extern float VN_oldmouse1, VN_oldmouse2; // mouse warp at start-up, restored at exit

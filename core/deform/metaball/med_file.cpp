@@ -14,9 +14,11 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/errors.h"
 #include "core/system/line_reader.h"
 #include "core/system/tokens.h"
 #include "core/system/vector_operators.h"
+#include "core/ui/status.h"
 #include "core/view/view.h"
 
 struct BallLines {
@@ -77,10 +79,11 @@ static std::vector<BallLines> readBalls(FILE *file)
 void VN_readRuzaVaze(const char *path)
 {
     FILE *file = fopen((std::string(path) + ".med").c_str(), "r");
-    if (!file)
-        return;
-    const std::vector<BallLines> balls = readBalls(file);
-    fclose(file);
+    const std::vector<BallLines> balls = file ? readBalls(file) : std::vector<BallLines>();
+    if (file)
+        fclose(file);
+    if (balls.empty())
+        return vn_printMessage(VN_SEVERITY_ERROR, "No metaballs in %s.med", path);
 
     // The ball that comes last in the file is the first below the system.
     __VN_Model *system = vn_newMetaSystemModel();

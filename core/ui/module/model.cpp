@@ -27,6 +27,7 @@
 #include "core/ui/module/client.h"
 #include "core/ui/module/fcurve_setters.h"
 #include "core/ui/status.h"
+#include "core/ui/textlist.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -371,6 +372,14 @@ static void mark()
         VN_menuStateSet(VN_MODULE_MODEL, group, menu, entry, 0, on);
 }
 
+static void readMetaballs(VN_Event **)
+{
+    if (char *name = VN_getFileName(".med", "", "Metaballs:")) {
+        VN_readRuzaVaze(name);
+        free(name);
+    }
+}
+
 static void editMetaballs(VN_Event **)
 {
     VN_dialogMetaballSettings(VN_getActiveMetaSystem(0));
@@ -521,6 +530,7 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_doPickShape>(1765, 9),
     vn_command<VN_metaSystemPreserveVolume>(1765, 10),
     vn_command<vn_convertMeta2Mesh>(1765, 11),
+    {1765, 12, readMetaballs, nullptr},
     vn_command<VN_cusEditParameters>(2099, 0),
     vn_command<VN_cusFreeze>(2099, 1),
     vn_command<VN_cusActivateEffect, 0>(2099, 2),

@@ -1,5 +1,7 @@
 // The Tools module: pictures, files of other programs, output on paper and film.
 
+#include <unistd.h>
+
 #include "core/channel/video_device.h"
 #include "core/database/foreign_model.h"
 #include "core/games/colour_reduction.h"
@@ -31,6 +33,20 @@ static void openShell(VN_Event **)
         VN_statusDisplayMessage("No terminal was found", VN_SEVERITY_ERROR);
 }
 
+// Scanners hang on a GPIB board. The program takes over the screen until it ends.
+static void scan(VN_Event **)
+{
+    static constexpr char program[] = "/usr/vantor/bin/scan";
+    if (access("/dev/gpib0", F_OK) != 0)
+        return VN_statusDisplayMessage("No GPIB board found !", VN_SEVERITY_ERROR);
+    if (access(program, X_OK) != 0)
+        return VN_statusDisplayMessage("Scan program not found.", VN_SEVERITY_ERROR);
+
+    const char *const arguments[] = {program, "-T", "-p", VN_resdir, nullptr};
+    VN_runProgram(arguments);
+    VN_redrawEverything(1);
+}
+
 static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_hiddenRefresh, nullptr, 1, 1, 1>(940, 0, refresh),
     vn_command<VN_hiddenRefresh, nullptr, 1, 1, 0>(940, 1, refresh),
@@ -47,6 +63,7 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_postscriptPreview, 1>(302, 0),
     vn_command<VN_postscriptPreview, 0>(302, 1),
     vn_command<vn_dialogSolitaire>(970, 0),
+    {980, 0, scan, nullptr},
 
     vn_command<vn_dialogPictureImportAlias>(952, 0),
     vn_command<vn_dialogPictureImportArtisan>(952, 1),
