@@ -290,6 +290,8 @@ void vn_dialogBackgroundColor()
         VN_colorGetMap();
         const Colour view = colourOf(VIEW_COLOUR);
         VN_gpropsSetWireBackground(view.red, view.green, view.blue, 1);
+    } else {
+        VN_colorMapStore(1); // comes back whenever the screen is drawn anew
     }
     for (const int value : FIELDS.values)
         vn_dialogItem(dialog, value)->refresh = nullptr;

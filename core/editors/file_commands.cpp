@@ -3,9 +3,11 @@
 #include <memory>
 #include <string>
 
+#include "core/anim/element_anim.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile.h"
 #include "core/database/fileheader.h"
+#include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/file_browser.h"
 #include "core/editors/settings_dialog.h"
@@ -23,6 +25,8 @@
 void VN_menuSetUp(VN_Event *event)
 {
     if ((event->code == 0 && VN_setupFileLoad()) || (event->code == 1 && VN_setupFileSave())) {
+        VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1,
+                            0); // as the setup wants keys to be marked
         const int whole = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
         VN_refreshSystem(nullptr, nullptr, whole | VN_REFRESH_SWAP);
         VN_refreshSystem(nullptr, nullptr, whole);

@@ -17,6 +17,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/record_dialog.h"
 #include "core/ui/status.h"
+#include "core/ui/typed_text.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -59,12 +60,15 @@ void vn_mouseInit()
 void vn_dialogMouseWarp()
 {
     int bell = 0;
+    std::string speeds[2]; // the dialog alone has these two
     const int accepted = vn_runDialog(
         MOUSE_DIALOG,
         [&](__VN_Dialog *dialog) {
             vn_chooseRadio(dialog, pointerPlaces, pointerPlaces[std::clamp(VN_template.dialMousePos, 0, 2)]);
             vn_chooseRadio(dialog, cursors, cursors[VN_template.cursorShape != 0]);
             bell = vn_itemIsOn(dialog, BELL);
+            speeds[0] = vn_typedText(dialog, THRESHOLD);
+            speeds[1] = vn_typedText(dialog, FACTOR);
         },
         [](__VN_Dialog *dialog, int item) {
             if (std::count(std::begin(pointerPlaces), std::end(pointerPlaces), item))
@@ -76,9 +80,12 @@ void vn_dialogMouseWarp()
         },
         applyMouse);
     if (accepted)
-        VN_cursorChange(VN_CURSOR_NORMAL);
-    else
-        VN_setStateItem(VN_dialogGet(MOUSE_DIALOG), BELL, bell);
+        return VN_cursorChange(VN_CURSOR_NORMAL);
+    if (__VN_Dialog *dialog = VN_dialogGet(MOUSE_DIALOG)) {
+        VN_setStateItem(dialog, BELL, bell);
+        VN_setTexed(dialog, THRESHOLD, speeds[0].c_str());
+        VN_setTexed(dialog, FACTOR, speeds[1].c_str());
+    }
 }
 
 // ---- Automatic save ----

@@ -260,6 +260,17 @@ class QueryDialog
         return true;
     }
 
+    // What was typed for a clause counts once it is accepted. False: the user stays to do so.
+    bool mayDropEdit(const char *question)
+    {
+        if (clause() < 0)
+            return true;
+        const VN_SprdClause &kept = group().query.clauses[size_t(clause())];
+        return (typed(FIELD) == kept.attribute && typed(OPERATOR) == vn_sprdOperator(kept.oper) &&
+                typed(VALUE) == kept.value) ||
+               confirm("You have not accepted the last edited clause.", question);
+    }
+
     void accept()
     {
         const int place = clause();
@@ -354,7 +365,7 @@ class QueryDialog
 
     void addSubquery()
     {
-        if (!vn_sprdAddSubquery(&group()))
+        if (!mayDropEdit("Do you still want to add a subquery?") || !vn_sprdAddSubquery(&group()))
             return;
         edited = true;
         const __VN_SprdSetupGroup *added = &group().subs.back();
@@ -406,6 +417,8 @@ class QueryDialog
 
     void save()
     {
+        if (!mayDropEdit("Do you still want to save the query as is?"))
+            return;
         char *name = stringCopy(typed(NAME).c_str());
         if (VN_dbSaveElement(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], &name, "spd", 0) == 1) {
             const bool written = VN_sprdSetupWrite(VN_dBWorkFnameExt, &VN_ATD, &setup, 0) != 0;
@@ -418,6 +431,8 @@ class QueryDialog
 
     bool mayLeave()
     {
+        if (!mayDropEdit("Do you still want to exit?"))
+            return false;
         std::string where;
         return !vn_sprdInvalidQuery(&setup.root, &where) ||
                VN_dialogRequest2("There is an error in the query near:", where.substr(0, 20).c_str(), "",

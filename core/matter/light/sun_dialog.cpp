@@ -241,7 +241,8 @@ void VN_displaySunPositionDialog(light *lig, int mayMove)
     dialog->sourceKind = VN_SOURCE_SUN;
 
     if (const VN_SunData *sun = lig->sun) {
-        showLocation(dialog, {sun->location ? sun->location : "", sun->latitude, sun->longitude});
+        const bool isNamed = sun->location && *sun->location;
+        showLocation(dialog, {isNamed ? sun->location : "Location", sun->latitude, sun->longitude});
         VN_sunPutTime(dialog, lig);
     } else {
         tm first = {};
