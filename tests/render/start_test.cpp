@@ -35,4 +35,11 @@ TEST(Start, GivesRendersTheirSettingsAndTheFont)
     EXPECT_STREQ("Hello World!", VN_incrust.text);
     EXPECT_EQ(0xf000 + 1663, VN_incrust.font[1663]);
     EXPECT_NE(nullptr, VN_renChunk);
+
+    std::string shipped = "rsrc";
+    VN_resdir = shipped.data();
+    VN_matterInit();
+    VN_resdir = former;
+    EXPECT_NE(0, VN_incrust.font['N' * 13 + 9]) << "the font that comes with the system has letters";
+    EXPECT_EQ(0, VN_incrust.font[' ' * 13 + 9]);
 }
