@@ -74,10 +74,11 @@ void VN_textListSort(VN_Textlist *list)
 
 const char *vn_directoryObstacle(const char *path)
 {
-    if (access(path, R_OK | X_OK) != 0)
-        return strerror(errno);
     std::error_code unknown;
-    return std::filesystem::is_directory(path, unknown) ? nullptr : strerror(ENOTDIR);
+    const std::filesystem::file_status status = std::filesystem::status(path, unknown);
+    if (std::filesystem::exists(status) && !std::filesystem::is_directory(status))
+        return strerror(ENOTDIR);
+    return access(path, R_OK | X_OK) == 0 ? nullptr : strerror(errno);
 }
 
 // The kind that the directory tells saves a look at each of many thousand files. A link that leads nowhere is a file.
@@ -203,6 +204,48 @@ int VN_directoryChangeScroll(__VN_Dialog *dialog, int item, char **directory, ch
     free(*directory);
     *directory = path;
     return 1;
+}
+
+// False: the user doesn't want it, or it can't be made.
+static bool offerDirectory(__VN_Dialog *dialog, const char *path, int messageItem)
+{
+    VN_setItemTitle(dialog, messageItem, strerror(errno));
+    const bool isWanted =
+        VN_dialogRequest2("Do you want to create the directory :", path, "", "OK", "Cancel") == 0;
+    const bool isMade = isWanted && mkdir(path, 0770) == 0;
+    if (isWanted)
+        VN_setItemTitle(dialog, messageItem, isMade ? "Directory created." : strerror(errno));
+    VN_dialDraw(dialog, 0);
+    return isMade;
+}
+
+VN_Textlist *openDir(__VN_Dialog *dialog, const char *path, const std::vector<std::string> &suffixes,
+                     VN_Textlist **shown, int listItem, int pathItem, int messageItem, bool isQuiet)
+{
+    if (access(path, F_OK) != 0 && (isQuiet || !offerDirectory(dialog, path, messageItem)))
+        return nullptr;
+    if (const char *obstacle = vn_directoryObstacle(path)) {
+        VN_setItemTitle(dialog, messageItem, obstacle);
+        return nullptr;
+    }
+
+    VN_Textlist *all = VN_directoryGet(path);
+    std::vector<__VN_Textnode> entries;
+    for (const std::string &suffix : suffixes) {
+        VN_Textlist *matching = VN_suffixMatch(all, suffix.c_str());
+        if (!entries.empty())
+            VN_removeDirItem(matching);
+        entries.insert(entries.end(), matching->entries, matching->entries + matching->count);
+        matching->count = 0; // the texts have gone over
+        VN_textListDispose(&matching);
+    }
+    VN_textListDispose(&all);
+
+    VN_Textlist *list = newList(entries);
+    VN_setTexview(dialog, listItem, list->count, list->entries);
+    VN_setItemTitle(dialog, pathItem, path);
+    VN_textListDispose(shown);
+    return *shown = list;
 }
 
 // ---- Asking for files
