@@ -11,12 +11,6 @@
 #include "core/system/vector.h"
 #include "core/ui/dialog/colour_fields.h"
 
-int vn_rescaled(int value, int fromBits, int toBits)
-{
-    const int from = (1 << fromBits) - 1, to = (1 << toBits) - 1;
-    return (2 * value * to + from) / (2 * from);
-}
-
 uint32_t vn_Palette::shown(int entry) const
 {
     uint32_t packed = 0;

@@ -34,7 +34,12 @@ struct vn_Palette {
 };
 constexpr int vn_mostPaletteEntries = 65536;
 
-int vn_rescaled(int value, int fromBits, int toBits); // of a channel, rounded
+// Of a channel, rounded
+constexpr int vn_rescaled(int value, int fromBits, int toBits)
+{
+    const int from = (1 << fromBits) - 1, to = (1 << toBits) - 1;
+    return (2 * value * to + from) / (2 * from);
+}
 
 vn_Palette vn_defaultPalette(); // 256: greys, then hues in columns, from pale to dark
 

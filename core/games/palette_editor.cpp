@@ -9,7 +9,10 @@
 
 #include "core/channel/tablet.h"
 #include "core/database/chapters.h"
+#include "core/database/listnode.h"
 #include "core/database/scenefile.h"
+#include "core/editors/db_dialog/rows.h"
+#include "core/games/picture_files.h"
 #include "core/matter/matter.h"
 #include "core/system/errors.h"
 #include "core/system/text.h"
@@ -438,26 +441,33 @@ void vn_PaletteEditor::gradate()
     }
 }
 
+static constexpr const char *fileKinds[] = {"pal", "dgt"};
+
 void vn_PaletteEditor::load(bool follows)
 {
-    char *path = stringCopy("palette");
+    if (!VN_dbGetFiles(VN_cid.id[VN_CHAP_PALETTES], std::size(fileKinds), fileKinds, 0, 0,
+                       VN_DBLEVEL_ELEMENTS, -1, nullptr, nullptr, nullptr))
+        return;
+    const std::string path = VN_dBWorkFnameExt;
+    const int image = vn_askImage(path);
     vn_Palette read;
-    if (VN_dbGetElement(VN_cid.id[VN_CHAP_PALETTES], &path, "pal", 2) == 1) {
-        if (vn_readPalette(path, &read))
-            vn_palettePaste(*work, read, false, follows);
-        else
-            vn_printMessage(VN_SEVERITY_ERROR, "%s is no palette", path);
-    }
-    free(path);
+    if (image < 0)
+        return;
+    if (vn_loadPalette(path, image, &read))
+        vn_palettePaste(*work, read, false, follows);
+    else
+        vn_printMessage(VN_SEVERITY_ERROR, "%s is no palette", path.c_str());
 }
 
 void vn_PaletteEditor::save() const
 {
-    char *path = stringCopy("palette");
-    if (VN_dbSaveElement(VN_cid.id[VN_CHAP_PALETTES], &path, "pal", 0) == 1 &&
-        !vn_writePalette(path, work->palette))
-        vn_printMessage(VN_SEVERITY_ERROR, "Unable to write %s", path);
-    free(path);
+    int level = VN_DBLEVEL_ELEMENTS;
+    if (!VN_dbSaveFile(VN_cid.id[VN_CHAP_PALETTES], std::size(fileKinds), fileKinds, &level, 0, -1, nullptr,
+                       nullptr, nullptr))
+        return;
+    const std::string path = VN_dBWorkFnameExt;
+    if (!vn_savePalette(path, work->palette))
+        vn_printMessage(VN_SEVERITY_ERROR, "Unable to write %s", path.c_str());
 }
 
 void vn_PaletteEditor::command(int part)

@@ -1,11 +1,17 @@
 #include "core/games/picture_files.h"
 
+#include <algorithm>
 #include <memory>
+#include <utility>
+#include <vector>
 
 #include "core/editors/file_browser.h"
 #include "core/editors/file_view.h"
 #include "core/picture/image.h"
 #include "core/picture/picture.h"
+#include "core/ui/dialog.h"
+#include "core/ui/event.h"
+#include "core/ui/text_rows.h"
 #include "core/ui/textlist.h"
 
 namespace
@@ -29,11 +35,53 @@ std::string vn_askPicturePath(const char *start, const char *title, bool writes)
     return path;
 }
 
-VN_PictureRGBA *vn_loadPicture(const std::string &path)
+int vn_askImage(const std::string &path)
 {
-    VN_ImageInit();
     const File file(VN_ImageOpenFile(path.c_str(), nullptr));
-    if (!file || !file->readHeader())
+    if (!file || file->numberOfImages < 2)
+        return 0;
+    std::vector<std::string> titles;
+    for (int i = 0; i < file->numberOfImages; ++i) {
+        const bool isNamed =
+            file->setCurrentImage(i) && file->readHeader() && file->description && *file->description;
+        titles.push_back(isNamed ? file->description : "Untitled");
+    }
+
+    enum { OK = 1, CANCEL, IMAGES };
+    __VN_Dialog *dialog = VN_dialogOpen(9483);
+    if (!dialog)
+        return -1;
+    int chosen = -1;
+    {
+        vn_TextRows rows(dialog, IMAGES);
+        rows.set(titles);
+        rows.mark([](int row) { return row == 0; });
+        VN_dialogDraw(dialog);
+        for (int item = 0; item != OK && item != CANCEL;) {
+            const VN_Event *event = VN_dialogHandleEvent(dialog);
+            item = event->type == VN_EVENT_DIALOG_NONE ? 0 : event->code;
+            if (item == IMAGES && event->type == VN_EVENT_DIALOG_DOUBLE)
+                item = OK;
+            if (item == OK)
+                chosen = rows.chosen();
+        }
+    }
+    VN_dialogClose(dialog);
+    return chosen;
+}
+
+// Null: it can't be read.
+static File openImage(const std::string &path, int image)
+{
+    File file(VN_ImageOpenFile(path.c_str(), nullptr));
+    const bool isThere = file && (image == 0 || file->setCurrentImage(image)) && file->readHeader();
+    return isThere ? std::move(file) : nullptr;
+}
+
+VN_PictureRGBA *vn_loadPicture(const std::string &path, int number)
+{
+    const File file = openImage(path, number);
+    if (!file || file->width < 1 || file->height < 1)
         return nullptr;
     VN_ImageABGR image(file->width, file->height);
     VN_PictureRGBA *picture = VN_PictureRGBAAllocate(file->width, file->height);
@@ -61,7 +109,6 @@ static bool write(const File &file, VN_ImageMem &image, int width, int height, c
 
 bool vn_savePicture(const std::string &path, const VN_PictureRGBA &picture)
 {
-    VN_ImageInit();
     const File file(VN_ImageCreateFile(path.c_str(), nullptr));
     if (!file)
         return false;
@@ -81,19 +128,43 @@ bool vn_savePicture(const std::string &path, const VN_PictureRGBA &picture)
 bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &picture,
                            const vn_Palette &palette)
 {
-    VN_ImageInit();
     const File file(VN_ImageCreateFile(path.c_str(), nullptr));
     if (!file)
         return false;
     VN_ImageCMAP image(palette.size(), picture.width, picture.height);
+    file->setIndexMaxValue(palette.size() - 1);
     for (int i = 0; i < palette.size(); ++i) {
         const uint32_t colour = palette.shown(i);
-        image.setColorIndexValue(i, uint8_t(colour), uint8_t(colour >> 8), uint8_t(colour >> 16));
+        const auto r = uint8_t(colour), g = uint8_t(colour >> 8), b = uint8_t(colour >> 16);
+        image.setColorIndexValue(i, r, g, b);
+        file->setColorIndexValue(i, r, g, b);
     }
     for (int y = 0; y < picture.height; ++y)
         for (int x = 0; x < picture.width; ++x)
             image.setCPixel(x, y, picture.pixels[size_t(y) * size_t(picture.width) + size_t(x)]);
     return write(file, image, picture.width, picture.height, "Color Reduced");
+}
+
+bool vn_loadPalette(const std::string &path, int image, vn_Palette *palette)
+{
+    if (vn_readPalette(path, palette))
+        return true;
+    const File file = openImage(path, image);
+    if (!file || file->photoMetric != 5 || file->getIndexMaxValue() < 0)
+        return false;
+    *palette = {};
+    for (int i = 0; i <= file->getIndexMaxValue(); ++i) {
+        vn_Channels channels = {0, 0, 0, 255};
+        file->getColorIndexValue(i, &channels[0], &channels[1], &channels[2]);
+        palette->entries.push_back({channels});
+    }
+    palette->background = std::min(palette->size() - 1, 1);
+    return true;
+}
+
+bool vn_savePalette(const std::string &path, const vn_Palette &palette)
+{
+    return path.ends_with(".pal") ? vn_writePalette(path, palette) : vn_saveIndexedPicture(path, {}, palette);
 }
 
 std::string vn_framePath(const std::string &path, int frame)

@@ -281,15 +281,16 @@ class ReductionDialog
     void load()
     {
         const std::string path = vn_askPicturePath("", "Load a picture", false);
-        VN_PictureRGBA *read = path.empty() ? nullptr : vn_loadPicture(path);
-        if (!read) {
-            if (!path.empty())
-                vn_printMessage(VN_SEVERITY_ERROR, "%s can't be read", path.c_str());
+        const int number = path.empty() ? -1 : vn_askImage(path);
+        if (number < 0)
             return;
-        }
+        VN_PictureRGBA *read = vn_loadPicture(path, number);
+        if (!read)
+            return vn_printMessage(VN_SEVERITY_ERROR, "%s can't be read", path.c_str());
         VN_pictureDisposeRGBA(&original);
         original = read;
         loaded = path;
+        image = number;
         work.picture = {};
         work.forgetSteps(); // they have pixels of the former one
         nbColours = vn_colourCountOf(*original, usesAlpha());
@@ -381,7 +382,7 @@ class ReductionDialog
         int count = 0;
         for (size_t i = 0; i < all.size() && tell(int(100 * i / all.size())); ++i) {
             const std::string path = vn_framePath(loaded, all[i]);
-            VN_PictureRGBA *picture = access(path.c_str(), R_OK) == 0 ? vn_loadPicture(path) : nullptr;
+            VN_PictureRGBA *picture = access(path.c_str(), R_OK) == 0 ? vn_loadPicture(path, image) : nullptr;
             if (!picture)
                 continue;
             work(all[i], *picture);
@@ -397,6 +398,7 @@ class ReductionDialog
     vn_PaletteEditor editor;
     VN_PictureRGBA *original = nullptr;
     std::string loaded;
+    int image = 0; // in that file
     int nbColours = 0, zoom = 1, panX = 0, panY = 0;
 };
 } // namespace

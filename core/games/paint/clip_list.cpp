@@ -189,9 +189,10 @@ void vn_paintPictureLoad()
 {
     vn_PaintSession &session = *vn_paintSession;
     const std::string path = vn_askPicturePath("", "Load a picture", false);
-    if (path.empty())
+    const int image = path.empty() ? -1 : vn_askImage(path);
+    if (image < 0)
         return;
-    vn_PaintPicture picture = vn_paintTaken(vn_loadPicture(path));
+    vn_PaintPicture picture = vn_paintTaken(vn_loadPicture(path, image));
     if (!picture)
         return vn_printMessage(VN_SEVERITY_ERROR, "%s can't be read", path.c_str());
     const vn_PaintMode mode = session.clip->mode;

@@ -93,9 +93,8 @@ struct vn_PaintClip {
 
     vn_PaintPicture picture;
     vn_PaintPicture unreduced; // with VN_PAINT_INDEXES: before it got the colours of the palette
-    vn_PaletteWork
-        colours; // the palette, and with VN_PAINT_INDEXES the picture in its colours; it keeps its steps
-    VN_UndoList history; // in here, with those of the picture
+    vn_PaletteWork colours;    // the palette, and with VN_PAINT_INDEXES the picture in its colours
+    VN_UndoList history;       // of both
 
     vn_PaintCrop formerCrop; // the texture's, when the session began
     bool isDummy = false;    // stands for the picture that a model without textures lacks
