@@ -451,11 +451,13 @@ TEST_F(NetworkRecorders, FailuresAreToldAndNamesAreNoOptions)
     putPicture("shot", "ab");
     vn_RecorderJob job;
     job.name = "shot";
+    VN_standaloneRenderer = 1;
     for (const char *host : {"-oProxyCommand=touch it", "a b", "/tmp/x", "", "$(touch it)"}) {
         job.host = host;
         EXPECT_FALSE(vn_recordPictures(job, *vn_networkRecorder(job))) << host;
     }
     EXPECT_EQ("", bytesOf(path("count")));
+    EXPECT_EQ("This can't be the name of a host", said());
 
     job.host = "deck";
     put("deck/0001.yuv", "no whole frame");
@@ -467,7 +469,6 @@ TEST_F(NetworkRecorders, FailuresAreToldAndNamesAreNoOptions)
     job.isSequence = true;
     job.step = 0;
     EXPECT_FALSE(vn_recordPictures(job, *vn_networkRecorder(job)));
-    VN_standaloneRenderer = 1;
     put("Abekas.rsrc", "# HOSTNAME deck\n");
     vn_dialogRecordAbekas(); // opens no dialog, in which nobody would do anything
     EXPECT_EQ("Resource file Abekas.rsrc names no recorder: HOSTNAME and its name.", said());

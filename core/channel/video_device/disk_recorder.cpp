@@ -50,6 +50,8 @@ static std::string frameName(const vn_RecorderJob &job, int64_t frame)
 static bool eachPicture(const vn_RecorderJob &job, DiskRecorder &recorder, const char *message,
                         int placesEach, const std::function<bool(const std::string &name, int place)> &carry)
 {
+    if (recorder.isLost)
+        return false;
     const int64_t last = job.isSequence ? job.last : job.first;
     if (job.step < 1 || job.repeat < 1 || last < job.first || job.place < 0 ||
         job.place + ((last - job.first) / job.step + 1) * placesEach > INT32_MAX) {
@@ -62,10 +64,8 @@ static bool eachPicture(const vn_RecorderJob &job, DiskRecorder &recorder, const
         const std::string name = frameName(job, frame);
         vn_printMessage(VN_SEVERITY_STATUS, message, name.c_str(), job.host.c_str(),
                         job.hasLongNumbers ? 8 : 4, place);
-        if (!carry(name, place)) {
-            allDone = false;
-            VN_pause(2);
-        }
+        const bool done = carry(name, place);
+        allDone = allDone && done;
         if (recorder.isStopped()) {
             VN_displayStatusError("Voluntary exit...");
             if (gl::inputPossible())
@@ -74,6 +74,8 @@ static bool eachPicture(const vn_RecorderJob &job, DiskRecorder &recorder, const
         }
         if (recorder.isLost)
             return false;
+        if (!done)
+            VN_pause(2);
     }
     if (allDone)
         VN_displayStatus("Done.");
