@@ -107,7 +107,7 @@ class CropDialog
             const int item = VN_dialogGetEvent(dialog);
             if (item <= 0)
                 continue;
-            vn_bindCrop(&view, texture, dialog, 0, 1);
+            bind(texture);
             if (item == ACCEPT || item == CANCEL)
                 return item == ACCEPT;
             if (item == INFORMATION) {
@@ -118,7 +118,7 @@ class CropDialog
                 const vn_DialogDrawing drawing(dialog);
                 handle(item);
             }
-            vn_bindCrop(&view, texture, dialog, 0, 1);
+            bind(texture);
             VN_dialDraw(dialog, 0);
         }
     }
@@ -132,6 +132,12 @@ class CropDialog
         const VN_Scroll &area = at(item);
         return {area.x1 - dialog->x1 + 1, area.x2 - dialog->x1 - 1, area.y1 - dialog->y1 + 1,
                 area.y2 - dialog->y1 - 1};
+    }
+
+    void bind(__VN_LclMap *texture)
+    {
+        const vn_DialogDrawing drawing(dialog);
+        vn_bindCrop(&view, texture, dialog, 1, 1);
     }
 
     // ---- What is seen

@@ -612,7 +612,7 @@ void vn_bindCrop(VN_CropView *view, __VN_LclMap *texture, __VN_Dialog *dialog, i
         view->crop = crop;
         dropCropped(view);
         placeBox(view);
-        if (redraw)
+        if (redraw && showsBox(*view))
             drawBox(*view, vn_cropColor, true);
     }
     vn_cropShowNumbers(*view, dialog, isCropDialog);
