@@ -82,14 +82,14 @@ void mswapbuffers(int planes)
 void gflush()
 {
     noted(__func__);
-    const Settled window;
+    const Held window;
     showScreen();
 }
 
 void finish()
 {
     noted(__func__);
-    const Settled window;
+    const Held window;
     showScreen();
 }
 
@@ -97,7 +97,7 @@ void gsync()
 {
     noted(__func__);
     {
-        const Settled window;
+        const Held window;
         showScreen();
         if (!displayConnected())
             return;

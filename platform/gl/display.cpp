@@ -262,14 +262,14 @@ static void send(int left, int right, int from, int end)
 
 void showScreen()
 {
+    for (auto &[number, window] : screen().windows)
+        drawWaiting(*window);
     if (!screen().changed || display.gone || (!display.server && !anythingToShow()))
         return;
     const QuietPipe quiet;
     if (!connect() || lost())
         return;
 
-    for (auto &[number, window] : screen().windows)
-        drawWaiting(*window);
     screen().changed = false;
     const bool all = display.shown.empty();
     display.shown.resize(static_cast<size_t>(SCREEN_WIDTH) * SCREEN_HEIGHT);
