@@ -213,6 +213,8 @@ static bool applyPalette(bool dithers)
 
 static void undo(bool isRedo, bool ofPolygons)
 {
+    if (ofPolygons && session().previewsVertices)
+        return; // the preview knows the colours that go back
     VN_UndoList *steps = ofPolygons ? &session().modelHistory : &session().clip->history;
     isRedo ? VN_gamesRedo(steps) : VN_gamesUndo(steps);
     vn_paintNotifyForegroundChanged(false); // perhaps the palette was edited

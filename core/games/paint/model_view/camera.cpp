@@ -76,7 +76,7 @@ static void move(int button, int x, int y)
     }
 }
 
-void vn_paintCameraManip()
+static void follow()
 {
     int x = gl::getvaluator(gl::MOUSEX), y = gl::getvaluator(gl::MOUSEY);
     while (const int button = heldButton()) {
@@ -96,4 +96,20 @@ void vn_paintCameraManip()
         y = nowY;
         vn_paintElemDraw();
     }
+}
+
+void vn_paintCameraManip()
+{
+    enum { WITHOUT_TEXTURES = 1, WITHOUT_SHADING };
+    VN_GraphicProps &look = vn_modelView.look;
+    const VN_GraphicProps whole = look;
+    if (look.optimize == WITHOUT_TEXTURES)
+        look.texture.active = 0;
+    else if (look.optimize == WITHOUT_SHADING)
+        look.material.shade = 0;
+    follow();
+    look.texture = whole.texture;
+    look.material = whole.material;
+    if (look.optimize)
+        vn_paintElemDraw();
 }

@@ -48,6 +48,7 @@ static void beginLook()
         look.headLight = 1;
         look.paintMode = 1;
         look.icons = 0;
+        look.optimize = 0;      // one model moves as it is
         look.stopFct = nullptr; // a stroke doesn't stop half way
         look.texture = {1, 0, 0};
         look.material = {1, 0};
