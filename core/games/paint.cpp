@@ -50,8 +50,8 @@ class Worn
 {
   public:
     Worn(__VN_Model *wearer, __VN_LclMap *texture, bool isGlobal)
-        : model(wearer), material(isGlobal ? nullptr : vn_modelCurrentMaterial(wearer)),
-          shown(VN_textureCopy(texture))
+        : shown(VN_textureCopy(texture)), model(wearer),
+          material(isGlobal ? nullptr : vn_modelCurrentMaterial(wearer))
     {
         shown->glTexId = -1;
         formerCurrent = current();
