@@ -1,5 +1,6 @@
 // The picture of the paint tool: what brushes do to it, how it turns, what the view shows of it, and the way back
 
+#include "core/games/paint/clips.h"
 #include "tests/games/painted_picture.h"
 
 TEST_F(PaintPicture, AStrokeCoversAPixelOnce)
@@ -299,4 +300,26 @@ TEST_F(PaintPictureView, TheColoursOfAPaletteAndTheWayBack)
     undo();
     EXPECT_EQ(VN_PAINT_RGBA, clip.mode);
     EXPECT_EQ("bkt", rows());
+}
+
+TEST_F(PaintPictureView, WhatIsMadeOfIndexesHasColoursToGoBackTo)
+{
+    vn_PaintClip &clip = *session.clip;
+    set("bt");
+    user.dialogs = {{{4}, {1}}};
+    vn_paintSetMode(VN_PAINT_INDEXES);
+    vn_paintClipboardCopy({0, 0, 1, 0});
+    const int width = 10, filter = 18;
+    user.dialogs = {{{filter}, user.typed(width, "4"), {1}}};
+    vn_paintClipResize(clip);
+    EXPECT_EQ("bbss", rows());
+    user.answers = {1};
+    vn_paintSetMode(VN_PAINT_RGBA);
+    EXPECT_EQ("bbtt", rows());
+
+    session.clip = vn_paintClipFromClipboard();
+    EXPECT_EQ(VN_PAINT_INDEXES, session.clip->mode);
+    user.answers = {1};
+    vn_paintSetMode(VN_PAINT_RGBA);
+    EXPECT_EQ("bs", rows());
 }

@@ -152,6 +152,7 @@ TEST_F(PaintToolsView, ColoursByNumberFindTheirEntries)
     vn_PaintClip &clip = *session.clip;
     const auto entry = [](uint8_t level) { return vn_PaletteEntry{{level, level, level, 255}}; };
     clip.mode = VN_PAINT_INDEXES;
+    clip.unreduced = clip.picture;
     clip.colours.palette.entries = {entry(0), entry(100), entry(200)};
     clip.colours.picture = {2, 1, {1, 2}};
     vn_paintClipboardCopy({0, 0, 1, 0});

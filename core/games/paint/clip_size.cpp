@@ -180,6 +180,8 @@ void vn_paintClipResize(vn_PaintClip &clip)
             indexes = {width, height, nearest(indexes.pixels, indexes.width, indexes.height, width, height)};
         vn_paintStartRemember(clip.history);
         vn_undoClipChangeSave();
+        if (clip.unreduced)
+            clip.unreduced = vn_paintPictureResample(clip.unreduced, width, height, filters);
         clip.picture = std::move(made);
         clip.colours.picture = std::move(indexes);
         vn_paintClipCrop(clip, vn_paintAreaScaled(part, oldWidth, oldHeight, width, height));

@@ -119,6 +119,7 @@ vn_PaintClip *vn_paintClipFromClipboard()
     clip->colours.palette = session.clip->colours.palette;
     if (!session.clipboardIndexes.pixels.empty()) {
         clip->mode = VN_PAINT_INDEXES;
+        clip->unreduced = clip->picture;
         clip->colours.palette = session.clipboardPalette;
         clip->colours.picture = session.clipboardIndexes;
         clip->colours.count();

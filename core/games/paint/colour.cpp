@@ -10,6 +10,7 @@
 #include "core/graphic/display_record.h"
 #include "core/matter/material.h"
 #include "core/model/model.h"
+#include "core/system/check.h"
 #include "core/ui/dialog/items.h"
 #include "core/ui/event.h"
 #include "platform/gl/gl.h"
@@ -31,6 +32,8 @@ bool vn_paintCurColSet(int button)
 // What the indexes look like
 static void showIndexes(vn_PaintClip &clip)
 {
+    VN_CHECK(clip.colours.picture.pixels.size() == clip.picture.pixels.size() &&
+             clip.unreduced.pixels.size() == clip.picture.pixels.size());
     const vn_Palette &palette = clip.colours.palette;
     std::vector<uint32_t> shown;
     for (int i = 0; i < palette.size(); ++i)

@@ -212,6 +212,7 @@ static void replacePicture()
     if (clip.mode == VN_PAINT_INDEXES) {
         const std::vector<uint16_t> indexes = translated(&clip.colours.palette);
         clip.colours.picture = {session.clipboard.width, session.clipboard.height, indexes};
+        clip.unreduced = session.clipboard;
         clip.colours.count();
     }
     const vn_PaintArea part = vn_paintClipCropped(clip);

@@ -92,7 +92,7 @@ struct vn_PaintClip {
     vn_PaintMode mode = VN_PAINT_RGBA;
 
     vn_PaintPicture picture;
-    vn_PaintPicture unreduced; // with VN_PAINT_INDEXES: before it got the colours of the palette
+    vn_PaintPicture unreduced; // with VN_PAINT_INDEXES: as it was before it got the colours of the palette, as large
     vn_PaletteWork colours;    // the palette, and with VN_PAINT_INDEXES the picture in its colours
     VN_UndoList history;       // of both
 
