@@ -167,10 +167,10 @@ class DialogUser
         return steps;
     }
 
-    // Which looks out for keys all the time
+    // Which looks out for keys all the time, and goes on moving while one is held
     static void pressInMenu(Steps &steps, int key)
     {
-        steps.insert(steps.end(), {gl::polls(99), gl::press(key), gl::polls(99), gl::release(key)});
+        steps.insert(steps.end(), {gl::polls(99), gl::press(key), gl::polls(3), gl::release(key)});
     }
 };
 
