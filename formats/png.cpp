@@ -5,10 +5,10 @@
 #include <vector>
 
 #include "core/picture/image.h"
+#include "core/picture/png.h"
 #include "core/ui/status.h"
 
-// PNG as an image format, to read: of any depth and kind, as 8-bit colours with alpha. What writes them is
-// core/picture/png.h.
+// PNG as an image format: of any depth and kind, as 8-bit colours with alpha
 
 namespace
 {
@@ -19,16 +19,16 @@ class PngFile final : public VN_ImageFile
     PngFile() { rowOrder = 0; }
     ~PngFile() override { close(); }
 
-    int openStream(FILE *file, const char *) override
+    int openStream(FILE *file, const char *mode) override
     {
         stream = file;
-        return stream != nullptr;
+        return stream && *mode == 'r';
     }
 
     int openFile(const char *name, const char *mode) override
     {
         setFileName(name);
-        return openStream(fopen(name, mode), mode);
+        return *mode == 'w' || openStream(fopen(name, mode), mode);
     }
 
     void close() override
@@ -59,8 +59,25 @@ class PngFile final : public VN_ImageFile
         return 1;
     }
 
-    int writeHeader() override { return 0; }
-    int writeRow(VN_ImageMem *, int) override { return 0; }
+    int writeHeader() override
+    {
+        if (width < 1 || width > INT16_MAX || height < 1 || height > INT16_MAX)
+            return 0;
+        written.resize(size_t(width) * size_t(height));
+        return 1;
+    }
+
+    // The lowest row comes last.
+    int writeRow(VN_ImageMem *image, int y) override
+    {
+        uint32_t *pixel = written.data() + size_t(y) * size_t(width);
+        for (int x = 0; x < width; ++x) {
+            uint8_t r, g, b, a;
+            image->getPixel(x, y, &r, &g, &b, &a);
+            *pixel++ = uint32_t(r) | uint32_t(g) << 8 | uint32_t(b) << 16 | uint32_t(a) << 24;
+        }
+        return y > 0 || writePng(fileName, width, height, written.data());
+    }
 
     // Interlaced files have no whole row before the end.
     int readRow(VN_ImageMem *image, int y) override
@@ -89,7 +106,8 @@ class PngFile final : public VN_ImageFile
 
     FILE *stream = nullptr;
     png_image png{};
-    std::vector<uint8_t> pixels; // of all rows, the lowest first
+    std::vector<uint8_t> pixels;   // of all rows, the lowest first
+    std::vector<uint32_t> written; // the same, of a picture that is made
 };
 
 class PngFormat final : public VN_ImageFileFormat
@@ -98,7 +116,6 @@ class PngFormat final : public VN_ImageFileFormat
     PngFormat() : VN_ImageFileFormat("png", "png") {}
 
     VN_ImageFile *createImage() override { return new PngFile; }
-    int writeEnabled() override { return 0; }
     int checkSignature(uint8_t *header) override { return memcmp(header, "\x89PNG\r\n\x1a\n", 8) == 0; }
 };
 } // namespace

@@ -1,4 +1,4 @@
-// DGT files: pictures of digitizers, and palettes alone
+// Picture files of the paint tool and the colour reduction: DGT, which has palettes alone as well
 
 #include <memory>
 
@@ -73,15 +73,17 @@ TEST_F(DgtFiles, KeepColoursAndPixels)
     EXPECT_TRUE(pixelsOf(path("alone.dgt")).empty());
 }
 
-TEST_F(DgtFiles, TakePicturesOfAllColours)
+TEST_F(DgtFiles, TakePicturesOfAllColoursAsPngDoes)
 {
     uint32_t pixels[] = {0xff0000ff, 0xff00ff00, 0xff0000ff, 0xffffffff};
     VN_PictureRGBA picture = {};
     picture.width = 4;
     picture.height = 1;
     picture.pixels = pixels;
-    ASSERT_TRUE(vn_savePicture(path("many.dgt"), picture));
-    EXPECT_EQ(std::vector<uint32_t>(pixels, pixels + 4), pixelsOf(path("many.dgt")));
+    for (const char *name : {"many.dgt", "many.png"}) {
+        ASSERT_TRUE(vn_savePicture(path(name), picture));
+        EXPECT_EQ(std::vector<uint32_t>(pixels, pixels + 4), pixelsOf(path(name))) << name;
+    }
 }
 
 TEST_F(DgtFiles, HoldSeveralPictures)
