@@ -58,22 +58,25 @@ bool vn_PaletteWork::remember(State former)
         former.picture.reset();
     const size_t size = former.palette.entries.size() * sizeof(vn_PaletteEntry) +
                         (former.picture ? former.picture->pixels.size() * sizeof(uint16_t) : 0);
+    const bool isOfPicture = former.picture.has_value();
     VN_startRemember(steps());
-    VN_insertUndoNode(steps(),
-                      {int64_t(size), [this, state = std::move(former)]() mutable { exchange(state); },
-                       !picture.pixels.empty()});
+    VN_insertUndoNode(
+        steps(),
+        {int64_t(size), [this, state = std::move(former)]() mutable { exchange(state); }, isOfPicture});
     VN_stopRemember(steps());
     return true;
 }
 
 void vn_PaletteWork::exchange(State &state)
 {
-    // Pixels may lose their entries, when the picture came after the step
-    if (!state.picture && state.palette.size() < palette.size())
-        state.picture = picture;
-    else if (state.picture)
-        std::swap(picture, *state.picture);
     std::swap(palette, state.palette);
+    if (state.picture)
+        std::swap(picture, *state.picture);
+    else if (!picture.pixels.empty()) { // it may have come after the step: entries that it uses stay
+        const int used = *std::ranges::max_element(picture.pixels) + 1;
+        for (int i = palette.size(); i < used; ++i)
+            palette.entries.push_back(state.palette.entries[size_t(i)]);
+    }
     count();
 }
 

@@ -16,8 +16,7 @@ static bool refuse(const char *reason)
     return false;
 }
 
-// The entries that a command may change; none: the user was told
-static std::vector<int> candidates(const vn_Palette &palette, bool needsSelection)
+std::vector<int> vn_changeableEntries(const vn_Palette &palette, bool needsSelection)
 {
     const bool hasSelection = palette.selectedCount() > 0;
     std::vector<int> found;
@@ -121,7 +120,7 @@ bool vn_paletteCopy(const vn_Palette &palette, vn_Palette *clipboard)
 
 bool vn_paletteCut(vn_PaletteWork &work, vn_Palette *clipboard, bool follows)
 {
-    const std::vector<int> gone = candidates(work.palette, true);
+    const std::vector<int> gone = vn_changeableEntries(work.palette, true);
     if (gone.empty())
         return false;
     if (int(gone.size()) > work.palette.size() - 2)
@@ -141,7 +140,7 @@ bool vn_palettePaste(vn_PaletteWork &work, const vn_Palette &source, bool isBefo
             channel = uint8_t(vn_rescaled(channel, source.bits, palette.bits));
 
     if (palette.selectedCount() > 0) {
-        const std::vector<int> over = candidates(palette, true);
+        const std::vector<int> over = vn_changeableEntries(palette, true);
         return work.edit([&] {
             for (size_t i = 0; i < std::min(over.size(), pasted.size()); ++i)
                 palette.entries[size_t(over[i])].channels = pasted[i].channels;
@@ -172,7 +171,7 @@ bool vn_paletteToggleLocks(vn_PaletteWork &work)
 
 bool vn_paletteReverse(vn_PaletteWork &work, bool follows)
 {
-    const std::vector<int> from = candidates(work.palette, false);
+    const std::vector<int> from = vn_changeableEntries(work.palette, false);
     return permute(work, from, {from.rbegin(), from.rend()}, follows);
 }
 
@@ -190,7 +189,7 @@ static vn_Channels keyOf(const vn_Palette &palette, int entry, vn_PaletteOrder o
 
 bool vn_paletteSort(vn_PaletteWork &work, vn_PaletteOrder order, bool follows)
 {
-    const std::vector<int> places = candidates(work.palette, false);
+    const std::vector<int> places = vn_changeableEntries(work.palette, false);
     std::vector<int> sorted = places;
     std::ranges::stable_sort(sorted, {}, [&](int entry) { return keyOf(work.palette, entry, order); });
     return permute(work, sorted, places, follows);
@@ -198,7 +197,7 @@ bool vn_paletteSort(vn_PaletteWork &work, vn_PaletteOrder order, bool follows)
 
 bool vn_paletteHold(vn_Palette &palette)
 {
-    const std::vector<int> held = candidates(palette, true);
+    const std::vector<int> held = vn_changeableEntries(palette, true);
     for (const int entry : held)
         palette.entries[size_t(entry)].isHeld = true;
     for (vn_PaletteEntry &entry : palette.entries)
@@ -233,7 +232,7 @@ bool vn_paletteSwap(vn_PaletteWork &work, bool follows)
 
 bool vn_paletteGradate(vn_PaletteWork &work, const vn_Channels &first, const vn_Channels &last)
 {
-    const std::vector<int> places = candidates(work.palette, false);
+    const std::vector<int> places = vn_changeableEntries(work.palette, false);
     return work.edit([&] {
         for (size_t i = 0; i < places.size(); ++i) {
             const float part = places.size() > 1 ? float(i) / float(places.size() - 1) : 0.5f;
@@ -267,7 +266,7 @@ bool vn_paletteMerge(vn_PaletteWork &work)
 
 bool vn_paletteRemoveUnused(vn_PaletteWork &work)
 {
-    std::vector<int> gone = candidates(work.palette, false);
+    std::vector<int> gone = vn_changeableEntries(work.palette, false);
     std::erase_if(gone, [&](int entry) { return work.palette.entries[size_t(entry)].useCount > 0; });
     gone.resize(std::min(gone.size(), size_t(std::max(work.palette.size() - 2, 0))));
     return !gone.empty() && !work.picture.pixels.empty() && remove(work, gone, true);

@@ -8,6 +8,9 @@
 
 enum vn_PaletteOrder { VN_BY_RGB, VN_BY_HLS, VN_BY_HSV };
 
+// The entries that a command may change; none: the user was told why
+std::vector<int> vn_changeableEntries(const vn_Palette &palette, bool needsSelection);
+
 bool vn_paletteCopy(const vn_Palette &palette, vn_Palette *clipboard); // the selected entries
 bool vn_paletteCut(vn_PaletteWork &work, vn_Palette *clipboard, bool follows);
 bool vn_palettePaste(vn_PaletteWork &work, const vn_Palette &source, bool isBefore,

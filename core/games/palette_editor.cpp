@@ -21,6 +21,7 @@
 #include "core/ui/dialog/event.h"
 #include "core/ui/dialog/items.h"
 #include "core/ui/event.h"
+#include "core/ui/keymode.h"
 #include "core/ui/menu.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
@@ -420,7 +421,7 @@ void vn_PaletteEditor::swap(bool follows)
         VN_displayStatus("");
     } else if (vn_paletteHold(work->palette)) {
         mode = SWAPPING;
-        VN_displayStatus("Select other entries and click Swap");
+        VN_displayStatus("Select other entries and click Swap, or Esc to cancel.");
     }
 }
 
@@ -437,7 +438,7 @@ void vn_PaletteEditor::gradate()
         formerForeground = work->palette.foreground;
         formerBackground = work->palette.background;
         VN_statusDisplayMouse("Pick start colour", "Pick end colour", "");
-        VN_displayStatus("Click Grad to gradate entries");
+        VN_displayStatus("Click Grad to gradate entries or Esc to cancel.");
     }
 }
 
@@ -509,6 +510,43 @@ void vn_PaletteEditor::command(int part)
     }
 }
 
+// Escape gives up what was begun; with Ctrl some letters are entries of the menu "Edit".
+bool vn_PaletteEditor::pressKey(const VN_Event &event)
+{
+    if (event.device == gl::ESCKEY && mode != NONE) {
+        endMode();
+        show();
+        return true;
+    }
+    constexpr int letters[] = {gl::XKEY, gl::CKEY, gl::VKEY, gl::FKEY, gl::LKEY, gl::AKEY, gl::TKEY};
+    const auto letter = std::ranges::find(letters, event.device);
+    const bool isPressed = letter != std::end(letters) && gl::getbutton(event.device) &&
+                           (gl::getbutton(gl::LEFTCTRLKEY) || gl::getbutton(gl::RIGHTCTRLKEY));
+    if (!isPressed || mode != NONE)
+        return false;
+    commit();
+    editCommand(int(letter - letters), isOn(VN_PAL_FOLLOW));
+    show();
+    return true;
+}
+
+void vn_PaletteEditor::undoWhileHeld(const std::function<void(bool isRedo)> &step)
+{
+    while (VN_isSupraModeValid(VN_KEYMODE_HISTORY)) {
+        short value = 0;
+        const int device = gl::qread(&value);
+        if (device >= gl::REDRAW) { // for the dialog
+            gl::qenter(device, value);
+            return;
+        }
+        if (!value || (device != VN_buttonLeft && device != VN_buttonRight))
+            continue;
+        commit();
+        endMode();
+        step(device == VN_buttonRight);
+    }
+}
+
 int vn_PaletteEditor::run(std::initializer_list<int> ends, const std::function<void()> &showState,
                           const std::function<void(const VN_Event &)> &clicked)
 {
@@ -516,13 +554,13 @@ int vn_PaletteEditor::run(std::initializer_list<int> ends, const std::function<v
     VN_dialogDraw(dialog);
     for (;;) {
         waits();
-        const VN_Event *event = VN_dialogHandleEvent(dialog);
-        if (!event || event->type == VN_EVENT_DIALOG_NONE || event->code <= 0) {
-            followScrollBar();
-            continue;
-        }
-        const VN_Event click = *event; // the commands read events of their own
-        if (!handle(click)) {
+        const VN_Event click = *VN_dialogHandleEvent(dialog); // the commands read events of their own
+        if (click.type == VN_EVENT_DIALOG_NONE || click.code <= 0) {
+            if (!pressKey(click)) {
+                followScrollBar();
+                continue;
+            }
+        } else if (!handle(click)) {
             if (std::ranges::find(ends, click.code) != ends.end())
                 return click.code;
             clicked(click);

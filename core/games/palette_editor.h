@@ -68,6 +68,11 @@ class vn_PaletteEditor
     void draw(); // over the items of the dialog: from its changeHook
     void show(); // what the palette is now, in all items; draws nothing
 
+    void pick(int entry, bool isForeground); // to draw with
+
+    // While the key of the history is held, each press of a button is a step: of the left one back, of the right one forth
+    void undoWhileHeld(const std::function<void(bool isRedo)> &step);
+
     // While a button is held anywhere, for the foreground: from the middle of the colours along the pointer's way
     void pickFast(int device);
 
@@ -86,7 +91,8 @@ class vn_PaletteEditor
     };
 
     bool handle(const VN_Event &event); // false: the event isn't the editor's
-    void followScrollBar();             // after events that mean nothing else
+    bool pressKey(const VN_Event &event);
+    void followScrollBar(); // after events that mean nothing else
     int item(int part) const { return items[size_t(part)]; }
     bool isOn(int part) const;
     Box boxOf(int part) const; // without its frame
@@ -115,7 +121,6 @@ class vn_PaletteEditor
     // ---- The entries
     void clickGrid(int device);
     int entryAt(int x, int y) const;
-    void pick(int entry, bool isForeground);
 
     // ---- Commands
     void command(int part);

@@ -3,6 +3,7 @@
 #include <initializer_list>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "core/games/palette_commands.h"
 #include "core/games/shown_progress.h"
@@ -32,8 +33,8 @@ bool vn_askPaletteParameters(vn_PaletteParameters *chosen, bool isFixed)
         }
     };
     while (vn_runDialog(9484, fill, clicked, accept)) {
-        if (chosen->colours >= 2 && chosen->colours <= vn_mostPaletteEntries && chosen->bits >= 2 &&
-            chosen->bits <= 8)
+        if (isFixed || (chosen->colours >= 2 && chosen->colours <= vn_mostPaletteEntries &&
+                        chosen->bits >= 2 && chosen->bits <= 8))
             return true;
         VN_dialogRequest("There are 2 to 65536 colours", "and 2 to 8 bits per channel.", "", "Ok");
     }
@@ -42,10 +43,11 @@ bool vn_askPaletteParameters(vn_PaletteParameters *chosen, bool isFixed)
 
 bool vn_makePalette(vn_PaletteWork &work, const VN_PictureRGBA &picture, bool usesAlpha)
 {
-    const int nbSelected = work.palette.selectedCount();
-    vn_PaletteParameters chosen = {nbSelected ? nbSelected : work.palette.size(), work.palette.bits,
-                                   VN_AVERAGE_PIXEL};
-    if (!vn_askPaletteParameters(&chosen, nbSelected > 0))
+    const bool isForSelection = work.palette.selectedCount() > 0;
+    const std::vector<int> changed = vn_changeableEntries(work.palette, false);
+    vn_PaletteParameters chosen = {isForSelection ? int(changed.size()) : work.palette.size(),
+                                   work.palette.bits, VN_AVERAGE_PIXEL};
+    if (changed.empty() || !vn_askPaletteParameters(&chosen, isForSelection))
         return false;
     vn_ColourCount count(chosen.bits, usesAlpha);
     {
@@ -54,7 +56,7 @@ bool vn_makePalette(vn_PaletteWork &work, const VN_PictureRGBA &picture, bool us
             return false;
     }
     vn_Palette made = count.palette(chosen.colours, chosen.kind);
-    if (nbSelected > 0)
+    if (isForSelection)
         return vn_palettePaste(work, made, false, false);
     vn_keepLockedEntries(&made, work.palette);
     return work.edit([&] { work.palette = std::move(made); });

@@ -49,7 +49,7 @@ bool vn_ColourCount::add(const VN_PictureRGBA &picture, const vn_Progress &progr
 
 void vn_ColourCount::coarsen()
 {
-    std::unordered_map<uint32_t, int> fewer;
+    std::unordered_map<uint32_t, int64_t> fewer;
     for (const auto &[colour, count] : counts)
         fewer[rescaled(colour, bits, bits - 1)] += count;
     counts = std::move(fewer);

@@ -30,7 +30,7 @@ class vn_ColourCount
 
     int bits;
     const bool hasAlpha;
-    std::unordered_map<uint32_t, int> counts; // pixels by colour, red lowest
+    std::unordered_map<uint32_t, int64_t> counts; // pixels by colour, red lowest
 };
 
 int vn_colourCountOf(const VN_PictureRGBA &picture, bool usesAlpha); // of 8 bits

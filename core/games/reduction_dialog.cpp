@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -72,6 +73,7 @@ class ReductionDialog
             const vn_DialogDrawing drawing(dialog);
             drawResult();
         };
+        editor.waits = [this] { await(); };
         for (const int item : {LOADED, SAVED})
             VN_setItemTitle(dialog, item, "");
         VN_setStateItem(dialog, SEQUENCE, 0);
@@ -116,7 +118,7 @@ class ReductionDialog
         };
         title(PALETTE_TITLE, "Palette (%d entries, %d bits)", palette.size(), palette.bits);
         if (original)
-            title(ORIGINAL_TITLE, "Original Picture (%d by %d, %d colors)", int(original->width),
+            title(ORIGINAL_TITLE, "Original (%d by %d, %d colours)", int(original->width),
                   int(original->height), nbColours);
         const auto isUsed = [](const vn_PaletteEntry &entry) { return entry.useCount > 0; };
         title(RESULT_TITLE, hasResult() ? "Resulting Picture (using %d entries)" : "Resulting Picture",
@@ -193,6 +195,13 @@ class ReductionDialog
         gl::gflush();
     }
 
+    void showWhole()
+    {
+        const VN_Irect view = inside(ORIGINAL);
+        zoom = 1;
+        place((original->width - view.xmax + view.xmin) / 2, (original->height - view.ymax + view.ymin) / 2);
+    }
+
     static bool isHeld(int device) // looked at once for each picture of the screen
     {
         gl::gsync();
@@ -229,22 +238,40 @@ class ReductionDialog
     void pick(int item, int device)
     {
         const vn_Palette former = work.palette;
-        int &entry = device == VN_buttonLeft ? work.palette.foreground : work.palette.background;
+        const bool isForeground = device == VN_buttonLeft;
         do {
             const auto [x, y] = pixelAt(item);
             if (x < 0 || y < 0 || x >= original->width || y >= original->height)
                 continue;
             const size_t place = size_t(y) * size_t(original->width) + size_t(x);
+            const int entry = isForeground ? work.palette.foreground : work.palette.background;
             if (item == RESULT) {
-                entry = work.picture.pixels[place];
+                editor.pick(work.picture.pixels[place], isForeground);
             } else if (vn_PaletteEntry &changed = work.palette.entries[size_t(entry)]; !changed.isLocked) {
                 for (size_t i = 0; i < 4; ++i)
                     changed.channels[i] = uint8_t(
                         vn_rescaled(int(original->pixels[place] >> (8 * i) & 255), 8, work.palette.bits));
+                editor.pictureChanged();
             }
+            vn_PaletteEditor::redrawColours();
         } while (isHeld(device));
         if (item == ORIGINAL)
             work.remember(former);
+    }
+
+    // What held keys do
+    void await()
+    {
+        if (VN_isSupraModeValid(VN_KEYMODE_FRAME) && original) {
+            showWhole();
+            redraw();
+        }
+        editor.undoWhileHeld([this](bool isRedo) {
+            isRedo ? VN_gamesRedo(work.steps()) : VN_gamesUndo(work.steps());
+            editor.show();
+            showState();
+            VN_dialDraw(dialog, 0);
+        });
     }
 
     // ---- Commands
@@ -292,11 +319,11 @@ class ReductionDialog
         loaded = path;
         image = number;
         work.picture = {};
-        work.forgetSteps(); // they have pixels of the former one
+        work.count();
+        VN_filterColindUndos(work.steps());
         nbColours = vn_colourCountOf(*original, usesAlpha());
-        zoom = 1;
-        place((original->width - inside(ORIGINAL).xmax + inside(ORIGINAL).xmin) / 2,
-              (original->height - inside(ORIGINAL).ymax + inside(ORIGINAL).ymin) / 2);
+        showWhole();
+        VN_displayStatus("");
         VN_setItemTitle(dialog, LOADED, path.c_str());
         VN_setItemTitle(dialog, SAVED, "");
     }
@@ -329,13 +356,27 @@ class ReductionDialog
 
     std::vector<int> frames() const
     {
+        constexpr size_t most = 100000; // more is a mistake
         const auto [first, last] =
             std::minmax({VN_getTexedLong(dialog, FIRST_FRAME), VN_getTexedLong(dialog, LAST_FRAME)});
-        const int step = std::max(abs(VN_getTexedLong(dialog, STEP)), 1);
+        const int64_t step = std::max<int64_t>(std::abs(int64_t{VN_getTexedLong(dialog, STEP)}), 1);
         std::vector<int> all;
-        for (int64_t frame = first; frame <= last; frame += step)
+        for (int64_t frame = first; frame <= last && all.size() < most; frame += step)
             all.push_back(int(frame));
         return all;
+    }
+
+    // Those that can be read; nothing when the user doesn't want to leave the others out
+    std::vector<int> readable(std::vector<int> all) const
+    {
+        const size_t nbMissing = std::erase_if(
+            all, [this](int frame) { return access(vn_framePath(loaded, frame).c_str(), R_OK) != 0; });
+        const std::string question =
+            "There are " + std::to_string(nbMissing) + " unreadable file(s) in the sequence.";
+        const bool isWanted =
+            nbMissing == 0 || VN_dialogRequest2(question.c_str(), "They will be skipped.",
+                                                "Do you still want to proceed ?", "Yes", "No") == 0;
+        return isWanted ? std::move(all) : std::vector<int>();
     }
 
     // Each with a palette of its own, or all with one: that of now, or the best for them all
@@ -345,51 +386,85 @@ class ReductionDialog
         vn_PaletteParameters chosen = {work.palette.size(), work.palette.bits, VN_AVERAGE_PIXEL};
         if (target.empty() || (!vn_itemIsOn(dialog, AS_IT_IS) && !vn_askPaletteParameters(&chosen, false)))
             return false;
-        const std::vector<int> all = frames();
-        vn_ShownProgress progress("Computing sequence...(press ESC to stop)");
+        const std::vector<int> wanted = frames(), all = readable(wanted);
+        if (all.empty())
+            return false;
+
+        constexpr const char *title = "Computing sequence...(press ESC to stop)";
+        std::optional<vn_ShownProgress> progress(title);
         vn_Palette palette = work.palette;
         if (vn_itemIsOn(dialog, BEST)) {
             vn_ColourCount count(chosen.bits, usesAlpha());
-            eachFrame(all, progress, "Computing best palette...",
-                      [&](int, const VN_PictureRGBA &picture) { count.add(picture); });
+            if (!eachFrame(
+                    all, progress, "Computing best palette...",
+                    [&](int, const VN_PictureRGBA *picture) { return !picture || count.add(*picture); }))
+                return false;
             if (count.size() > 0)
                 palette = count.palette(chosen.colours, chosen.kind);
+            vn_keepLockedEntries(&palette, work.palette);
         }
-        int nbSaved = 0;
-        const int nbRead =
-            eachFrame(all, progress, "Now reducing", [&](int frame, const VN_PictureRGBA &picture) {
-                if (vn_itemIsOn(dialog, NEW_EACH)) {
-                    vn_ColourCount count(chosen.bits, usesAlpha());
-                    count.add(picture);
-                    palette = count.palette(chosen.colours, chosen.kind);
-                }
-                vn_IndexedPicture mapped;
-                vn_mapToPalette(picture, palette, dithers, usesAlpha(), &mapped);
-                nbSaved += vn_saveIndexedPicture(vn_framePath(target, frame), mapped, palette);
-            });
-        const std::string report = "Reduced: " + std::to_string(nbSaved) +
-                                   ", To do: " + std::to_string(all.size()) +
-                                   ", Errors: " + std::to_string(nbRead - nbSaved) + ".";
-        VN_dialogRequest("Sequence reduction finished.", report.c_str(), "", "Ok");
+
+        int nbSaved = 0, nbErrors = 0;
+        bool replaces = false; // without asking
+        const auto mayWrite = [&](const std::string &path) {
+            if (replaces || access(path.c_str(), F_OK) != 0)
+                return true;
+            progress.reset();
+            enum { YES, NO, ALL };
+            const int answer = VN_dialogRequest3("The file named:", path.c_str(),
+                                                 "already exists.  Overwrite ?", "Yes", "No", "All");
+            progress.emplace(title);
+            replaces = answer == ALL;
+            return answer == YES || answer == ALL;
+        };
+        eachFrame(all, progress, "Now reducing", [&](int frame, const VN_PictureRGBA *picture) {
+            if (!picture) {
+                ++nbErrors;
+                return true;
+            }
+            const std::string path = vn_framePath(target, frame);
+            if (!mayWrite(path))
+                return true;
+            if (vn_itemIsOn(dialog, NEW_EACH)) {
+                vn_ColourCount count(chosen.bits, usesAlpha());
+                count.add(*picture);
+                palette = count.palette(chosen.colours, chosen.kind);
+            }
+            vn_IndexedPicture mapped;
+            vn_mapToPalette(*picture, palette, dithers, usesAlpha(), &mapped);
+            ++(vn_saveIndexedPicture(path, mapped, palette) ? nbSaved : nbErrors);
+            return true;
+        });
+        progress.reset();
+        tellResult(nbSaved, int(wanted.size()), int(wanted.size() - all.size()), nbErrors);
         return nbSaved > 0;
     }
 
-    // Gives work(frame, picture) for those that can be read: how many
-    template <class Work>
-    int eachFrame(const std::vector<int> &all, vn_ShownProgress &progress, const char *label, Work work) const
+    static void tellResult(int nbSaved, int nbWanted, int nbSkipped, int nbErrors)
     {
-        const vn_Progress tell = progress.tell(label);
-        int count = 0;
-        for (size_t i = 0; i < all.size() && tell(int(100 * i / all.size())); ++i) {
-            const std::string path = vn_framePath(loaded, all[i]);
-            VN_PictureRGBA *picture = access(path.c_str(), R_OK) == 0 ? vn_loadPicture(path, image) : nullptr;
-            if (!picture)
-                continue;
-            work(all[i], *picture);
+        const auto part = [](const char *what, int count) { return what + std::to_string(count); };
+        const std::string report =
+            nbSaved == nbWanted ? part("Reduced: all ", nbSaved) + " images"
+                                : part("Reduced: ", nbSaved) + part(", To do: ", nbWanted) +
+                                      part(", Skipped: ", nbSkipped) + part(", Errors: ", nbErrors) + ".";
+        VN_dialogRequest("Sequence reduction finished.", report.c_str(), "", "Ok");
+    }
+
+    // Gives work(frame, picture) for each, the picture null when it is damaged. False: stopped by the user or by `work`
+    template <class Work>
+    bool eachFrame(const std::vector<int> &all, std::optional<vn_ShownProgress> &progress, const char *label,
+                   Work work) const
+    {
+        for (size_t i = 0; i < all.size(); ++i) {
+            if (!progress->tell(label)(int(100 * i / all.size())))
+                return false;
+            VN_PictureRGBA *picture = vn_loadPicture(vn_framePath(loaded, all[i]), image);
+            const bool goesOn = work(all[i], picture);
             VN_pictureDisposeRGBA(&picture);
-            ++count;
+            if (!goesOn)
+                return false;
         }
-        return count;
+        return true;
     }
 
     static inline ReductionDialog *shown;

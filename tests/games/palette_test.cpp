@@ -125,9 +125,7 @@ TEST_F(PaletteCommands, AreUndoneAmongTheStepsOfTheirHost)
     VN_gamesUndo(&steps);
     EXPECT_EQ("abca abca", now());
     VN_gamesUndo(&steps);
-    EXPECT_EQ("abc abcc", now()) << "an entry that goes leaves its pixels the last one";
-    VN_gamesRedo(&steps);
-    EXPECT_EQ(3, work.picture.pixels[3]) << "and has them again when it comes back";
+    EXPECT_EQ("abca abca", now()) << "an entry stays that pixels use since";
     work.sharedSteps = nullptr;
 }
 

@@ -431,22 +431,14 @@ class PaintDialog
         }
     }
 
-    // One step for each press. With Shift those of the polygons
+    // With Shift those of the polygons
     void undoWhileHeld()
     {
-        while (VN_isSupraModeValid(VN_KEYMODE_HISTORY)) {
-            short value = 0;
-            const int device = gl::qread(&value);
-            if (device >= gl::REDRAW) { // for the dialog
-                gl::qenter(device, value);
-                return;
-            }
-            if (!value || (device != VN_buttonLeft && device != VN_buttonRight))
-                continue;
-            undo(device == VN_buttonRight, vn_shiftHeld());
+        editor.undoWhileHeld([this](bool isRedo) {
+            undo(isRedo, vn_shiftHeld());
             showState();
             VN_dialDraw(dialog, 0);
-        }
+        });
         vn_paintCheckSupra();
     }
 
