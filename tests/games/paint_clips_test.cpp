@@ -236,8 +236,13 @@ TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
     EXPECT_FALSE(vn_paintClipsSave()) << "these coordinates are for the new picture";
     EXPECT_EQ(bricks, wall->picName);
 
+    user.dialogs = {{{1}}};
+    EXPECT_TRUE(vn_paintClipsSave());
+    EXPECT_NE(bricks, wall->picName);
+
     vn_paintMappingRestore(elemOf(model));
     vn_paintClipCropsRestore();
+    EXPECT_EQ(bricks, wall->picName);
     EXPECT_EQ(VN_T2D_CYLINDRICAL, wall->method);
     EXPECT_EQ(0.1f, wall->uOffset);
     EXPECT_EQ(0.25f, mesh->polygons[0].nodes[1].u);

@@ -235,7 +235,6 @@ std::string vn_paintClipInfo(const vn_PaintClip &clip)
 // The model shows the texture among those that it can show.
 static void makeCurrent(__VN_Model *model, const vn_PaintClip &clip)
 {
-    VN_globalTextures = clip.isGlobal;
     if (clip.isGlobal) {
         vn_texture2DgSetCurrent(model, clip.texture);
     } else if (clip.material >= 0 && clip.material < model->nbMtrl) {
@@ -248,6 +247,7 @@ void vn_paintClipActivate(vn_PaintClip *clip)
 {
     vn_PaintSession &session = *vn_paintSession;
     session.clip = clip;
+    session.isCropping = session.isCropping && clip->texture;
     if (session.model && clip->texture)
         makeCurrent(session.model, *clip);
     vn_paintViewNewPicture();

@@ -76,7 +76,8 @@ void vn_paintTextureFollow(__VN_LclMap *copy, const __VN_LclMap &texture);
 // Asks first. The coordinates go into the mesh of each model that has the texture. False: it stays as it is
 bool vn_paintConvertToUVMapping(__VN_LclMap *texture);
 
-// What a session may change: how the model's textures lie, and coordinates, colours and materials in its mesh
+// What a session may change: which pictures the model's textures show and how these lie, and coordinates, colours and
+// materials in its mesh
 void vn_paintMappingSnapshot(__VN_Elem *element);
 void vn_paintMappingRestore(__VN_Elem *element);
 void vn_paintMappingSnapshotFree();

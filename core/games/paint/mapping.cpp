@@ -3,6 +3,7 @@
 #include <stdint.h>
 
 #include <algorithm>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -13,6 +14,7 @@
 #include "core/matter/users.h"
 #include "core/model/model.h"
 #include "core/picture/picture.h"
+#include "core/system/text.h"
 #include "core/ui/status.h"
 #include "core/view/settings/dialog.h"
 
@@ -21,6 +23,7 @@ namespace
 
 struct KeptTexture {
     __VN_LclMap *texture;
+    std::string picture, file;
     int16_t method, uvSwap;
     float uScale, vScale, uOffset, vOffset;
 };
@@ -76,8 +79,9 @@ void vn_paintMappingSnapshot(__VN_Elem *element)
     keepMesh(model);
     for (const vn_PaintClip &clip : vn_paintSession->clips)
         if (const __VN_LclMap *t = clip.texture)
-            kept.textures.push_back(
-                {clip.texture, t->method, t->uvSwap, t->uScale, t->vScale, t->uOffset, t->vOffset});
+            kept.textures.push_back({clip.texture, t->picName ? t->picName : "",
+                                     t->fileName ? t->fileName : "", t->method, t->uvSwap, t->uScale,
+                                     t->vScale, t->uOffset, t->vOffset});
 }
 
 static void giveBack(const KeptMesh &copy)
@@ -109,6 +113,8 @@ void vn_paintMappingRestore(__VN_Elem *element)
     auto *model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
     for (const KeptTexture &copy : kept.textures) {
         __VN_LclMap &texture = *copy.texture;
+        VN_strSet(&texture.picName, copy.picture.c_str());
+        VN_strSet(&texture.fileName, copy.file.c_str());
         texture.method = copy.method;
         texture.uvSwap = copy.uvSwap;
         texture.uScale = copy.uScale;
