@@ -370,12 +370,8 @@ class PaintDialog
 
     void draw()
     {
-        if (session().showsPicture) {
-            vn_paintViewRedraw();
-            vn_paintOverlaysRedraw();
-        } else {
-            vn_paintClipListDraw();
-        }
+        session().showsPicture ? vn_paintViewRedraw() : vn_paintClipListDraw();
+        vn_paintOverlaysRedraw();
         vn_paintBrushPreview();
         vn_paintClipboardPreviewDraw();
         if (session().showsModel)

@@ -111,7 +111,8 @@ bool vn_paintDialog(__VN_Elem *element, __VN_LclMap *texture)
     session.clip = firstClip(element, texture);
     if (element)
         vn_paintMappingSnapshot(element);
-    session.paintsVertices = element && session.clip->isDummy;
+    session.paintsVertices =
+        session.model && session.model->type == VN_MODELTYPE_MESH && session.clip->isDummy;
 
     bool isSaved = false;
     try {
