@@ -218,6 +218,9 @@ TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
     wall->uOffset = 0.1f;
     session.clip = vn_paintClipsFromModel(elemOf(model));
     ASSERT_TRUE(session.clip);
+    session.clip->mode = VN_PAINT_INDEXES;
+    session.clip->colours.picture = {8, 4, std::vector<uint16_t>(32)};
+    session.clip->unreduced = session.clip->picture;
     vn_paintMappingSnapshot(elemOf(model));
 
     user.dialogs = {{{2}}};
@@ -227,6 +230,8 @@ TEST_F(PaintClips, APictureRoundTheModelGetsCoordinatesAndTheyGoAgain)
     EXPECT_EQ(VN_T2D_UV, wall->method);
     EXPECT_EQ(0, wall->uOffset);
     EXPECT_EQ(16, session.clip->picture.width);
+    EXPECT_EQ(64u, session.clip->colours.picture.pixels.size());
+    EXPECT_EQ(64u, session.clip->unreduced.pixels.size());
     float last = 0;
     for (int i = 0; i < 6; ++i)
         last = std::max(last, mesh->polygons[i / 3].nodes[i % 3].u);

@@ -5,6 +5,7 @@
 
 #include "core/games/paint/clips.h"
 #include "core/games/paint/history.h"
+#include "core/games/paint/items.h"
 #include "core/games/paint/tools.h"
 #include "core/graphic/colour.h"
 #include "core/ui/dialog/draw.h"
@@ -31,6 +32,11 @@ static Picture extract(const Picture &picture, const vn_PaintArea &corners)
         piece.pixels.insert(piece.pixels.end(), row + area.x0, row + area.x1 + 1);
     }
     return piece;
+}
+
+vn_PaintPicture vn_paintPiece(const vn_PaintPicture &picture, const vn_PaintArea &corners)
+{
+    return extract(picture, corners);
 }
 
 vn_PaintPicture vn_paintPictureExtract(const vn_PaintArea &area)
@@ -97,9 +103,8 @@ vn_PaintArea vn_paintPreviewPlace(const vn_PaintPicture &picture, int width, int
 
 void vn_paintClipboardPreviewDraw()
 {
-    constexpr int PREVIEW = 68;
     const vn_PaintSession &session = *vn_paintSession;
-    const VN_Scroll *item = vn_dialogItem(session.dialog, PREVIEW);
+    const VN_Scroll *item = vn_dialogItem(session.dialog, VN_PITEM_CLIPBOARD);
     if (!item)
         return;
     const int x0 = item->x1 + 1, y0 = item->y1 + 1, x1 = item->x2 - 1, y1 = item->y2 - 1;

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "core/games/paint/clips.h"
+#include "core/games/paint/items.h"
 #include "core/matter/texture2d.h"
 #include "core/ui/dialog.h"
 
@@ -53,7 +54,6 @@ void vn_paintClipCropsRestore()
 
 void vn_paintMapInfo()
 {
-    constexpr int SIZE = 6, METHOD = 7;
     static constexpr const char *methods[] = {"",
                                               "XY",
                                               "XZ",
@@ -68,9 +68,9 @@ void vn_paintMapInfo()
     char size[64];
     snprintf(size, sizeof size, "(%d by %d pixels)", clip ? clip->picture.width : 0,
              clip ? clip->picture.height : 0);
-    VN_setItemTitle(session.dialog, SIZE, size);
+    VN_setItemTitle(session.dialog, VN_PITEM_SIZE, size);
     const __VN_LclMap *texture = clip ? clip->texture : nullptr;
     const bool isKnown = texture && texture->method >= VN_T2D_XY && texture->method <= VN_T2D_REFLECTION;
     const std::string method = std::string("Map: ") + (isKnown ? methods[texture->method] : "User Clip");
-    VN_setItemTitle(session.dialog, METHOD, method.c_str());
+    VN_setItemTitle(session.dialog, VN_PITEM_MAPPING, method.c_str());
 }

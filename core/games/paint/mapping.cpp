@@ -158,6 +158,8 @@ static bool showTwice(vn_PaintClip &clip)
         indexes = {words.width, words.height, {}};
         indexes.pixels.assign(words.pixels.begin(), words.pixels.end());
     }
+    if (clip.unreduced)
+        clip.unreduced = twice(vn_paintPiece(clip.unreduced, part));
     clip.picture = std::move(made);
     clip.saved = {}; // the texture can't do with the picture of its file any more
     clip.colours.forgetSteps();

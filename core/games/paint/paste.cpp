@@ -62,13 +62,9 @@ static bool makeIndexes(const vn_PaintClip &clip)
 
 // ---- Blending
 
-// One channel: the weight is that of the first one
-static uint32_t blended(uint32_t a, uint32_t b, uint32_t weight)
-{
-    return (a * weight + b * (255 - weight)) / 255;
-}
-
-uint32_t vn_paintPasteBlended(uint32_t picture, uint32_t pasted, int button)
+// The left button lays the clipboard over the picture by its own alpha, the middle one by that of the colour, the right one
+// below the picture
+static uint32_t blended(uint32_t picture, uint32_t pasted, int button)
 {
     const bool isBelow = button == VN_buttonRight;
     const uint32_t weight = isBelow                     ? picture >> 24
@@ -77,7 +73,7 @@ uint32_t vn_paintPasteBlended(uint32_t picture, uint32_t pasted, int button)
     const uint32_t upper = isBelow ? picture : pasted, lower = isBelow ? pasted : picture;
     uint32_t pixel = 0;
     for (int shift = 0; shift < 32; shift += 8)
-        pixel |= blended(upper >> shift & 255, lower >> shift & 255, weight) << shift;
+        pixel |= ((upper >> shift & 255) * weight + (lower >> shift & 255) * (255 - weight)) / 255 << shift;
     return vn_paintChanged(picture, pixel);
 }
 
@@ -92,7 +88,7 @@ static void blend(int x0, int y0, int button, const std::vector<uint16_t> &index
         for (int x = area.x0; x <= area.x1; ++x) {
             uint32_t &pixel = clip.picture.at(x, y);
             if (indexes.empty()) {
-                pixel = vn_paintPasteBlended(pixel, source.at(x - x0, y - y0), button);
+                pixel = blended(pixel, source.at(x - x0, y - y0), button);
                 continue;
             }
             const uint16_t entry = indexes[size_t(y - y0) * size_t(source.width) + size_t(x - x0)];

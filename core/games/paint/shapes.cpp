@@ -85,10 +85,11 @@ void vn_paintLineTool()
     const auto [startX, startY] = placeOfPointer();
     const int x0 = startX, y0 = startY;
     const auto place = [=] {
-        auto [x, y] = placeOfPointer();
-        if (vn_shiftHeld())
-            (abs(y - y0) < abs(x - x0) ? y : x) = abs(y - y0) < abs(x - x0) ? y0 : x0;
-        return std::pair(x, y);
+        const auto [x, y] = placeOfPointer();
+        if (!vn_shiftHeld())
+            return std::pair(x, y);
+        const bool isFlat = abs(y - y0) < abs(x - x0);
+        return isFlat ? std::pair(x, y0) : std::pair(x0, y);
     };
     const auto [x1, y1] =
         drag(x0, y0, place, [=](int x, int y) { vn_paintLineWalk(x0, y0, x, y, true, vn_paintRubberPixel); });
