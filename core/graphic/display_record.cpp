@@ -122,8 +122,11 @@ static gl::Arrays::Vertex shownVertex(const VN_RVertex &vertex, const VN_Vector 
     if (look.texture && vertex.tcoords) {
         pair = vertex.tcoords[look.pair];
         VN_txtApplyTransform(look.texture, &pair);
-        if (!isTiled) // else the prepared picture holds the repeats
-            pair = {pair.u * float(look.texture->uRepeat), pair.v * float(look.texture->vRepeat)};
+        if (!isTiled) { // else the prepared picture holds the repeats
+            const auto u = float(look.texture->uRepeat), v = float(look.texture->vRepeat);
+            pair = look.texture->uvSwap ? __VN_Tcoord{pair.u * v, pair.v * u}
+                                        : __VN_Tcoord{pair.u * u, pair.v * v};
+        }
     }
     return {{place.x, place.y, place.z},
             {normal.x, normal.y, normal.z},

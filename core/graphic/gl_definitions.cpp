@@ -232,11 +232,31 @@ static void defineEnvironment(const VN_GpropsGbl &shared)
     tevbind(0, 1);
 }
 
-static void definePicture(const __VN_LclMap &texture, int components, const VN_PictureRGBA &picture)
+static void definePicture(const __VN_LclMap &texture, int components, const VN_PictureRGBA &picture,
+                          bool isTiled)
 {
-    const bool repeats = texture.glFlagA || texture.uRepeat > 1 || texture.vRepeat > 1;
-    const float wrap = repeats ? TX_REPEAT : TX_CLAMP;
-    const float properties[] = {TX_MINFILTER, TX_BILINEAR, TX_MAGFILTER, TX_BILINEAR, TX_WRAP, wrap, 0};
+    // Across in the picture, then up
+    int repeats[] = {texture.uRepeat, texture.vRepeat};
+    bool closes[] = {texture.uWrap && std::fabs(texture.uScale) == 1,
+                     texture.vWrap && std::fabs(texture.vScale) == 1};
+    const bool isMirrored[] = {texture.uAlternate != 0, texture.vAlternate != 0};
+    if (texture.uvSwap) {
+        std::swap(repeats[0], repeats[1]);
+        std::swap(closes[0], closes[1]);
+    }
+    const auto wrap = [&](int i) {
+        if (isMirrored[i] &&
+            !isTiled) // columns in the odd repeats, but rows in those that are even from the top
+            return float(i == 1 && repeats[1] % 2 ? TX_MIRROR_EVEN : TX_MIRROR_ODD);
+        return float(texture.glFlagA || repeats[i] > 1 || closes[i] ? TX_REPEAT : TX_CLAMP);
+    };
+    // Beyond its window a texture leaves the material as it is.
+    const auto end = [&](int i) {
+        return texture.glFlagA || closes[i] ? 0 : float(isTiled ? 1 : repeats[i]);
+    };
+    const float properties[] = {
+        TX_MINFILTER, TX_BILINEAR, TX_MAGFILTER, TX_BILINEAR, TX_WRAP_S, wrap(0), TX_WRAP_T,
+        wrap(1),      TX_END_S,    end(0),       TX_END_T,    end(1),    0};
     texdef2d(texture.glTexId + FIRST_NUMBER, components, picture.width, picture.height, picture.pixels, 0,
              properties);
 }
@@ -255,7 +275,7 @@ void vn_txtDefinePicture(__VN_LclMap *texture, VN_PictureRGBA *picture, const VN
         for (int64_t i = 0; i < int64_t(picture->width) * picture->height; ++i)
             picture->pixels[i] |= 0xff000000;
     defineEnvironment(shared);
-    definePicture(*texture, 4, *picture);
+    definePicture(*texture, 4, *picture, shared.tiling == 1);
     VN_pictureDisposeRGBA(&picture);
 }
 
@@ -288,7 +308,7 @@ int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props)
     texture->glUpdate &= ~READ;
     if (texture->glUpdate & DEFINE) {
         texture->glUpdate &= ~DEFINE;
-        definePicture(*texture, decal ? 4 : 3, *picture);
+        definePicture(*texture, decal ? 4 : 3, *picture, shared.tiling == 1);
     }
     VN_pictureDisposeRGBA(&picture);
     return VN_DRAW_DONE;

@@ -148,12 +148,30 @@ static void tileAsSet(VN_PictureRGBA **picture, const __VN_LclMap &texture)
                             texture.uAlternate + 2 * texture.vAlternate);
 }
 
+// Between the two copies of a picture that doesn't go all round there is none: the material stays as it is.
+static void clearGap(VN_PictureRGBA *picture, int width, int height, bool isAbove)
+{
+    constexpr uint32_t CLEAR = 0x00ffffff; // white, for who doesn't look at alpha
+    const int side = isAbove ? height : width, end = (isAbove ? picture->height : picture->width) - side;
+    for (int y = 0; y < picture->height; ++y)
+        for (int x = 0; x < picture->width; ++x)
+            if (const int at = isAbove ? y : x; at >= side && at < end)
+                picture->pixels[int64_t(y) * picture->width + x] = CLEAR;
+}
+
+static void layTwice(VN_PictureRGBA **picture, __VN_LclMap *texture)
+{
+    const int width = (*picture)->width, height = (*picture)->height;
+    if (replace(picture, VN_picEnlarge(texture, *picture)))
+        clearGap(*picture, width, height, texture->uvSwap == 1);
+}
+
 VN_PictureRGBA *vn_picLayOut(__VN_LclMap *texture, VN_PictureRGBA *picture, int tile)
 {
     if (tile)
         tileAsSet(&picture, *texture);
     if (picture && vn_textureHasSeam(*texture))
-        replace(&picture, VN_picEnlarge(texture, picture));
+        layTwice(&picture, texture);
     return picture;
 }
 

@@ -311,7 +311,14 @@ enum : int {
     TX_BILINEAR = 544,
     TX_WRAP = 768,
     TX_REPEAT = 769,
-    TX_CLAMP = 770
+    TX_CLAMP = 770,       // the border pixels go on
+    TX_MIRROR_EVEN = 771, // of the repeats, the first one is 0
+    TX_MIRROR_ODD = 772,
+    TX_WRAP_S = 784, // the same in one direction
+    TX_WRAP_T = 800,
+    TX_END_S =
+        816, // a coordinate, in pictures: below 0 and above it the texture doesn't cover. 0: it has no end
+    TX_END_T = 832
 };
 enum : int { TV_MODULATE = 257, TV_DECAL = 259 };
 

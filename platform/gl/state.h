@@ -22,7 +22,9 @@ namespace gl
 struct Texture {
     int width = 0, height = 0;
     bool bilinear = false; // else the nearest pixel
-    bool repeat = true;    // else the border pixels go on
+    // Across and up
+    int wrap[2] = {};  // TX_REPEAT and the like; 0: it repeats
+    float end[2] = {}; // it covers from 0 to there; 0: everything
     std::vector<uint32_t> pixels;
 };
 

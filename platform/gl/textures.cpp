@@ -41,8 +41,12 @@ void texdef2d(int number, int components, int width, int height, const void *pix
         const int name = static_cast<int>(p[0]), value = static_cast<int>(p[1]);
         if (name == TX_MINFILTER || name == TX_MAGFILTER)
             texture->bilinear = value == TX_BILINEAR;
-        else if (name == TX_WRAP)
-            texture->repeat = value != TX_CLAMP;
+        if (name == TX_WRAP || name == TX_WRAP_S)
+            texture->wrap[0] = value;
+        if (name == TX_WRAP || name == TX_WRAP_T)
+            texture->wrap[1] = value;
+        if (name == TX_END_S || name == TX_END_T)
+            texture->end[name == TX_END_T] = p[1];
     }
     if (pixels)
         texture->pixels = words(components, static_cast<size_t>(width) * height, pixels);

@@ -222,14 +222,17 @@ class Filler
         return even | (odd & 0xff00ff00);
     }
 
-    static int inside(int at, int size, bool repeat)
+    static int inside(int at, int size, int wrap)
     {
-        if (at >= 0 && at < size)
+        const bool isMirrored = wrap == TX_MIRROR_EVEN || wrap == TX_MIRROR_ODD;
+        if (at >= 0 && at < size && !isMirrored)
             return at;
-        if (!repeat)
+        if (wrap == TX_CLAMP)
             return at < 0 ? 0 : size - 1;
-        at %= size;
-        return at < 0 ? at + size : at;
+        int from = at % size;
+        from += from < 0 ? size : 0;
+        const bool isOdd = (at - from) / size & 1;
+        return isMirrored && isOdd == (wrap == TX_MIRROR_ODD) ? size - 1 - from : from;
     }
 
     // Rounds down; the plain conversion rounds towards 0.
@@ -239,9 +242,17 @@ class Filler
         return whole - (static_cast<float>(whole) > value);
     }
 
+    static bool isBeyond(float at, float end)
+    {
+        constexpr float ROUNDING = 1e-3f; // where a surface ends with its texture
+        return end != 0 && (at < -ROUNDING || at > end + ROUNDING);
+    }
+
     uint32_t textured(uint32_t colour, float s, float t) const
     {
         const Texture &texture = *to.texture;
+        if (isBeyond(s, texture.end[0]) || isBeyond(t, texture.end[1]))
+            return colour;
         const float half = texture.bilinear ? 128 : 0;
         const float u = s * texture.width * 256 - half, v = t * texture.height * 256 - half;
         constexpr float LIMIT = 1 << 30;
@@ -249,13 +260,13 @@ class Filler
             return colour;
 
         const int column = floorOf(u), row = floorOf(v);
-        const int x0 = inside(column >> 8, texture.width, texture.repeat);
-        const int y0 = inside(row >> 8, texture.height, texture.repeat);
+        const int x0 = inside(column >> 8, texture.width, texture.wrap[0]);
+        const int y0 = inside(row >> 8, texture.height, texture.wrap[1]);
         const uint32_t *low = texture.pixels.data() + static_cast<size_t>(y0) * texture.width;
         uint32_t texel = low[x0];
         if (texture.bilinear) {
-            const int x1 = inside((column >> 8) + 1, texture.width, texture.repeat);
-            const int y1 = inside((row >> 8) + 1, texture.height, texture.repeat);
+            const int x1 = inside((column >> 8) + 1, texture.width, texture.wrap[0]);
+            const int y1 = inside((row >> 8) + 1, texture.height, texture.wrap[1]);
             const uint32_t *high = texture.pixels.data() + static_cast<size_t>(y1) * texture.width;
             const uint32_t across = column & 255, up = row & 255;
             texel = mix(mix(low[x0], low[x1], across), mix(high[x0], high[x1], across), up);

@@ -145,13 +145,23 @@ class PaintedModel : public WorkedOut
         picture.pixels.assign(size_t(width) * size_t(height), 0xffffffff);
     }
 
+    static int difference(uint32_t a, uint32_t b)
+    {
+        int most = 0;
+        for (int i = 0; i < 24; i += 8)
+            most = std::max(most, std::abs(int(a >> i & 255) - int(b >> i & 255)));
+        return most;
+    }
+
     // Through all pixels of a render that has what the view's camera sees
     void expectSameAsRender(const char *what)
     {
         camera.position = {3, 4, 5};
         vn_modelView.camera = camera;
         const VN_Picture &shown = render();
-        int wrong = 0, painted = 0;
+        vn_paintElemDraw();
+        const gl::Image view = gl::image(vn_modelView.window);
+        int wrong = 0, painted = 0, other = 0;
         std::string first;
         for (int y = 0; y < SIDE; ++y)
             for (int x = 0; x < SIDE; ++x) {
@@ -162,11 +172,13 @@ class PaintedModel : public WorkedOut
                                         : hit       ? 0xffffffff
                                                     : 0xff000000;
                 painted += hit.texture != nullptr;
+                other += difference(rendered, view.at(x, SIDE - 1 - y)) > 40; // it blends texels
                 if (rendered != picked && wrong++ == 0)
                     first = std::to_string(x) + " " + std::to_string(y);
             }
         EXPECT_GT(painted, SIDE * SIDE / 10) << what;
         EXPECT_LE(wrong, painted / 50) << what << ", first at " << first; // on edges rounding may decide
+        EXPECT_LE(other, painted / 10) << what << " looks otherwise in the view";
     }
 
     std::optional<vn_PaintSession> session;
@@ -187,7 +199,7 @@ TEST_F(PaintedModel, IsHitWhereARenderShowsThePixel)
          }},
         {"on a part", VN_T2D_XZ,
          [](__VN_LclMap &t) { t.uScale = 0.5f, t.uOffset = 0.25f, t.vScale = -1, t.vOffset = 1; }},
-        {"swapped", VN_T2D_YZ, [](__VN_LclMap &t) { t.uvSwap = 1; }},
+        {"swapped", VN_T2D_YZ, [](__VN_LclMap &t) { t.uvSwap = 1, t.uRepeat = 3, t.vAlternate = 1; }},
         {"round", VN_T2D_CYLINDRICAL, [](__VN_LclMap &t) { t.uOffset = 0.3f; }},
         {"all round", VN_T2D_SPHERICAL, [](__VN_LclMap &) {}},
     };

@@ -156,6 +156,18 @@ TEST_F(Shading, TexturesCoverAndRepeat)
     EXPECT_EQ(0xff800000, value(4, 4));
     EXPECT_EQ(0xff008000, value(14, 4));
 
+    // Every other repeat runs backwards, and beyond its end there is no texture.
+    const float mirrored[] = {TX_WRAP_S, TX_MIRROR_ODD, TX_END_S, 2, 0};
+    texdef2d(3, 4, 2, 2, words, 0, mirrored);
+    cpack(WHITE);
+    square(4, 1);
+    EXPECT_EQ(RED, value(1, 4));
+    EXPECT_EQ(GREEN, value(6, 4));
+    EXPECT_EQ(RED, value(9, 4));
+    EXPECT_EQ(WHITE, value(11, 4));
+    EXPECT_EQ(WHITE, value(19, 4));
+    cpack(0xff808080);
+
     // A decal hides the colour as far as it is opaque.
     const uint32_t half[] = {0x000000ff};
     texdef2d(3, 4, 1, 1, half, 0, nullptr);
