@@ -1,11 +1,13 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "core/picture/image.h"
 #include "core/picture/picture.h"
+#include "core/system/new_file.h"
 #include "core/ui/status.h"
 
 // The system's own picture files as an image format, so that tools which work on any image know them too.
@@ -33,16 +35,16 @@ class PictureFile final : public VN_ImageFile
     int openFile(const char *name, const char *mode) override
     {
         setFileName(name);
-        return openStream(fopen(name, mode), mode);
+        if (mode[0] != 'w')
+            return openStream(fopen(name, mode), mode);
+        target = std::make_unique<NewFile>(name);
+        return openStream(target->file(), mode);
     }
 
     void close() override
     {
-        const bool whole = !stream || (fflush(stream) == 0 && !ferror(stream));
-        if (!whole)
-            VN_displayStatusError(
-                ("Cannot finish writing " + std::string(fileName ? fileName : "-")).c_str());
-        VN_pictureClose(stream, packets);
+        VN_pictureClose(target ? nullptr : stream, packets);
+        target.reset();
         stream = nullptr;
         packets = nullptr;
     }
@@ -71,6 +73,7 @@ class PictureFile final : public VN_ImageFile
             return 0;
 
         makeRow(width, height, photoMetric == 2);
+        rowsWritten = 0;
         return VN_fdpictureWriteHeader(stream, &row, description);
     }
 
@@ -91,10 +94,17 @@ class PictureFile final : public VN_ImageFile
             image->getPixel(x, y, row.red + x, row.green + x, row.blue + x,
                             row.alpha ? row.alpha + x : nullptr);
 
-        return VN_channelWrite(stream, width, row.red, row.green, row.blue, row.alpha);
+        const bool last = ++rowsWritten == height;
+        if (VN_channelWrite(stream, width, row.red, row.green, row.blue, row.alpha) && (!last || finish()))
+            return 1;
+        VN_displayStatusError(("Cannot finish writing " + std::string(fileName ? fileName : "-")).c_str());
+        return 0;
     }
 
   private:
+    // A full disk is often noticed here only.
+    bool finish() { return target ? target->keep() : fflush(stream) == 0; }
+
     void makeRow(int columns, int rows, bool alpha)
     {
         width = columns;
@@ -115,10 +125,12 @@ class PictureFile final : public VN_ImageFile
                alpha ? first + 3 * columns : nullptr};
     }
 
+    std::unique_ptr<NewFile> target; // to be written; none for standard output
     FILE *stream = nullptr;
     chanals *packets = nullptr;
     VN_Picture row{}; // one row high
     std::vector<uint8_t> bytes;
+    int rowsWritten = 0;
 };
 
 class PictureFormat final : public VN_ImageFileFormat

@@ -54,6 +54,7 @@ class PngFile final : public VN_ImageFile
         samplesPerPixel = alpha ? 4 : 3;
         photoMetric = alpha ? 2 : 1;
         png.format = PNG_FORMAT_RGBA;
+        png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB; // colours as in all other files, unless it says otherwise
         pixels.clear();
 
         return 1;

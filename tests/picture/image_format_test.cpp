@@ -126,6 +126,25 @@ TEST_F(PictureModule, WritesAndReadsPictures)
     delete file;
 }
 
+// As on a full disk: it is told, and the older picture stands until the new one is whole.
+TEST_F(PictureModule, TellsWhatItCouldntWrite)
+{
+    std::filesystem::create_symlink("/dev/full", path("full.pic"));
+    EXPECT_EQ(0, save(path("full.pic").c_str()));
+
+    const std::string name = path("older.pic");
+    ASSERT_EQ(1, save(name.c_str()));
+    const std::string older = bytesOf(name);
+    const std::unique_ptr<VN_ImageFile> file(VN_ImageCreateFile(name.c_str(), nullptr));
+    file->setWidth(5);
+    file->setHeight(3);
+    ASSERT_TRUE(file->writeHeader());
+    VN_ImageABGR image(5, 3);
+    EXPECT_TRUE(file->writeRow(&image, 2));
+    file->close();
+    EXPECT_EQ(older, bytesOf(name));
+}
+
 // The format is found in the first bytes, and the module still gets them all.
 TEST_F(PictureModule, ReadsFromAPipe)
 {
@@ -146,6 +165,7 @@ TEST_F(PictureModule, ReadsFromAPipe)
     VN_ImageABGR image(5, 3);
     const int whole = read && file->readImage(&image);
     delete file;
+    fflush(stdin); // forgets what it has read
     dup2(input, STDIN_FILENO);
     ::close(input);
     rewind(stdin);
@@ -179,4 +199,22 @@ TEST_F(ImageFiles, ReadPng)
         VN_ImageOpenFile(write("half.png", bytes.substr(0, bytes.size() - 30)).c_str(), nullptr));
     ASSERT_TRUE(half && half->readHeader());
     EXPECT_EQ(0, half->readImage(&image));
+}
+
+// A pixel of 16 bits in a file that doesn't tell its gamma is as bright as one of 8.
+TEST_F(ImageFiles, ReadDeepPng)
+{
+    static constexpr char bytes[] =
+        "\211\120\116\107\015\012\032\012\000\000\000\015\111\110\104\122\000\000\000\001\000\000"
+        "\000\001\020\000\000\000\000\152\356\107\026\000\000\000\013\111\104\101\124\170\332\143"
+        "\250\251\001\000\001\167\000\371\110\261\305\074\000\000\000\000\111\105\116\104\256\102"
+        "\140\202";
+    const std::string name = write("deep.png", std::string(bytes, sizeof bytes - 1));
+    const std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(name.c_str(), nullptr));
+    ASSERT_TRUE(file && file->readHeader());
+    VN_ImageABGR image(1, 1);
+    ASSERT_EQ(1, file->readImage(&image));
+    uint8_t red;
+    image.getPixel(0, 0, &red, nullptr, nullptr, nullptr);
+    EXPECT_EQ(0x7C, red);
 }
