@@ -52,10 +52,20 @@ class Composition
 
     bool isSound() const
     {
+        if (job.name.empty())
+            return refuse("Name the picture.");
         if (job.layers.empty())
             return refuse("No layer specified.");
         if (job.repeat < 1 || (job.isSequence && (job.step < 1 || job.last < job.first)))
             return refuse("There are no frames in this range");
+        const int64_t range = job.isSequence ? int64_t(job.last) - job.first : 0,
+                      steps = job.isSequence ? job.step : 1, made = (range / steps + 1) * job.repeat;
+        const bool canCount = made <= INT32_MAX && job.first + made * steps <= INT32_MAX &&
+                              std::ranges::all_of(job.layers, [=](const vn_Layer &its) {
+                                  return its.first + range <= INT32_MAX;
+                              });
+        if (!canCount)
+            return refuse("There are too many frames in this range");
         if (job.width < 1 || job.height < 1 || job.width > INT16_MAX || job.height > INT16_MAX)
             return refuse("The picture can't have that size");
         return true;
@@ -121,12 +131,13 @@ class Composition
 
     vn_Layer::State stateOf(const vn_Layer &layer) const
     {
-        const float part = count > 1 ? float(number) / float(count - 1) : 0;
-        const auto between = [part](auto from, auto to) {
-            return decltype(from)(float(from) + float(to - from) * part);
+        const int64_t steps = std::max(count - 1, 1);
+        const auto between = [=, this](int from, int to) {
+            return int(from + (int64_t(to) - from) * number / steps);
         };
-        return {between(layer.start.factor, layer.end.factor), between(layer.start.x, layer.end.x),
-                between(layer.start.y, layer.end.y)};
+        const float factor =
+            layer.start.factor + (layer.end.factor - layer.start.factor) * float(number) / float(steps);
+        return {factor, between(layer.start.x, layer.end.x), between(layer.start.y, layer.end.y)};
     }
 
     bool add(const vn_Layer &layer)
@@ -143,9 +154,11 @@ class Composition
             !job.hasDepths || readDepths(name, size_t(picture.width) * size_t(picture.height), &itsDepths);
         if (done) {
             vn_Layer::State state = stateOf(layer);
+            const bool hasFields = layer.files != VN_FRAME_WHOLE;
             char comment[81] = "";
-            VN_constructPictureComment(name.c_str(), 0, comment);
-            sscanf(comment, "SUBREGION %d %d", &state.x, &state.y);
+            VN_constructPictureComment((name + (hasFields ? ".1" : "")).c_str(), 0, comment);
+            if (sscanf(comment, "SUBREGION %d %d", &state.x, &state.y) == 2 && hasFields)
+                state.y *= 2; // it counts the lines of the field
             lay(picture, itsDepths, layer.mode, state);
         }
         VN_pictureDispose(&picture);
@@ -160,11 +173,13 @@ class Composition
     void lay(const VN_Picture &picture, const std::vector<float> &itsDepths, vn_LayerMode mode,
              const vn_Layer::State &state)
     {
-        const int top = job.height - state.y - picture.height; // row of ours
+        constexpr int outside = INT16_MAX + 1; // for every picture
+        const int left = std::clamp(state.x, -outside, outside),
+                  top = job.height - std::clamp(state.y, -outside, outside) - picture.height; // row of ours
         for (int y = std::max(0, -top); y < picture.height && top + y < job.height; ++y)
-            for (int x = std::max(0, -state.x); x < picture.width && state.x + x < job.width; ++x) {
+            for (int x = std::max(0, -left); x < picture.width && left + x < job.width; ++x) {
                 const size_t from = size_t(y) * size_t(picture.width) + size_t(x);
-                const size_t to = size_t(top + y) * size_t(job.width) + size_t(state.x + x);
+                const size_t to = size_t(top + y) * size_t(job.width) + size_t(left + x);
                 const bool isBehind = !itsDepths.empty() && itsDepths[from] < depths[to];
                 const int alpha = picture.alpha ? picture.alpha[from] : 255, own = planes[3][to];
                 for (size_t i = 0; i < 4; ++i) {

@@ -29,6 +29,7 @@ class Tracer
 
     std::vector<std::vector<VN_Vector>> trace(int gap)
     {
+        gap = std::min(gap, std::max(width, height));
         std::vector<std::vector<VN_Vector>> contours;
         for (int y = 0; y < height; ++y)
             for (int x = 0; x < width; ++x)

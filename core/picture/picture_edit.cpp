@@ -107,8 +107,8 @@ class Taps
     template <class Weight>
     void add(double centre, double reach, Weight weight)
     {
-        const int first = std::clamp(int(std::ceil(centre - reach - 0.5)), 0, size - 1);
-        const int last = std::clamp(int(std::floor(centre + reach - 0.5)), first, size - 1);
+        const int first = int(std::clamp(std::ceil(centre - reach - 0.5), 0.0, size - 1.0));
+        const int last = int(std::clamp(std::floor(centre + reach - 0.5), double(first), size - 1.0));
         pixels.push_back({first, last - first + 1, weights.size()});
         for (int i = first; i <= last; ++i)
             weights.push_back(float(weight(i + 0.5)));

@@ -37,12 +37,20 @@ bool ScsiDevice::receive(std::span<const uint8_t> command, std::span<uint8_t> an
     return request(command, SG_DXFER_FROM_DEV, answer.data(), answer.size());
 }
 
+// After a reset a device refuses one command, to say so.
+static bool tellsReset(std::span<const uint8_t> reason)
+{
+    enum { ATTENTION = 6, SHORT_FORM = 0x72 };
+    const int form = reason[0] & 0x7F;
+    return form != 0 && (reason[form >= SHORT_FORM ? 1 : 2] & 15) == ATTENTION;
+}
+
 bool ScsiDevice::request(std::span<const uint8_t> command, int direction, void *data, size_t size)
 {
     constexpr int attempts = 3, secondsBetween = 2;
-    constexpr unsigned slowest = 3'000'000;          // milliseconds: film takes its time
-    enum { GOOD = 0, BUSY = 0x08, RESERVED = 0x18 }; // status of the device
-    enum { REACHED = 0, NOT_CONNECTED = 1 };         // of the bus
+    constexpr unsigned slowest = 3'000'000;                          // milliseconds: film takes its time
+    enum { GOOD = 0, REFUSED = 0x02, BUSY = 0x08, RESERVED = 0x18 }; // status of the device
+    enum { REACHED = 0, NOT_CONNECTED = 1 };                         // of the bus
 
     for (int attempt = 0; attempt < attempts; ++attempt) {
         std::array<uint8_t, 100> reason = {};
@@ -62,6 +70,8 @@ bool ScsiDevice::request(std::span<const uint8_t> command, int direction, void *
             continue;
         if (request.host_status != REACHED)
             return false;
+        if (request.status == REFUSED && tellsReset(reason))
+            continue;
         if (request.status != BUSY && request.status != RESERVED)
             return request.status == GOOD && request.resid <= 0;
         pause(secondsBetween);

@@ -105,7 +105,12 @@ class FilmRecorders : public VideoDevices
         auto *data = static_cast<uint8_t *>(request->dxferp);
         const size_t size = request->dxfer_len;
         request->status = 0;
-        if (command[0] == 0x25 && !isDisk) {
+        if (isReset && command[0] != 0x12) { // which is answered at any time
+            isReset = false;
+            request->status = 2;
+            request->sbp[0] = 0x70;
+            request->sbp[2] = 6;
+        } else if (command[0] == 0x25 && !isDisk) {
             request->status = 2;
         } else if (busyFor > 0) {
             --busyFor;
@@ -147,7 +152,7 @@ class FilmRecorders : public VideoDevices
 
     DeviceCalls device;
     std::vector<std::string> received;
-    bool isDisk = false, isShort = false;
+    bool isDisk = false, isShort = false, isReset = false;
     int busyFor = 0;
     size_t refuses = 0; // which one, from 1
 };
@@ -264,8 +269,11 @@ TEST_F(FilmRecorders, RefusalsEndTheJob)
 
     received.clear();
     isDisk = true; // which would take the first command for its own: to format itself
-    EXPECT_FALSE(vn_filmExpose(job));
-    EXPECT_TRUE(received.empty());
+    for (const bool wasReset : {false, true}) {
+        isReset = wasReset;
+        EXPECT_FALSE(vn_filmExpose(job));
+        EXPECT_TRUE(received.empty());
+    }
     setenv("VN_SOLSCSI", "/no/such/device", 1);
     EXPECT_FALSE(vn_filmExpose(job));
 }

@@ -1,5 +1,7 @@
 #include "core/picture/composite.h"
 
+#include <limits.h>
+
 #include "core/picture/picture.h"
 #include "core/system/binary_file.h"
 #include "core/ui/status.h"
@@ -47,11 +49,8 @@ TEST_F(Composite, LaysEachLayerWhereItBelongs)
     const struct {
         int x, y;
         const char *expected;
-    } cases[] = {{0, 0, "cdbb|efbb"},
-                 {1, 1, "befb|bbbb"},
-                 {-1, -1, "bbbb|dbbb"},
-                 {3, 0, "bbbc|bbbe"},
-                 {9, 9, "bbbb|bbbb"}};
+    } cases[] = {{0, 0, "cdbb|efbb"}, {1, 1, "befb|bbbb"}, {-1, -1, "bbbb|dbbb"},
+                 {3, 0, "bbbc|bbbe"}, {9, 9, "bbbb|bbbb"}, {INT_MIN, INT_MAX, "bbbb|bbbb"}};
     for (const auto &[x, y, expected] : cases) {
         layer.start = layer.end = {0, x, y};
         job.layers = {layer};
@@ -61,6 +60,34 @@ TEST_F(Composite, LaysEachLayerWhereItBelongs)
     job.layers = {put("part", "cd|ef", "", "SUBREGION 2 0 IN 4 2")};
     ASSERT_TRUE(vn_compositePictures(job));
     EXPECT_EQ("bbcd|bbef", made()) << "a render of a part knows its place";
+
+    // Of video, too: in the lines of a field
+    job.height = 4;
+    for (const int16_t field : {VN_FIELD_ODD, VN_FIELD_EVEN}) {
+        GreyPicture picture(field == VN_FIELD_EVEN ? "cd" : "ef");
+        picture->fields = field;
+        const std::string name = path(field == VN_FIELD_EVEN ? "part.1" : "part.2");
+        ASSERT_TRUE(VN_pictureWrite(name.c_str(), &*picture, "SUBREGION 2 1 IN 4 2"));
+    }
+    job.layers[0].files = VN_FRAME_2_FIRST;
+    ASSERT_TRUE(vn_compositePictures(job));
+    EXPECT_EQ("bbcd|bbef|bbbb|bbbb", made());
+}
+
+TEST_F(Composite, RefusesWhatCantBeCounted)
+{
+    job.layers = {put("layer", "cd|ef")};
+    job.name = "";
+    EXPECT_FALSE(vn_compositePictures(job));
+    job.name = path("made");
+    job.isSequence = true;
+    job.first = INT_MIN;
+    job.last = INT_MAX;
+    EXPECT_FALSE(vn_compositePictures(job));
+    job.first = job.last;
+    job.repeat = 2;
+    EXPECT_FALSE(vn_compositePictures(job));
+    EXPECT_EQ("nothing", made("made." + std::to_string(INT_MAX)));
 }
 
 TEST_F(Composite, MixesByAlphaAndByFactor)

@@ -7,6 +7,7 @@
 #include "core/picture/flipbook.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_dialogs.h"
+#include "core/picture/picture_fields.h"
 #include "core/system/process.h"
 #include "tests/database/scene_user.h"
 #include "tests/picture/grey_picture.h"
@@ -46,6 +47,21 @@ TEST_F(PictureDialogs, WriteChangedCopies)
     EXPECT_EQ("ad|be|cf", rows("turned"));
 }
 
+// The list goes on to another directory, which has a picture of the same name.
+TEST_F(PictureDialogs, ChangeThePictureThatWasChosen)
+{
+    std::filesystem::create_directory(path("below"));
+    put("shot", "abc");
+    put("below/shot", "zzz");
+    const int file = 3, below = 2, shot = 3, to = 8, apply = 29, end = 30, mirror = 27, noTurn = 23;
+    user.dialogs = {
+        {{file, shot}, {file, below}, {file, below}, user.typed(to, "made"), {noTurn}, {apply}, {end}}};
+    vn_pictureEffectDialog();
+    EXPECT_EQ("cba", rows("below/made"));
+    user.dialogs = {{{mirror}, {end}}}; // as it was
+    vn_pictureEffectDialog();
+}
+
 TEST_F(PictureDialogs, LayPicturesOverEachOther)
 {
     put("ground", "bbbb|bbbb|bbbb");
@@ -69,6 +85,34 @@ TEST_F(PictureDialogs, LayPicturesOverEachOther)
                     {{1}}};
     vn_dialogComposite();
     EXPECT_EQ("bbbb|bbzb|bbzb", rows("made"));
+}
+
+TEST_F(PictureDialogs, EachLayerHasItsOwnFields)
+{
+    put("ground", "bbbb|bbbb");
+    GreyPicture full("cd|ef");
+    full->fields = VN_FIELD_BOTH;
+    ASSERT_TRUE(vn_writeFrame(path("video"), VN_FRAME_2_FIRST, &*full, ""));
+    const int name = 5, asLayer = 38, add = 25, deleteAll = 44, layerName = 4, overlap = 12, fields = 28;
+    user.dialogs = {{{deleteAll}, user.typed(name, path("woven.pic")), {asLayer}, {add}},
+                    {user.typed(layerName, path("ground")), {overlap}, {1}},
+                    {{add}},
+                    {user.typed(layerName, path("video.1.pic")), {overlap}, {fields, 1}, {1}},
+                    {{add}},
+                    {user.typed(layerName, path("ground.pic")), {overlap}, user.typed(20, "3"), {1}},
+                    {{1}}};
+    vn_dialogComposite();
+    EXPECT_EQ("cdbb|efbb", rows("woven"));
+}
+
+// What was typed last counts, though nothing was clicked after it.
+TEST_F(PictureDialogs, AspectsAreTyped)
+{
+    const int aspectDialog = 33, aspect = 34, heightFits = 36, cancel = 2, custom = 17, value = 19,
+              accept = 27;
+    user.dialogs = {{{heightFits}, {aspectDialog}}, {{custom}, {accept, -1, "2.5", value}}, {{cancel}}};
+    vn_dialogComposite();
+    EXPECT_EQ("2.50000", user.seen.back()[aspect]);
 }
 
 TEST_F(PictureDialogs, ConvertPicturesToOtherFormatsAndBack)

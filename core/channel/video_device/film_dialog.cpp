@@ -137,10 +137,7 @@ class FilmDialog
         job.step = number(STEP) ? number(STEP) : 1;
         job.copies = number(COPIES);
         const std::string name = vn_typedText(dialog, NAME);
-        if (job.first != job.last)
-            job.name = vn_sequenceName(name);
-        else
-            job.name = name.ends_with(".pic") ? name.substr(0, name.size() - 4) : name;
+        job.name = job.first != job.last ? vn_sequenceName(name) : vn_pictureName(name);
 
         job.resolution = isOn(RESOLUTION) ? 2 : isOn(RESOLUTION + 1) ? 4 : 8;
         job.isCentred = isOn(CENTRED);

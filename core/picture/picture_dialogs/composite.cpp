@@ -78,22 +78,29 @@ static float askForAspect(float aspect)
         snprintf(text, sizeof text, "%.5f", double(result));
         VN_setItemTitle(dialog, RESULT, text);
     };
+    const auto chosen = [&] {
+        int item = FIRST_FORMAT;
+        while (item < FROM_SIZE && !vn_itemIsOn(dialog, item))
+            ++item;
+        return item < CUSTOM    ? VN_fmtAspect[item - FIRST_FORMAT]
+               : item == CUSTOM ? VN_getTexedFloat(dialog, VALUE)
+                                : VN_getTexedFloat(dialog, WIDTH) / VN_getTexedFloat(dialog, HEIGHT);
+    };
     show();
     VN_dialogDraw(dialog);
-    int item;
-    while ((item = VN_dialogGetEvent(dialog)) != CANCEL && item != ACCEPT) {
-        if (item < FIRST_FORMAT || item > HEIGHT)
-            continue;
-        if (item <= FROM_SIZE)
+    float known = chosen();
+    int item = 0;
+    while (item != CANCEL && item != ACCEPT) {
+        item = VN_dialogGetEvent(dialog);
+        if (item >= FIRST_FORMAT && item <= FROM_SIZE)
             for (int i = FIRST_FORMAT; i <= FROM_SIZE; ++i)
                 VN_setStateItem(dialog, i, i == item);
-        int chosen = FIRST_FORMAT;
-        while (chosen < FROM_SIZE && !vn_itemIsOn(dialog, chosen))
-            ++chosen;
-        const float value = chosen < CUSTOM ? VN_fmtAspect[chosen - FIRST_FORMAT]
-                            : chosen == CUSTOM
-                                ? VN_getTexedFloat(dialog, VALUE)
-                                : VN_getTexedFloat(dialog, WIDTH) / VN_getTexedFloat(dialog, HEIGHT);
+        // What was typed last counts too.
+        const float value = chosen();
+        const bool isClicked = item >= FIRST_FORMAT && item <= HEIGHT;
+        if (!isClicked && (item != ACCEPT || value == known))
+            continue;
+        known = value;
         if (isfinite(value) && value >= 0.00001f)
             result = value;
         else
@@ -147,6 +154,7 @@ class LayerDialog
         for (const auto &[item, value] :
              {std::pair(X, layer.start.x), {LAST_X, layer.end.x}, {Y, layer.start.y}, {LAST_Y, layer.end.y}})
             showNumber(dialog, item, "%.0f", value);
+        VN_setPopMenuSel(dialog, FIELDS, 1, layer.files != VN_FRAME_WHOLE);
         showUsable();
     }
 
@@ -211,7 +219,7 @@ class LayerDialog
     bool accept()
     {
         const bool isSequence = vn_itemIsOn(dialog, SEQUENCE);
-        const std::string typed = vn_typedText(dialog, NAME);
+        const std::string typed = vn_pictureName(vn_typedText(dialog, NAME));
         layer.files = VN_popupGetSelItem(dialog, FIELDS) == 1 ? VN_FRAME_2_FIRST : VN_FRAME_WHOLE;
         layer.name = typed;
         if (isSequence)
@@ -414,7 +422,7 @@ class CompositeDialog
 
     void read(vn_Composite *job) const
     {
-        job->name = vn_typedText(dialog, NAME);
+        job->name = vn_pictureName(vn_typedText(dialog, NAME));
         job->isSequence = vn_itemIsOn(dialog, SEQUENCE);
         job->first = number(FIRST);
         job->last = number(LAST);

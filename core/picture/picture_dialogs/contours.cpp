@@ -13,6 +13,7 @@
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/scene_valid.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_dialogs.h"
 #include "core/system/errors.h"
@@ -71,6 +72,7 @@ static void extract(const std::string &file, float threshold, int fewest, int ga
         if (int(outline.size()) > fewest)
             addSpline(outline, picture);
     VN_refreshSelected(1);
+    vn_checkScene();
     VN_pictureDispose(&picture);
 }
 

@@ -72,7 +72,7 @@ bool refuse(const char *reason)
 
 bool scaleByBlocks(const Effect &effect, float across, float down, VN_Picture *picture)
 {
-    const int x = int(across), y = int(down);
+    const int x = int(fminf(across, INT16_MAX)), y = int(fminf(down, INT16_MAX));
     if (x < 1 || y < 1)
         return refuse("Scaling factors must be integers larger than 0.");
     const int width = picture->width, height = picture->height;
@@ -101,7 +101,7 @@ bool scale(const Effect &effect, VN_Picture *picture)
     const vn_PictureFilter filter = across < 1            ? VN_FILTER_AREA
                                     : effect.blur >= 0.1f ? VN_FILTER_MITCHELL
                                                           : VN_FILTER_LINEAR;
-    const auto size = [](float pixels) { return int(fminf(pixels + 0.5f, 40000)); };
+    const auto size = [](float pixels) { return int(fminf(fmaxf(pixels + 0.5f, 1), 40000)); };
     return vn_pictureScale(picture, size(float(picture->width) * across), size(float(picture->height) * down),
                            filter, fmaxf(effect.blur, 1));
 }
@@ -202,10 +202,10 @@ class EffectDialog
                 VN_setItemTitle(dialog, MESSAGE, "Access refused");
             return;
         }
-        selected = entry.text;
+        selected = inDirectory(entry.text);
         int width = 0, height = 0;
-        VN_pictureGetDimensions(inDirectory(selected).c_str(), &width, &height);
-        VN_setItemTitle(dialog, SELECTED, selected.c_str());
+        VN_pictureGetDimensions(selected.c_str(), &width, &height);
+        VN_setItemTitle(dialog, SELECTED, entry.text);
         VN_setItemTitle(dialog, WIDTH, std::to_string(width).c_str());
         VN_setItemTitle(dialog, HEIGHT, std::to_string(height).c_str());
     }
@@ -268,7 +268,7 @@ class EffectDialog
             return VN_setItemTitle(dialog, MESSAGE, "Choose a picture, and name the new one");
         VN_displayStatus("Processing request ...");
         const std::string to = name.find('/') == name.npos ? inDirectory(name) : name;
-        const bool done = apply(read(), inDirectory(selected), to);
+        const bool done = apply(read(), selected, to);
         list();
         if (!done)
             return;
@@ -283,7 +283,7 @@ class EffectDialog
     __VN_Dialog *dialog;
     char *directory;
     VN_Textlist *files = nullptr;
-    std::string selected;
+    std::string selected; // with its directory: the user may go on to another one
 };
 } // namespace
 

@@ -9,6 +9,11 @@ std::string vn_sequenceName(const std::string &path)
     return vn_removeFileExtension(name.data(), 1, ".pic");
 }
 
+std::string vn_pictureName(const std::string &path)
+{
+    return path.ends_with(".pic") ? path.substr(0, path.size() - 4) : path;
+}
+
 vn_FrameFiles vn_frameFilesChosen(__VN_Dialog *dialog, int item)
 {
     static constexpr vn_FrameFiles layouts[] = {VN_FRAME_WHOLE, VN_FRAME_2_FIRST, VN_FRAME_1_FIRST};

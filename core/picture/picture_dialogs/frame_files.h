@@ -9,6 +9,7 @@ struct __VN_Dialog;
 // What dialogs about sequences of pictures share.
 
 std::string vn_sequenceName(const std::string &path); // "shots/walk" of "shots/walk.12.1.pic"
+std::string vn_pictureName(const std::string &path);  // "shots/walk.12.1" of it
 
 // Of the popup menu with "Full frame", "Field pair, 2 first" and "Field pair, 1 first"
 vn_FrameFiles vn_frameFilesChosen(__VN_Dialog *dialog, int item);
