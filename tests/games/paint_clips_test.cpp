@@ -145,6 +145,22 @@ TEST_F(PaintClips, ATextureShowsTheFileThatItsPictureWasSavedIn)
     EXPECT_FALSE(vn_paintClipModified(*session.clip));
 }
 
+TEST_F(PaintClips, AFrameOfASequenceGoesBackToItsPlace)
+{
+    __VN_Model *model = addModel("house");
+    const std::string third = writeSample("walk.3"), sequence = folder / "elsewhere/walk";
+    __VN_LclMap *wall = addTexture(model, "wall", third);
+    wall->anim = VN_T2D_NUMBERED;
+    VN_strSet(&wall->picName, sequence.c_str());
+    session.clip = vn_paintClipsFromModel(elemOf(model));
+    ASSERT_TRUE(session.clip);
+    session.clip->picture.pixels[0] = 0xFF123456;
+    user.answers = {0};
+    EXPECT_TRUE(vn_paintClipsSave());
+    EXPECT_EQ(0xFF123456u, firstPixelOf(third));
+    EXPECT_EQ(sequence, wall->picName);
+}
+
 TEST_F(PaintClips, NoPictureIsLostByASaveThatFailsOrMeetsAnotherOne)
 {
     __VN_Model *model = addModel("house");
