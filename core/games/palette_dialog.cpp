@@ -68,8 +68,10 @@ class PaletteDialog
         const float channels[] = {colour.red, colour.green, colour.blue, colour.alpha};
         for (int i = 0; i < 4; ++i) {
             char text[32];
-            snprintf(text, sizeof text, vn_itemIsOn(dialog, FRACTIONS) ? "%c  %1.3f" : "%c  %3.0f", "RGBA"[i],
-                     double(channels[i] * (vn_itemIsOn(dialog, FRACTIONS) ? 1 : 255)));
+            if (vn_itemIsOn(dialog, FRACTIONS))
+                snprintf(text, sizeof text, "%c  %1.3f", "RGBA"[i], double(channels[i]));
+            else
+                snprintf(text, sizeof text, "%c  %3d", "RGBA"[i], int(channels[i] * 255 + 0.5f));
             VN_setItemTitle(dialog, NUMBERS + i, text);
         }
         VN_setStateGhost(dialog, UNDO, !VN_isUndo(work.steps()));

@@ -305,6 +305,18 @@ void vn_PaletteEditor::pick(int entry, bool isForeground)
     picked = entry;
 }
 
+// While the pointer is above or below them, the entries move on.
+int vn_PaletteEditor::draggedEntry()
+{
+    const Box box = boxOf(VN_PAL_GRID);
+    const auto [x, y] = pointer();
+    if (y < box.y1 || y > box.y2) {
+        VN_textviewSetTopItem(dialog, item(VN_PAL_SCROLL), topRow() + (y < box.y1 ? 1 : -1));
+        vn_repeatPause();
+    }
+    return std::min(entryAt(x, std::clamp(y, box.y1 + 3, box.y2 - 2)), work->palette.size() - 1);
+}
+
 // Shift selects, L locks; else the buttons choose the two colours to draw with.
 void vn_PaletteEditor::clickGrid(int device)
 {
@@ -324,8 +336,7 @@ void vn_PaletteEditor::clickGrid(int device)
     const bool wasSelected = palette.entries[size_t(first)].isSelected;
     int last = -1;
     do {
-        const auto [x, y] = pointer();
-        const int entry = std::min(entryAt(x, y), palette.size() - 1);
+        const int entry = draggedEntry();
         if (entry < 0 || entry == std::exchange(last, entry))
             continue;
         if (selects) {

@@ -121,6 +121,7 @@ class vn_PaletteEditor
     // ---- The entries
     void clickGrid(int device);
     int entryAt(int x, int y) const;
+    int draggedEntry();
 
     // ---- Commands
     void command(int part);

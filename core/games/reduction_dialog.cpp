@@ -162,17 +162,22 @@ class ReductionDialog
         const VN_Irect view = inside(item);
         vn_dialogBox(VN_dialogGray, view.xmin, view.ymin, view.xmax, view.ymax);
         const int seenX = (view.xmax - view.xmin + 1) / zoom, seenY = (view.ymax - view.ymin + 1) / zoom;
-        const int x0 = std::max(panX, 0), x1 = std::min(panX + seenX, int(original->width)),
-                  y0 = std::max(panY, 0), y1 = std::min(panY + seenY, int(original->height));
+        const int x0 = std::max(panX, 0), x1 = std::min(panX + seenX + 1, int(original->width)),
+                  y0 = std::max(panY, 0), y1 = std::min(panY + seenY + 1, int(original->height));
         std::vector<uint32_t> pixels;
         for (int y = y0; y < y1; ++y)
             for (int x = x0; x < x1; ++x)
                 pixels.push_back(colourAt(size_t(y) * size_t(original->width) + size_t(x)));
         const int left = view.xmin - dialog->x1 + (x0 - panX) * zoom,
                   low = view.ymin - dialog->y1 + (y0 - panY) * zoom;
+        short former[4]; // the last column and row are seen in part
+        gl::getscrmask(&former[0], &former[1], &former[2], &former[3]);
+        gl::scrmask(view.xmin - dialog->x1, view.xmax - dialog->x1, view.ymin - dialog->y1,
+                    view.ymax - dialog->y1);
         gl::rectzoom(float(zoom), float(zoom));
         gl::lrectwrite(left, low, left + x1 - x0 - 1, low + y1 - y0 - 1, pixels.data());
         gl::rectzoom(1, 1);
+        gl::scrmask(former[0], former[1], former[2], former[3]);
     }
 
     void drawOriginal() const
