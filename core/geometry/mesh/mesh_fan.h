@@ -9,10 +9,11 @@
 
 inline int vn_fanFind(const VN_Vertex &vertex, int neighbor)
 {
-    for (int i = vertex.nbNeighbors - 1; i >= 0; --i)
-        if (vertex.neighbors[i].vertex == neighbor)
-            return i;
-    return -1;
+    // Where it is can't be foreseen: to look at all is faster than to stop there.
+    int at = -1;
+    for (int i = 0; i < vertex.nbNeighbors; ++i)
+        at = vertex.neighbors[i].vertex == neighbor ? i : at;
+    return at;
 }
 
 // Where the entries of b and a stand, a right behind b unless the vertex has other runs; b -1: refused

@@ -1,5 +1,5 @@
-// A whole mesh is linked on all cores. Each vertex joins its fan by itself, from the polygons around it in their order;
-// then the edges get their numbers, by the first polygon that runs them.
+// A whole mesh is linked on all cores. The polygons around each vertex are chained, so that each makes its fan by itself, from
+// them in their order; then the edges get their numbers, by the first polygon that runs them.
 
 #include <atomic>
 #include <utility>
@@ -11,13 +11,12 @@
 
 static constexpr int64_t piece = 4096; // vertices or polygons
 
-template <class Item>
-using Large = std::vector<Item, VN_LargeAllocator<Item>>;
+// Until a corner has its edge, it keeps who runs that the other way, if that one comes later
+static constexpr int32_t earlier = -1, nobody = INT32_MAX;
 
 namespace
 {
-// One fan after the other grows at the end of a block that is large enough. Whatever isn't plain ends the whole: then
-// polygons are linked one by one, with words on what is wrong.
+// Whatever isn't plain ends the whole: then polygons are linked one by one, with words on what is wrong.
 struct Growing {
     static bool makeRoom(VN_Vertex &vertex, int at, int count)
     {
@@ -29,22 +28,31 @@ struct Growing {
     static bool collides(int, int other, int, int) { return other != -1; }
 };
 
+// Of a polygon at the vertex whose fan is made
+struct Corner {
+    int32_t polygon;
+    VN_Node *node;
+    int32_t before, next; // vertices in its loop
+};
+
 class Linker
 {
   public:
     explicit Linker(VN_Mesh *whole)
-        : mesh(whole), isOnePiece(whole->nbPolygons <= piece && whole->nbVertices < piece)
+        : mesh(whole), isOnePiece(whole->nbPolygons <= piece && whole->nbVertices < piece),
+          last(size_t(whole->nbVertices)), nbEdges(size_t((whole->nbPolygons - 1) / piece + 1))
     {
     }
 
     bool link()
     {
-        gatherPolygons();
+        chainPolygons();
         if (isPlain)
             makeFans();
+        if (isPlain)
+            numberEdges();
         if (!isPlain)
-            return false;
-        numberEdges();
+            giveUp();
         return isPlain;
     }
 
@@ -63,134 +71,183 @@ class Linker
         });
     }
 
-    void gatherPolygons();
+    void chainPolygons();
     void makeFans();
+    bool makeFan(int number, std::vector<Corner> &corners, std::vector<VN_VertexNeighbor> &made,
+                 std::vector<int32_t> &nbOwn) const;
+    bool findCorners(int vertex, std::vector<Corner> &corners) const;
     void fitFans(int64_t used);
     void numberEdges();
-    bool linkCorner(VN_Vertex &vertex, int number, int polygon) const;
+    void giveUp();
 
-    VN_VertexNeighbor &entryOf(int vertex, int neighbor) const
+    int32_t &edgeOf(int vertex, int neighbor) const
     {
         const VN_Vertex &centre = mesh->vertices[vertex];
-        return centre.neighbors[vn_fanFind(centre, neighbor)];
-    }
-    // Who runs a side the other way, -1 nobody
-    int32_t beyond(int from, int to) const
-    {
-        const VN_Vertex &centre = mesh->vertices[from];
-        const int at = vn_fanFind(centre, to);
-        return centre.neighbors[at > 0 ? at - 1 : centre.nbNeighbors - 1].polygon;
+        return centre.neighbors[vn_fanFind(centre, neighbor)].edge;
     }
 
-    // Adds to a number that other threads may add to; the former one
-    int32_t add(int32_t &number, int32_t what) const
+    // Of a number that other threads may write to; the former one
+    int32_t exchange(int32_t &number, int32_t value) const
     {
-        return isOnePiece ? std::exchange(number, number + what)
-                          : std::atomic_ref(number).fetch_add(what, std::memory_order_relaxed);
+        return isOnePiece ? std::exchange(number, value)
+                          : std::atomic_ref(number).exchange(value, std::memory_order_relaxed);
     }
 
     VN_Mesh *mesh;
     const bool isOnePiece; // for one thread: one of many small meshes
     std::atomic<bool> isPlain = true;
 
-    // The polygons around each vertex, from first[vertex] on
-    Large<int32_t> first, around;
+    // By vertex, the last polygon of its chain. Each corner keeps the one before where its edge will be; -1 none
+    std::vector<int32_t, VN_LargeAllocator<int32_t>> last;
+    std::atomic<int64_t> nbCorners = 0;
+
+    std::vector<std::atomic<int32_t>> nbEdges; // by piece of polygons, how many they number
 };
 } // namespace
 
-void Linker::gatherPolygons()
+void Linker::chainPolygons()
 {
-    const int64_t nbVertices = mesh->nbVertices;
-    first.resize(size_t(nbVertices) + 1);
-    VN_parallelFor(nbVertices + 1, 1 << 16, [&](int64_t from, int64_t to) {
-        std::fill(first.begin() + from, first.begin() + to, 0);
-        for (int64_t i = from; i < std::min(to, nbVertices); ++i)
+    VN_parallelFor(mesh->nbVertices, 1 << 16, [&](int64_t from, int64_t to) {
+        std::fill(last.begin() + from, last.begin() + to, -1);
+        for (int64_t i = from; i < to; ++i)
             if (mesh->vertices[i].nbNeighbors)
                 isPlain = false;
     });
-
-    const auto eachCorner = [&](int64_t from, int64_t to, auto visit) {
-        for (int64_t i = to; i-- > from;) // backwards, since their places are taken from the end
-            for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
-                if (const int vertex = mesh->polygons[i].nodes[k].vertex; vertex != -1)
-                    visit(vertex, int32_t(i));
-    };
     VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t from, int64_t to) {
-        eachCorner(from, to, [&](int vertex, int32_t) {
-            if (vn_meshHasVertex(mesh, vertex))
-                add(first[size_t(vertex)], 1);
-            else
-                isPlain = false;
-        });
-    });
-    if (!isPlain)
-        return;
-
-    // first[i] is where the places of vertex i end, and moves down to their beginning as they are taken.
-    int64_t sum = 0;
-    for (int32_t &place : first) {
-        sum += place;
-        place = int32_t(sum);
-    }
-    if (sum > INT32_MAX) {
-        isPlain = false;
-        return;
-    }
-    around.resize(size_t(sum));
-    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t from, int64_t to) {
-        eachCorner(from, to, [&](int vertex, int32_t polygon) {
-            around[size_t(add(first[size_t(vertex)], -1) - 1)] = polygon;
-        });
+        int64_t count = 0;
+        for (int64_t i = from; i < to; ++i) {
+            const VN_Polygon &polygon = mesh->polygons[i];
+            for (VN_Node *corner = polygon.nodes; corner < polygon.nodes + polygon.nbNodes; ++corner)
+                if (vn_meshHasVertex(mesh, corner->vertex))
+                    corner->edge = exchange(last[size_t(corner->vertex)], int32_t(i));
+                else if (corner->vertex != -1)
+                    isPlain = false;
+            count += polygon.nbNodes;
+        }
+        nbCorners += count;
     });
 }
 
 // False: the polygon comes by twice, or turns back there
-bool Linker::linkCorner(VN_Vertex &vertex, int number, int polygon) const
+static bool findCorner(const VN_Polygon &polygon, int vertex, Corner *corner)
 {
-    const VN_Polygon &record = mesh->polygons[polygon];
-    int found = 0;
-    const bool isLinked = vn_eachLoop(record, [&](int start, int last) {
-        for (int i = start; i <= last; ++i) {
-            if (record.nodes[i].vertex != number)
-                continue;
-            const int a = record.nodes[i > start ? i - 1 : last].vertex,
-                      b = record.nodes[i < last ? i + 1 : start].vertex;
-            if (++found > 1 || a == b || a == number || b == number ||
-                vn_fanLink(vertex, polygon, a, number, b, Growing{}).b < 0)
+    // Which corner it is can't be foreseen, so that all are looked at.
+    int at = 0, nbFound = 0, nbLoops = 1;
+    for (int i = 0; i < polygon.nbNodes; ++i) {
+        at = polygon.nodes[i].vertex == vertex ? i : at;
+        nbFound += polygon.nodes[i].vertex == vertex;
+        nbLoops += polygon.nodes[i].vertex == -1;
+    }
+    int first = 0, last = polygon.nbNodes - 1;
+    if (nbLoops > 1)
+        vn_eachLoop(polygon, [&](int start, int end) {
+            first = start;
+            last = end;
+            return at > end;
+        });
+    corner->node = &polygon.nodes[at];
+    corner->before = polygon.nodes[at > first ? at - 1 : last].vertex;
+    corner->next = polygon.nodes[at < last ? at + 1 : first].vertex;
+    return nbFound == 1 && corner->before != corner->next && corner->before != vertex && corner->next != vertex;
+}
+
+// The last polygon comes first.
+bool Linker::findCorners(int vertex, std::vector<Corner> &corners) const
+{
+    corners.clear();
+    for (int32_t polygon = last[size_t(vertex)]; polygon != -1; polygon = corners.back().node->edge) {
+        corners.push_back({polygon, nullptr, 0, 0});
+        if (!findCorner(mesh->polygons[polygon], vertex, &corners.back()))
+            return false;
+    }
+    const auto isLater = [](const Corner &a, const Corner &b) { return a.polygon > b.polygon; };
+    if (!std::is_sorted(corners.begin(), corners.end(), isLater))
+        std::sort(corners.begin(), corners.end(), isLater);
+    return true;
+}
+
+// Most vertices have polygons all round. Linked one by one, their fan begins where the last one closes it. False: it is
+// another one
+static bool makeClosedFan(const std::vector<Corner> &corners, VN_VertexNeighbor *entry)
+{
+    constexpr size_t most = 16;
+    if (corners.empty() || corners.size() > most)
+        return false;
+
+    const int32_t start = corners.front().before;
+    int32_t vertex = start;
+    for (size_t k = 0; k < corners.size(); ++k) {
+        int at = -1;
+        for (size_t i = 0; i < corners.size(); ++i)
+            at = corners[i].next == vertex ? int(i) : at;
+        if (at == -1 || (k > 0 && vertex == start))
+            return false;
+        *entry++ = {vertex, 0, at};
+        vertex = corners[size_t(at)].before;
+    }
+    return vertex == start;
+}
+
+// Behind those that are made
+bool Linker::makeFan(int number, std::vector<Corner> &corners, std::vector<VN_VertexNeighbor> &made,
+                     std::vector<int32_t> &nbOwn) const
+{
+    if (!findCorners(number, corners))
+        return false;
+
+    // Each polygon adds an entry, and each run one more. At first they name the polygons by their places in `corners`.
+    const size_t before = made.size();
+    made.resize(before + 2 * corners.size());
+    VN_Vertex &vertex = mesh->vertices[number];
+    vertex.neighbors = made.data() + before;
+    if (makeClosedFan(corners, vertex.neighbors))
+        vertex.nbNeighbors = int32_t(corners.size());
+    else
+        for (size_t i = corners.size(); i-- > 0;)
+            if (vn_fanLink(vertex, int(i), corners[i].before, number, corners[i].next, Growing{}).b < 0)
                 return false;
+    made.resize(before + size_t(vertex.nbNeighbors));
+
+    int32_t other = -1; // who runs the side to this neighbour the other way
+    if (vertex.nbNeighbors > 0)
+        if (const int i = vertex.neighbors[vertex.nbNeighbors - 1].polygon; i != -1)
+            other = corners[size_t(i)].polygon;
+    for (VN_VertexNeighbor *entry = vertex.neighbors; entry < vertex.neighbors + vertex.nbNeighbors; ++entry) {
+        if (entry->polygon != -1) {
+            const Corner &corner = corners[size_t(entry->polygon)];
+            entry->polygon = corner.polygon;
+            corner.node->edge = other == -1 ? nobody : corner.polygon < other ? other : earlier;
+            if (corner.node->edge != earlier)
+                ++nbOwn[size_t(corner.polygon / piece)];
         }
-        return true;
-    });
-    return isLinked;
+        other = entry->polygon;
+    }
+    return true;
 }
 
 void Linker::makeFans()
 {
-    // Each polygon around a vertex adds an entry, and each run one more. Memory that isn't used costs nothing.
-    const int64_t most = 2 * int64_t(around.size());
+    // Memory that isn't used costs nothing.
+    const int64_t most = 2 * nbCorners;
     mesh->fans = static_cast<VN_VertexNeighbor *>(VN_malloc(size_t(most) * sizeof(VN_VertexNeighbor)));
     mesh->nbFans = mesh->fans ? most : 0;
     isPlain = isPlain && (mesh->fans || most == 0);
     std::atomic<int64_t> used = 0;
     VN_parallelFor(isPlain ? mesh->nbVertices : 0, piece, [&](int64_t from, int64_t to) {
-        std::unique_ptr<VN_VertexNeighbor[]> apart;
-        if (!isOnePiece)
-            apart.reset(new VN_VertexNeighbor[2 * size_t(first[size_t(to)] - first[size_t(from)])]);
-        VN_VertexNeighbor *made = isOnePiece ? mesh->fans : apart.get(), *next = made;
-        for (int64_t i = from; i < to && isPlain; ++i) {
-            int32_t *begin = around.data() + first[size_t(i)], *end = around.data() + first[size_t(i) + 1];
-            std::sort(begin, end);
-            VN_Vertex &vertex = mesh->vertices[i];
-            vertex.neighbors = next;
-            for (const int32_t *polygon = begin; polygon < end; ++polygon)
-                if (!linkCorner(vertex, int(i), *polygon))
-                    isPlain = false;
-            next += vertex.nbNeighbors;
-        }
+        std::vector<int32_t> nbOwn(nbEdges.size());
+        std::vector<Corner> corners;
+        std::vector<VN_VertexNeighbor> made;
+        made.reserve(size_t(to - from) * 8);
+        for (int64_t i = from; i < to && isPlain; ++i)
+            if (!makeFan(int(i), corners, made, nbOwn))
+                isPlain = false;
 
-        VN_VertexNeighbor *place = mesh->fans + used.fetch_add(next - made);
-        if (place != made)
-            std::copy(made, next, place);
+        for (size_t i = 0; i < nbOwn.size(); ++i)
+            if (nbOwn[i])
+                nbEdges[i] += nbOwn[i];
+
+        VN_VertexNeighbor *place = mesh->fans + used.fetch_add(int64_t(made.size()));
+        std::copy(made.begin(), made.end(), place);
         for (int64_t i = from; i < to; ++i) {
             VN_Vertex &vertex = mesh->vertices[i];
             vertex.neighbors = vertex.nbNeighbors ? place : nullptr;
@@ -199,8 +256,6 @@ void Linker::makeFans()
     });
     if (isPlain)
         fitFans(used);
-    else
-        vn_meshUnlink(mesh);
 }
 
 // Gives back what is left of the block. It may move
@@ -219,23 +274,13 @@ void Linker::fitFans(int64_t used)
 
 void Linker::numberEdges()
 {
-    // Until a corner has its edge, it keeps who runs that the other way, if that one comes later
-    constexpr int32_t earlier = -1, nobody = INT32_MAX;
-    const std::vector<size_t> before = vn_sumByPiece(mesh->nbPolygons, piece, [&](int64_t i) {
-        const VN_Polygon &polygon = mesh->polygons[i];
-        size_t count = 0;
-        eachSide(polygon, [&](int corner, int next) {
-            const int32_t other = beyond(polygon.nodes[corner].vertex, polygon.nodes[next].vertex);
-            polygon.nodes[corner].edge = other == -1 ? nobody : i < other ? other : earlier;
-            count += other == -1 || i < other;
-        });
-        return count;
-    });
+    std::vector<int64_t> before = {0};
+    for (const int32_t count : nbEdges)
+        before.push_back(before.back() + count);
 
     mesh->edges = before.back() < INT32_MAX ? VN_edgeAllocate(int(before.back())) : nullptr;
     if (!mesh->edges) {
         isPlain = false;
-        vn_meshUnlink(mesh);
         return;
     }
     mesh->nbEdges = int32_t(before.back());
@@ -251,8 +296,8 @@ void Linker::numberEdges()
                     return;
                 edge.store(++number, std::memory_order_relaxed);
                 vn_meshEdge(mesh, number) = {start, end, int32_t(i), other == nobody ? -1 : other, 0};
-                entryOf(start, end).edge = number;
-                entryOf(end, start).edge = -number;
+                edgeOf(start, end) = number;
+                edgeOf(end, start) = -number;
                 if (other == nobody)
                     return;
                 const VN_Polygon &back = mesh->polygons[other];
@@ -264,6 +309,14 @@ void Linker::numberEdges()
             });
         }
     });
+}
+
+void Linker::giveUp()
+{
+    vn_meshUnlink(mesh);
+    for (VN_Polygon *polygon = mesh->polygons; polygon < mesh->polygons + mesh->nbPolygons; ++polygon)
+        for (int i = 0; i < polygon->nbNodes; ++i)
+            polygon->nodes[i].edge = 0;
 }
 
 bool vn_meshLinkAll(VN_Mesh *mesh)
