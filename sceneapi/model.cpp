@@ -2,6 +2,7 @@
 
 #include "sceneapi/model.h"
 
+#include "core/geometry/mesh.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "sceneapi/accessor.h"
@@ -44,7 +45,7 @@ int qln_modelDataVerify(const QLN_Scene *scene, const QLN_Elem *element, VN_Mode
 
 // --- geometry
 
-void *QLN_modelGetData(__VN_Model *model, VN_GeomType which, int index)
+static void *findData(const __VN_Model *model, VN_GeomType which, int index)
 {
     switch (which) {
     case QLN_GEOM_ORIGINAL:
@@ -56,6 +57,14 @@ void *QLN_modelGetData(__VN_Model *model, VN_GeomType which, int index)
     default:
         return nullptr;
     }
+}
+
+void *QLN_modelGetData(__VN_Model *model, VN_GeomType which, int index)
+{
+    void *data = findData(model, which, index);
+    if (data && model->type == VN_MODELTYPE_MESH)
+        vn_meshNeedLinks(static_cast<VN_Mesh *>(data));
+    return data;
 }
 
 int qln_modelGetData(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,

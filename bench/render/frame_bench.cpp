@@ -11,6 +11,7 @@
 #include <string.h>
 #include <sys/resource.h>
 
+#include <chrono>
 #include <filesystem>
 #include <memory>
 #include <string>
@@ -103,6 +104,7 @@ class HillyScene
     }
 
     void lookFrom(VN_Vector place) { camera.position = place; }
+    std::chrono::duration<double> loading = {}; // from files
 
     // As far as a prepared frame; what has been rendered before is gone
     void prepare()
@@ -157,7 +159,9 @@ class HillyScene
             VN_omodelBinaryWrite(path.c_str(), model, 0);
             VN_modelDispose(&model, 0);
             malloc_trim(0);
+            const auto start = std::chrono::steady_clock::now();
             model = VN_omodelBinaryRead(path.c_str(), nullptr, 0);
+            loading += std::chrono::steady_clock::now() - start;
         }
         models.push_back(model);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
@@ -221,6 +225,21 @@ void Flight(benchmark::State &state)
     rusage usage;
     getrusage(RUSAGE_SELF, &usage);
     state.counters["MB at most"] = double(usage.ru_maxrss) / 1024;
+}
+
+// What the user waits for: the models are loaded, and a frame is rendered
+void FirstPicture(benchmark::State &state)
+{
+    double loading = 0;
+    for (auto _ : state) {
+        HillyScene scene(1000 * state.range(0), int(state.range(1)), true);
+        const auto start = std::chrono::steady_clock::now();
+        VN_sequenceRender();
+        const std::chrono::duration<double> rendering = std::chrono::steady_clock::now() - start;
+        state.SetIterationTime((scene.loading + rendering).count());
+        loading += scene.loading.count();
+    }
+    state.counters["ms loading"] = 1000 * loading / double(state.iterations());
 }
 
 // What the process takes at most for each triangle of a loaded model, the model included, in as many frames
@@ -340,6 +359,10 @@ void steps(benchmark::internal::Benchmark *bench)
 } // namespace
 
 BENCHMARK(Frame)->Apply(steps);
+BENCHMARK(FirstPicture)
+    ->ArgsProduct({{100, 1000, 4000}, {NONE, SHADOWS}})
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime();
 BENCHMARK(Flight)->Apply(steps)->MeasureProcessCPUTime();
 BENCHMARK(Prepare)->Apply(steps);
 BENCHMARK(Sample)->Apply(steps);

@@ -6,6 +6,7 @@
 #include <stdarg.h>
 #include <stdlib.h>
 #include <string>
+#include <utility>
 
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/alloc.h"
@@ -215,6 +216,7 @@ VN_Mesh *VN_meshCopy(VN_Mesh *mesh)
     VN_Mesh *copy = mesh ? VN_meshAllocate() : nullptr;
     if (!copy)
         return nullptr;
+    vn_meshNeedLinks(mesh);
 
     copy->creaseAngle = mesh->creaseAngle;
     copy->creaseCos = mesh->creaseCos;
@@ -245,6 +247,7 @@ void vn_meshDisposeEdges(VN_Mesh *mesh)
 
 void vn_meshUnlink(VN_Mesh *mesh)
 {
+    delete std::exchange(mesh->waiting, nullptr);
     for (int i = 0; i < mesh->nbVertices; ++i)
         vn_meshFreeFan(mesh, mesh->vertices[i]);
     free(mesh->fans);

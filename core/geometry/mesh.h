@@ -20,6 +20,7 @@ struct __VN_MeshListNode;
 struct __VN_Model;
 struct __VN_RepetitionData;
 struct link;
+struct vn_StoredEdges;
 
 // A polygon mesh, model type 4. Vertices and polygons are numbered from 0, -1 means none; edges from 1, 0
 // means none. VN_meshAllocate makes one. Give it vertices with their positions and polygons with their corners,
@@ -56,6 +57,7 @@ struct VN_Mesh {
     VN_Node *corners;
     VN_VertexNeighbor *fans;
     int64_t nbCorners, nbFans; // room
+    vn_StoredEdges *waiting;   // owned; not null: its links are still to be made, by vn_meshNeedLinks
 };
 
 struct VN_Vertex {
@@ -143,6 +145,13 @@ uint64_t vn_meshState(VN_Mesh *mesh);
 // Whoever writes into a mesh by hand calls this, or something that does: the functions of this header that change one,
 // and for the meshes of a model VN_modelTouchGeometry, VN_modelTouchDefinition and vn_modelMarkChanged
 void vn_meshChanged(VN_Mesh *mesh);
+
+// ---- Links
+
+// Edges, fans and the edges of corners. Where scenes are only rendered, a large mesh that was read has none until somebody
+// needs them: whoever looks at them in the course of a frame, or of the scene API, calls this first. Any thread may; the
+// mesh doesn't change by it. Programs in which scenes are edited link all that they read.
+void vn_meshNeedLinks(const VN_Mesh *mesh);
 
 // ---- Upkeep. VN_meshUpdate does it all; the steps serve whoever changes a part
 

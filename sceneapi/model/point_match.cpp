@@ -32,6 +32,7 @@ class Neighbours
   public:
     explicit Neighbours(const VN_Mesh &mesh)
     {
+        vn_meshNeedLinks(&mesh);
         for (int i = 0; i < mesh.nbVertices; ++i) {
             const VN_Vertex &vertex = mesh.vertices[i];
             for (int j = 0; j < vertex.nbNeighbors; ++j)
@@ -124,6 +125,8 @@ static Neighbours neighboursOf(VN_ModelType type, const void *geometry)
 
 static bool isSameBuild(const VN_Mesh &a, const VN_Mesh &b)
 {
+    vn_meshNeedLinks(&a);
+    vn_meshNeedLinks(&b);
     return a.nbVertices == b.nbVertices && a.nbEdges == b.nbEdges &&
            std::equal(a.polygons, a.polygons + a.nbPolygons, b.polygons, b.polygons + b.nbPolygons,
                       [](const VN_Polygon &p, const VN_Polygon &q) { return p.nbNodes == q.nbNodes; });

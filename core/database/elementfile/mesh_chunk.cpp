@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
-#include <mutex>
 #include <stdlib.h>
 #include <utility>
 
@@ -11,6 +10,7 @@
 #include "core/database/elementfile/link_meshes.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/model.h"
+#include "core/system/process.h"
 
 // Meshes are the bulk of a scene, millions of corners each. In files of today's layout, vertices, corners and
 // edges are rows of one size and move many at a time; files of any other layout go field by field.
@@ -90,24 +90,16 @@ static bool edgeField(Io &io, int code, VN_Edge &edge)
 
 // --- reading
 
-struct StoredEdge {
-    int32_t vertex1, vertex2;
-    uint16_t flags;
-
-    explicit StoredEdge(const unsigned char *at)
-        : vertex1(takeNumber<int32_t>(at)), vertex2(takeNumber<int32_t>(at)), flags(takeNumber<uint16_t>(at))
-    {
-    }
-    explicit StoredEdge(const VN_Edge &edge) : vertex1(edge.vertex1), vertex2(edge.vertex2), flags(edge.flags)
-    {
-    }
-};
+static vn_StoredEdge takeEdge(const unsigned char *at)
+{
+    const auto vertex1 = takeNumber<int32_t>(at), vertex2 = takeNumber<int32_t>(at);
+    return {vertex1, vertex2, takeNumber<uint16_t>(at)};
+}
 
 struct MeshReader {
     RecordReader &in;
     VN_Mesh *mesh;
-    std::vector<StoredEdge> edges;
-    FileRows edgeRows; // or these, which are read when the mesh has its own
+    vn_StoredEdges edges = {};
     bool hasEdges = false, normals = false;
 };
 
@@ -443,13 +435,12 @@ static void readEdges(MeshReader &reader, int64_t count)
     reader.edges.clear();
 
     if (laidOutAsToday(in, RECORD_EDGE)) {
-        if (count >= 16 * atOnce)
-            reader.edgeRows = FileRows(in, count, edgeBytes);
-        if (reader.edgeRows.areThere())
-            reader.edgeRows.pass(in);
-        else
-            eachRow(in, count, edgeBytes,
-                    [&](const unsigned char *at, int64_t) { reader.edges.emplace_back(at); });
+        const FileRows rows = count < atOnce ? FileRows() : FileRows(in, count, edgeBytes);
+        reader.edges.resize(rows.areThere() ? size_t(count) : 0);
+        if (rows.read([&](const unsigned char *at, int64_t i) { reader.edges[size_t(i)] = takeEdge(at); }))
+            rows.pass(in);
+        eachRow(in, rows.areThere() ? 0 : count, edgeBytes,
+                [&](const unsigned char *at, int64_t) { reader.edges.push_back(takeEdge(at)); });
         return;
     }
 
@@ -457,7 +448,7 @@ static void readEdges(MeshReader &reader, int64_t count)
         VN_Edge edge = {-1, -1, -1, -1, 0};
         if (!eachField(in, RECORD_EDGE, [&](int code) { return edgeField(in, code, edge); }))
             break;
-        reader.edges.emplace_back(edge);
+        reader.edges.push_back({edge.vertex1, edge.vertex2, edge.flags});
     }
 }
 
@@ -533,16 +524,6 @@ static void dropStrayPolygons(VN_Mesh *mesh)
     mesh->nbPolygons = kept;
 }
 
-// The mesh made its own edges, in most cases in the order of the file. What the file knows of them are marks.
-static bool markInPlace(VN_Mesh *mesh, int64_t place, const StoredEdge &stored)
-{
-    VN_Edge *same = place < mesh->nbEdges ? &vn_meshEdge(mesh, int(place) + 1) : nullptr;
-    if (!same || same->vertex1 != stored.vertex1 || same->vertex2 != stored.vertex2)
-        return false;
-    same->flags = stored.flags;
-    return true;
-}
-
 // Where the parts of a mesh lie in a file that is in memory. They are checked: all of it is there
 struct MeshBytes {
     const __VN_Model *model = nullptr; // that gets it; null: the mesh has been read
@@ -555,35 +536,10 @@ struct MeshBytes {
 // What the file tells of a mesh beside its vertices and polygons, until it is linked
 struct StoredLinks {
     VN_Mesh *mesh;
-    std::vector<StoredEdge> edges;
-    FileRows edgeRows; // or these
+    vn_StoredEdges edges;
     bool hasEdges, normals;
     MeshBytes bytes = {}; // or all of it
 };
-
-static void markEdges(const StoredLinks &stored)
-{
-    VN_Mesh *mesh = stored.mesh;
-    std::mutex lock;
-    std::vector<std::pair<int64_t, StoredEdge>> elsewhere;
-    const auto mark = [&](int64_t place, const StoredEdge &edge) {
-        if (markInPlace(mesh, place, edge))
-            return;
-        const std::lock_guard guard(lock);
-        elsewhere.emplace_back(place, edge);
-    };
-    for (size_t i = 0; i < stored.edges.size(); ++i)
-        mark(int64_t(i), stored.edges[i]);
-    stored.edgeRows.read([&](const unsigned char *at, int64_t i) { mark(i, StoredEdge(at)); });
-    for (int64_t i = 0; i < stored.bytes.nbEdges; ++i)
-        mark(i, StoredEdge(stored.bytes.edges + i * edgeBytes));
-
-    std::sort(elsewhere.begin(), elsewhere.end(),
-              [](const auto &a, const auto &b) { return a.first < b.first; });
-    for (const auto &[place, edge] : elsewhere)
-        if (const int number = vn_meshFindEdge(mesh, edge.vertex1, edge.vertex2))
-            vn_meshEdge(mesh, number).flags = edge.flags;
-}
 
 static int cornersAt(const unsigned char *at)
 {
@@ -624,18 +580,27 @@ static void take(MeshBytes &bytes, VN_Mesh *mesh)
     }
 }
 
-static void link(StoredLinks &stored)
+// Many pictures are made without edges and fans. So a process that only renders doesn't make them for a large mesh until
+// somebody asks
+static void link(StoredLinks &stored, bool isLarge)
 {
     VN_Mesh *mesh = stored.mesh;
     if (stored.bytes.model)
         take(stored.bytes, mesh);
+    for (int64_t i = 0; i < stored.bytes.nbEdges; ++i)
+        stored.edges.push_back(takeEdge(stored.bytes.edges + i * edgeBytes));
     dropStrayPolygons(mesh);
-    VN_meshUpdateNodes(mesh, !stored.normals);
-    if (!stored.hasEdges)
-        return;
 
-    markEdges(stored);
-    if (!stored.normals) {
+    if (stored.hasEdges && stored.normals) {
+        VN_meshComputesPolygonNormal(mesh, -1);
+        vn_meshLinkAsStored(mesh, std::move(stored.edges), isLarge && VN_standaloneRenderer);
+        VN_meshUpdatePolygonLists(mesh);
+        return;
+    }
+
+    VN_meshUpdateNodes(mesh, !stored.normals);
+    if (stored.hasEdges) {
+        vn_meshMarkEdges(mesh, stored.edges);
         VN_meshComputesPolygonNormal(mesh, -1);
         VN_meshComputeHardEdge(mesh, -1);
         VN_meshComputesVertexNormal(mesh, -1);
@@ -668,7 +633,7 @@ void vn_LinkMeshesTogether::now()
         return;
     std::vector<StoredLinks> meshes = std::move(*waiting);
     waiting->clear();
-    VN_parallelFor(int64_t(meshes.size()), 1, [&](int64_t i, int64_t) { link(meshes[size_t(i)]); });
+    VN_parallelFor(int64_t(meshes.size()), 1, [&](int64_t i, int64_t) { link(meshes[size_t(i)], false); });
 }
 
 void vn_LinkMeshesTogether::nowIfMany()
@@ -702,9 +667,10 @@ void vn_LinkMeshesTogether::needPoints(const void *mesh)
 
 static void linkNowOrLater(StoredLinks stored)
 {
-    constexpr int small = 1 << 14;                                                 // polygons
-    if (!waiting || stored.mesh->nbPolygons > small || stored.edgeRows.areThere()) // the file is open now
-        return link(stored);
+    constexpr int small = 1 << 14; // polygons
+    const bool isLarge = stored.mesh->nbPolygons > small;
+    if (!waiting || isLarge)
+        return link(stored, isLarge);
 
     nbWaitingPolygons += stored.mesh->nbPolygons;
     waiting->push_back(std::move(stored));
@@ -794,7 +760,7 @@ VN_Mesh *vn_meshBinaryReadLater(RecordReader &in, const __VN_Model *model)
         return nullptr;
     }
     nbWaitingPolygons += bytes.nbPolygons;
-    waiting->push_back({mesh, {}, {}, true, bytes.nbCorners > 0, bytes});
+    waiting->push_back({mesh, {}, true, bytes.nbCorners > 0, bytes});
     return mesh;
 }
 
@@ -804,9 +770,9 @@ VN_Mesh *vn_meshBinaryRead(RecordReader &in)
     if (!mesh)
         return nullptr;
 
-    MeshReader reader{in, mesh, {}, {}};
+    MeshReader reader{in, mesh};
     eachField(in, RECORD_MESH, [&](int code) { return meshField(reader, code); });
-    linkNowOrLater({mesh, std::move(reader.edges), reader.edgeRows, reader.hasEdges, reader.normals});
+    linkNowOrLater({mesh, std::move(reader.edges), reader.hasEdges, reader.normals});
     return mesh;
 }
 
@@ -909,6 +875,7 @@ static void writeEdges(RecordWriter &out, VN_Mesh *mesh)
 
 int vn_meshBinaryWrite(RecordWriter &out, VN_Mesh *mesh)
 {
+    vn_meshNeedLinks(mesh);
     eachField(out, RECORD_MESH, [&](int code) {
         switch (code) {
         case 2:

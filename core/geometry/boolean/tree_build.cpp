@@ -244,6 +244,7 @@ class FaceMaker
 csg_face *vn_generateFaceList(VN_Mesh *mesh, int operand, const float matrix[4][4],
                               const float normalMatrix[4][4])
 {
+    vn_meshNeedLinks(mesh);
     if (operand == 1 && matrix) {
         VN_meshTransform(mesh, matrix, normalMatrix);
         if (VN_matrixDeterminant3(matrix) < 0)

@@ -238,6 +238,7 @@ static VN_Polygon makePolygon(const VN_Polygon &source, const std::vector<int> &
 
 VN_Mesh *makeConvexMesh(VN_Mesh *mesh)
 {
+    vn_meshNeedLinks(mesh);
     VN_Mesh *convex = VN_meshAllocate();
     if (!convex)
         return nullptr;

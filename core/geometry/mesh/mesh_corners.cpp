@@ -23,6 +23,7 @@ void VN_meshInitVertexColors(VN_Mesh *mesh)
 
 VN_Vector VN_computeMeshVertexNormal(VN_Mesh *mesh, int number)
 {
+    vn_meshNeedLinks(mesh);
     VN_Vector sum = {0, 0, 0};
     int count = 0;
     const VN_Vertex &vertex = mesh->vertices[number];

@@ -32,6 +32,7 @@ void vn_meshForgetDisplay(VN_Mesh *mesh)
 
 void VN_meshOptimizeDisplay(VN_Mesh *mesh)
 {
+    vn_meshNeedLinks(mesh);
     vn_meshForgetDisplay(mesh);
     if (!mesh->edges || mesh->nbEdges <= 0)
         return;

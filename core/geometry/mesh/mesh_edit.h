@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/geometry/mesh.h"
+#include "core/system/alloc.h"
 #include "core/system/parallel.h"
 
 // What the mesh tools share: they change a mesh piece by piece and keep it linked, as mesh.h tells. Numbers of
@@ -101,6 +102,20 @@ int vn_meshInsertIPolygon(VN_Mesh *mesh, int polygon);
 // linked, as some polygon needs to be looked at by itself
 bool vn_meshLinkAll(VN_Mesh *mesh);
 
+int vn_meshLinkPolygons(VN_Mesh *mesh); // that way, or else one by one. 0: some can't be
+
+// What a file tells of the edges
+struct vn_StoredEdge {
+    int32_t vertex1, vertex2;
+    uint16_t flags;
+};
+struct vn_StoredEdges : std::vector<vn_StoredEdge, VN_LargeAllocator<vn_StoredEdge>> {
+};
+void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored);
+
+// Links it, and marks its edges so. They can wait until somebody needs them: vn_meshNeedLinks
+void vn_meshLinkAsStored(VN_Mesh *mesh, vn_StoredEdges stored, bool canWait);
+
 // corner c of the polygon, whose loop runs a, c, b: signed edge from c to b, 0 refused
 int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b);
 int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a,
@@ -171,6 +186,11 @@ void getConnectedPolygons(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly, 
 void clearTagMark(__VN_MeshListNode *list); // takes both marks off
 
 // ---- Others
+
+using vn_LargeRow = std::vector<int32_t, VN_LargeAllocator<int32_t>>;
+
+// The corners at each vertex are alike, and no edge is hard. By vertex, one of its polygons, -1 none
+bool vn_meshIsSmooth(const VN_Mesh *mesh, vn_LargeRow *polygonOf);
 
 // Normals and hard edges of and around these polygons; the rest of the mesh isn't looked at
 void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNormals);

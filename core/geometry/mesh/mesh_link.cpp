@@ -158,8 +158,7 @@ int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to)
     return back ? -end.neighbors[at].edge : start.neighbors[at].edge;
 }
 
-// 0: some can't be
-static int linkPolygons(VN_Mesh *mesh)
+int vn_meshLinkPolygons(VN_Mesh *mesh)
 {
     int linked = 1;
     if (!vn_meshLinkAll(mesh))
@@ -183,7 +182,7 @@ void vn_meshRelink(VN_Mesh *mesh)
                     kept.push_back({i, k, uint16_t(flags & ~borderAndMarks)});
 
     vn_meshUnlink(mesh);
-    linkPolygons(mesh);
+    vn_meshLinkPolygons(mesh);
     for (const Kept &edge : kept)
         if (const int number = mesh->polygons[edge.polygon].nodes[edge.corner].edge)
             vn_meshEdge(mesh, number).flags |= edge.flags;
@@ -197,7 +196,7 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals)
     if (!mesh)
         return 0;
 
-    const int linked = linkPolygons(mesh);
+    const int linked = vn_meshLinkPolygons(mesh);
     VN_showActivity();
     VN_meshComputesPolygonNormal(mesh, -1);
     VN_showActivity();

@@ -75,6 +75,7 @@ void clearTagMark(__VN_MeshListNode *list)
 
 __VN_MeshListNode *getPolygonNeighbors(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly)
 {
+    vn_meshNeedLinks(mesh);
     __VN_MeshListNode *found = nullptr;
     for (int i = 0; i < polygon->nbNodes; ++i) {
         if (!vn_meshHasVertex(mesh, polygon->nodes[i].vertex))

@@ -124,6 +124,7 @@ static void markEdge(const VN_Mesh *mesh, VN_Edge &edge)
 
 void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge)
 {
+    vn_meshNeedLinks(mesh);
     if (!mesh->edges)
         return;
 
@@ -211,6 +212,7 @@ void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex)
     mesh->flags |= 0x8;
     if (vertex == -1 && waits(mesh, cornersWait))
         return;
+    vn_meshNeedLinks(mesh);
     vn_meshNormalsChanged(mesh);
     if (vertex >= 0) {
         if (vertex < mesh->nbVertices)

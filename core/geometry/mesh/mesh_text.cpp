@@ -205,6 +205,7 @@ static void dumpPolygon(FILE *file, int number, const VN_Polygon &polygon, bool 
 
 void VN_meshDump(FILE *file, VN_Mesh *mesh, int, const char *title)
 {
+    vn_meshNeedLinks(mesh);
     fprintf(file, "DUMP mesh\n---------\n\n--- %s ---\n", title);
     fprintf(file, "vertices (%d)\n-----------------\n", mesh->nbVertices);
     for (int i = 0; i < mesh->nbVertices; ++i) {

@@ -69,6 +69,7 @@ static void turnPolygon(VN_Polygon &polygon)
 
 void vn_meshInverse(VN_Mesh *mesh)
 {
+    vn_meshNeedLinks(mesh);
     vn_meshChanged(mesh);
     for (int i = 0; i < mesh->nbVertices; ++i)
         turnFan(mesh->vertices[i]);

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <stdlib.h>
+#include <utility>
 #include <vector>
 
 #include "core/geometry/flat_polygon.h"
@@ -13,7 +14,8 @@
 #include "core/system/parallel.h"
 
 // First the edges that part render vertices are marked. Then each vertex walks round its fan and makes its render
-// vertices, which the corners of the polygons remember; and the polygons are cut into triangles of their corners.
+// vertices, which the corners of the polygons remember; and the polygons are cut into triangles of their corners. In a
+// smooth mesh each vertex is one render vertex.
 
 static constexpr uint16_t split = 0x8000;
 static constexpr int64_t edgePiece = 8192, vertexPiece = 4096, polygonPiece = 2048;
@@ -30,6 +32,13 @@ struct Materials {
     {
         const __VN_Material *material = of(index);
         return material && material->texture2D && material->texture2D != map;
+    }
+    bool canPart() const
+    {
+        for (int i = 0; i < count; ++i)
+            if (count > 1 && hasOwnTexture(i))
+                return true;
+        return false;
     }
     bool part(int a, int b) const
     {
@@ -99,8 +108,17 @@ static void walkFan(const VN_Mesh *mesh, const VN_Vertex &vertex, Begin begin, F
 class CornerVertices
 {
   public:
-    explicit CornerVertices(const VN_Mesh *whole) : mesh(whole)
+    explicit CornerVertices(const VN_Mesh *whole) : mesh(whole) {}
+
+    void makeByVertex(vn_LargeRow numbers)
     {
+        isByVertex = true;
+        index = std::move(numbers);
+    }
+
+    void makeByCorner()
+    {
+        const VN_Mesh *whole = mesh;
         const std::vector<size_t> apart = vn_sumByPiece(mesh->nbPolygons, polygonPiece, [=](int64_t i) {
             const VN_Polygon &polygon = whole->polygons[i];
             return polygon.nbNodes > 0 && !vn_meshHasCornersInBlock(whole, polygon);
@@ -115,6 +133,8 @@ class CornerVertices
 
     int32_t &of(int polygon, int corner)
     {
+        if (isByVertex)
+            return index[size_t(mesh->polygons[polygon].nodes[corner].vertex)];
         const size_t start =
             first.empty() ? size_t(mesh->polygons[polygon].nodes - mesh->corners) : first[size_t(polygon)];
         return index[start + size_t(corner)];
@@ -138,7 +158,8 @@ class CornerVertices
     }
 
     const VN_Mesh *mesh;
-    std::vector<int32_t, VN_LargeAllocator<int32_t>> index;
+    bool isByVertex = false;
+    vn_LargeRow index;
     // By polygon, its first corner in there; empty when they lie as in the mesh's block
     std::vector<size_t, VN_LargeAllocator<size_t>> first;
 };
@@ -228,6 +249,31 @@ static VN_RVertex *makeVertices(const VN_Mesh *reference, const VN_Mesh *mesh, C
         for (int64_t i = first; i < last; ++i)
             next = maker.add(int(i), next);
     });
+    return made;
+}
+
+// The same where each vertex is one. polygonOf: vn_meshIsSmooth
+static VN_RVertex *makeSmoothVertices(const VN_Mesh *reference, const VN_Mesh *mesh, vn_LargeRow polygonOf,
+                                      CornerVertices &corners, int *count)
+{
+    const std::vector<size_t> start =
+        vn_sumByPiece(mesh->nbVertices, vertexPiece, [&](int64_t i) { return polygonOf[size_t(i)] != -1; });
+    auto *made = static_cast<VN_RVertex *>(VN_calloc(start.back(), sizeof(VN_RVertex)));
+    if (!made) {
+        VN_error(VN_ERR_MEMORY, "VN_meshTriangles()");
+        return nullptr;
+    }
+
+    *count = int(start.back());
+    VN_parallelFor(mesh->nbVertices, vertexPiece, [&](int64_t first, int64_t last) {
+        auto next = int32_t(start[size_t(first / vertexPiece)]);
+        for (int64_t i = first; i < last; ++i)
+            if (int32_t &number = polygonOf[size_t(i)]; number != -1) {
+                VertexMaker::fill(reference, mesh, int(i), mesh->polygons[number], made[next]);
+                number = next++;
+            }
+    });
+    corners.makeByVertex(std::move(polygonOf));
     return made;
 }
 
@@ -385,10 +431,19 @@ static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &ma
             VN_calloc(size_t(std::max(0, mesh->nbPolygons)), sizeof(VN_PolyTriangles)));
 
     const bool everywhere = flat || mesh->flags & 0x2;
-    markEdges(mesh, [&](const VN_Edge &edge) { return everywhere || parts(mesh, edge, materials); });
-
     CornerVertices corners(mesh);
-    *out.vertices = makeVertices(reference, mesh, corners, out.nbVertices);
+    vn_LargeRow polygonOf;
+    const bool isSmooth =
+        !everywhere && !materials.canPart() && !out.corners && vn_meshIsSmooth(mesh, &polygonOf);
+    if (isSmooth) {
+        *out.vertices =
+            makeSmoothVertices(reference, mesh, std::move(polygonOf), corners, out.nbVertices);
+    } else {
+        vn_meshNeedLinks(mesh);
+        markEdges(mesh, [&](const VN_Edge &edge) { return everywhere || parts(mesh, edge, materials); });
+        corners.makeByCorner();
+        *out.vertices = makeVertices(reference, mesh, corners, out.nbVertices);
+    }
     if (*out.vertices) {
         const TriangleMaker maker = {mesh,          materials, corners,
                                      *out.vertices, elem,      out.polygons ? *out.polygons : nullptr};
@@ -397,7 +452,8 @@ static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &ma
     if (out.corners)
         *out.corners = makeCornerLists(mesh, *out.vertices);
 
-    markEdges(mesh, [](const VN_Edge &) { return false; });
+    if (!isSmooth)
+        markEdges(mesh, [](const VN_Edge &) { return false; });
 }
 
 void VN_meshTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,

@@ -64,6 +64,7 @@ static void markEdges(VN_Mesh *mesh, const std::vector<MarkedEdge> &former)
 
 int VN_meshTriangulate(VN_Mesh *mesh, int)
 {
+    vn_meshNeedLinks(mesh);
     std::vector<MarkedEdge> former;
     former.reserve(size_t(mesh->nbEdges));
     for (int e = 1; e <= mesh->nbEdges; ++e) {

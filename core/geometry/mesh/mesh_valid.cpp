@@ -167,6 +167,7 @@ bool MeshCheck::holes(int number) const
 
 int VN_validMesh(VN_Mesh *mesh, int verbose)
 {
+    vn_meshNeedLinks(mesh);
     if (!mesh)
         return 0;
 

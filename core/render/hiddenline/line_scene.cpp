@@ -437,6 +437,8 @@ void vn_LineScene::add(__VN_Model *model)
         made.reset(VN_modelConvertToMesh(model));
     if (made || model->type != VN_MODELTYPE_MESH)
         mesh = made.get();
+    if (mesh)
+        vn_meshNeedLinks(mesh);
     if (!mesh || !mesh->edges)
         return;
 
