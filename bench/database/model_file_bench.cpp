@@ -8,6 +8,7 @@
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
 #include "core/system/byteorder.h"
+#include "core/system/process.h"
 
 // A model file against the least that any reader must do with it: have its bytes and turn them round, in fresh memory of
 // the kind that polygons lie in. 10 million polygon corners, and 5 million triangles. On 8 cores a model should be there
@@ -91,16 +92,29 @@ static void TurnAndWriteBytes(benchmark::State &state)
     state.SetBytesProcessed(state.iterations() * words * 4);
 }
 
-static void ReadModel(benchmark::State &state)
+static void readModel(benchmark::State &state, bool toRender)
 {
     model(state);
+    VN_standaloneRenderer = toRender;
     for (auto _ : state) {
         __VN_Model *read = VN_omodelBinaryRead(name, nullptr, 0);
         state.PauseTiming();
         VN_modelDispose(&read, 0);
         state.ResumeTiming();
     }
+    VN_standaloneRenderer = 0;
     state.SetBytesProcessed(state.iterations() * fileSize());
+}
+
+// As a renderer has it: without edges and fans, until something needs them
+static void ReadModel(benchmark::State &state)
+{
+    readModel(state, true);
+}
+
+static void ReadModelToEdit(benchmark::State &state)
+{
+    readModel(state, false);
 }
 
 static void WriteModel(benchmark::State &state)
@@ -119,5 +133,6 @@ static void forBoth(benchmark::internal::Benchmark *bench)
 
 BENCHMARK(ReadAndTurnBytes)->Apply(forBoth);
 BENCHMARK(ReadModel)->Apply(forBoth);
+BENCHMARK(ReadModelToEdit)->Apply(forBoth);
 BENCHMARK(TurnAndWriteBytes)->Apply(forBoth);
 BENCHMARK(WriteModel)->Apply(forBoth);

@@ -24,6 +24,16 @@ static Record *allocateRow(int count, int step)
     return static_cast<Record *>(VN_calloc((size_t(count) + step - 1) / step * step, sizeof(Record)));
 }
 
+template <class Record>
+static Record *roomFor(int count, int step)
+{
+    const size_t whole = (size_t(std::max(count, 0)) + step - 1) / step * step;
+    auto *row = static_cast<Record *>(VN_malloc(whole * sizeof(Record)));
+    if (row)
+        std::fill(row + count, row + whole, Record{});
+    return row;
+}
+
 VN_Mesh *VN_meshAllocate()
 {
     VN_Mesh *mesh = allocateRow<VN_Mesh>(1, 1);
@@ -44,6 +54,16 @@ VN_Vertex *VN_vertexAllocate(int count)
 VN_Polygon *VN_polygonAllocate(int count)
 {
     return allocateRow<VN_Polygon>(count, 32);
+}
+
+VN_Vertex *vn_vertexRoom(int count)
+{
+    return roomFor<VN_Vertex>(count, 32);
+}
+
+VN_Polygon *vn_polygonRoom(int count)
+{
+    return roomFor<VN_Polygon>(count, 32);
 }
 
 VN_Node *VN_polygonNodeAllocate(int count)

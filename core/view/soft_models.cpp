@@ -67,6 +67,7 @@ static void drawJoint(const __VN_Model *model)
 
 static void drawMesh(const VN_Mesh *mesh)
 {
+    vn_meshNeedLinks(mesh);
     if (!mesh->edges || !mesh->vertices)
         return;
     vn_softpoints(&mesh->vertices->position, mesh->nbVertices, sizeof(VN_Vertex));

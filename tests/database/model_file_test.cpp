@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 #include <random>
+#include <thread>
 
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
@@ -17,6 +18,7 @@
 #include "core/geometry/spline.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/model.h"
+#include "core/system/process.h"
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_files.h"
 #include "tests/database/sample_models.h"
@@ -152,9 +154,8 @@ struct Directory {
 };
 
 // A net of squares, some of them cut in halves, all or none
-static __VN_Model *largeNet(int cutOneIn)
+static __VN_Model *largeNet(int cutOneIn, int side = 80)
 {
-    constexpr int side = 80;
     VN_Mesh *mesh = VN_meshAllocate();
     mesh->nbVertices = (side + 1) * (side + 1);
     mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
@@ -211,6 +212,50 @@ TEST(ModelFile, LargeMeshesAreTheSameReadAtOnceAndInTurn)
             damaged[700 + random() % (damaged.size() - 700)] ^= char(1 << random() % 8);
             expectSame(damaged, what + ", damaged");
         }
+    }
+}
+
+// A renderer makes the edges and fans of a large mesh when somebody asks, on any thread. They must be those that others
+// have from the beginning, whatever became of the file.
+TEST(ModelFile, RenderersLinkLargeMeshesLater)
+{
+    __VN_Model *net = largeNet(1, 100);
+    const std::string whole = modelFile(net, 3.7f, false);
+    VN_modelDispose(&net, 0);
+
+    std::mt19937 random(9);
+    for (int i = 0; i < 8; ++i) {
+        std::string bytes = whole;
+        if (i > 0)
+            bytes[700 + random() % (bytes.size() - 700)] ^= char(1 << random() % 8);
+
+        __VN_Model *linked = readModel(bytes);
+        VN_standaloneRenderer = 1;
+        __VN_Model *waiting = readModel(bytes);
+        VN_standaloneRenderer = 0;
+        ASSERT_EQ(linked == nullptr, waiting == nullptr) << i;
+        if (!linked)
+            continue;
+
+        auto *mesh = static_cast<VN_Mesh *>(waiting->definition);
+        if (i == 0) {
+            EXPECT_FALSE(mesh->edges);
+            const uint64_t state = vn_meshState(mesh);
+            std::vector<std::jthread> threads;
+            for (int k = 0; k < 4; ++k)
+                threads.emplace_back([=] {
+                    vn_meshNeedLinks(mesh);
+                    EXPECT_EQ(20000, mesh->nbPolygons);
+                    EXPECT_EQ(20000, vn_meshEdge(mesh, mesh->nbEdges).polygon1 + 1);
+                });
+            threads.clear();
+            EXPECT_EQ(state, vn_meshState(mesh));
+            EXPECT_TRUE(VN_validMesh(mesh, 1));
+        }
+        VN_modelChangeName(waiting, linked->name);
+        EXPECT_EQ(modelFile(linked, 3.7f, false), modelFile(waiting, 3.7f, false)) << i;
+        vn_hierarchyDispose(&linked);
+        vn_hierarchyDispose(&waiting);
     }
 }
 

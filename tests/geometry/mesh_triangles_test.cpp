@@ -4,6 +4,7 @@
 #include <random>
 #include <set>
 #include <stdlib.h>
+#include <string.h>
 
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/triangles.h"
@@ -113,6 +114,71 @@ TEST(MeshTriangles, SeamsPartTheVertices)
         const Rendered rendered(mesh, {&plain, &textured, &plain}, modelMap);
         EXPECT_EQ(rendered.nbVertices, vertices) << what;
         EXPECT_EQ(rendered.triangles[3].material, material == 1 ? &textured : &plain) << what;
+    }
+}
+
+// A smooth mesh needs no edges to be rendered. What is rendered must be the same as with them, whatever is wrong with it.
+TEST(MeshTriangles, AreTheSameWithoutEdges)
+{
+    const struct {
+        void (*spoil)(VN_Mesh *);
+        bool isSmooth;
+        const char *what;
+    } cases[] = {
+        {[](VN_Mesh *) {}, true, "smooth, with a border"},
+        {[](VN_Mesh *mesh) { mesh->polygons[40].nodes[1].u = 0.0005f; }, false,
+         "nearly the same coordinates"},
+        {[](VN_Mesh *mesh) { vn_meshEdge(mesh, 50).flags |= 0x8; }, false, "an edge made hard by hand"},
+        {[](VN_Mesh *mesh) {
+             const VN_Node *other = mesh->polygons[8].nodes;
+             for (int k = 0; k < 4; ++k)
+                 mesh->polygons[7].nodes[k].vertex = other[k].vertex;
+             vn_meshUnlink(mesh);
+             VN_meshUpdateNodes(mesh, 0);
+         },
+         false, "two polygons at one place"},
+    };
+    for (const auto &[spoil, isSmooth, what] : cases) {
+        MeshPtr mesh = makeGrid(9, 9);
+        for (int i = 0; i < mesh->nbVertices; ++i)
+            mesh->vertices[i].position.z = 0.1f * float(i % 7);
+        VN_meshUpdate(mesh.get());
+        spoil(mesh.get());
+
+        // Only edges tell where the render vertices of a corner are.
+        int nbVertices, nbTriangles;
+        VN_RVertex *vertices;
+        tn *triangles;
+        VN_NodeRVertex **corners;
+        VN_meshTriangles(mesh.get(), mesh.get(), 0, nullptr, 70000, &nbVertices, &vertices, &nbTriangles,
+                         &triangles, nullptr, 0, nullptr, &corners);
+
+        mesh.reset(VN_meshCopy(mesh.get())); // its corners lie in one block, as if it had been read
+        vn_StoredEdges stored;
+        for (int e = 1; e <= mesh->nbEdges; ++e) {
+            const VN_Edge &edge = vn_meshEdge(mesh.get(), e);
+            stored.push_back({edge.vertex1, edge.vertex2, edge.flags});
+        }
+        vn_meshUnlink(mesh.get());
+        vn_meshLinkAsStored(mesh.get(), stored, true);
+        const Rendered rendered(mesh);
+        EXPECT_EQ(isSmooth, mesh->edges == nullptr) << what;
+        EXPECT_EQ(nbVertices, rendered.nbVertices) << what;
+        ASSERT_EQ(nbTriangles, rendered.nbTriangles) << what;
+        for (int i = 0; i < nbTriangles; ++i)
+            for (int k = 0; k < 3; ++k)
+                EXPECT_EQ(0,
+                          memcmp(triangles[i].vertex[k], rendered.triangles[i].vertex[k], sizeof *vertices))
+                    << what << ", triangle " << i;
+
+        for (int i = 0; i < mesh->nbPolygons; ++i) {
+            for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+                free(corners[i][k].rvertex);
+            free(corners[i]);
+        }
+        free(corners);
+        free(vertices);
+        free(triangles);
     }
 }
 

@@ -197,6 +197,8 @@ int VN_meshAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
         return 0;
     if (const int flag = meshFlag(at.id))
         return vn_attributeGive(at, (at.geometry->flags & flag) != 0);
+    if (at.id == VN_FCV_MESH_EDGES)
+        vn_meshNeedLinks(at.geometry);
     if (at.id != VN_FCV_MESH_VOLUME && at.id != VN_FCV_MESH_SURFACE)
         return get(meshRows, at);
 

@@ -96,11 +96,20 @@ static vn_StoredEdge takeEdge(const unsigned char *at)
     return {vertex1, vertex2, takeNumber<uint16_t>(at)};
 }
 
+// Polygons of a damaged file may name vertices that aren't there.
+static bool isStray(const VN_Mesh *mesh, const VN_Polygon &polygon)
+{
+    return std::any_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [=](const VN_Node &corner) {
+        return corner.vertex < -1 || corner.vertex >= mesh->nbVertices;
+    });
+}
+
 struct MeshReader {
     RecordReader &in;
     VN_Mesh *mesh;
     vn_StoredEdges edges = {};
     bool hasEdges = false, normals = false;
+    bool hasStrays = true; // polygons may name vertices that aren't there
 };
 
 static constexpr int64_t atOnce = 4096; // fewer records are read as fast one by one
@@ -114,10 +123,10 @@ static bool readVerticesAtOnce(MeshReader &reader, int64_t count)
 
     const FileRows rows(reader.in, count, vertexBytes);
     VN_Vertex *vertices =
-        rows.areThere() && laidOutAsToday(reader.in, RECORD_VERTEX) ? VN_vertexAllocate(int(count)) : nullptr;
+        rows.areThere() && laidOutAsToday(reader.in, RECORD_VERTEX) ? vn_vertexRoom(int(count)) : nullptr;
     if (!vertices || !rows.read([=](const unsigned char *at, int64_t i) {
-            vertices[i].position = takeVector(at);
-            vertices[i].flags = takeNumber<uint16_t>(at);
+            const VN_Vector position = takeVector(at);
+            vertices[i] = {position, nullptr, 0, takeNumber<uint16_t>(at)};
         })) {
         free(vertices);
         return false;
@@ -131,6 +140,8 @@ static bool readVerticesAtOnce(MeshReader &reader, int64_t count)
 
 static void readVertices(MeshReader &reader, int64_t count)
 {
+    vn_meshChanged(reader.mesh);
+    reader.hasStrays = true;
     if (readVerticesAtOnce(reader, count))
         return;
 
@@ -292,29 +303,37 @@ class PolygonPlaces
     std::vector<Start> starts; // of each piece, and the end; none: all polygons are alike
 };
 
+// All that is to be done with a polygon is done while it is in the processor's cache.
 static bool takePolygons(MeshReader &reader, int64_t count, const PolygonPlaces &places)
 {
     VN_Mesh *mesh = reader.mesh;
     vn_meshDisposePolygons(mesh);
-    mesh->polygons = VN_polygonAllocate(int(count));
+    mesh->polygons = vn_polygonRoom(int(count));
     mesh->nbCorners = places.nbAllCorners();
     mesh->corners = static_cast<VN_Node *>(VN_malloc(size_t(mesh->nbCorners) * sizeof(VN_Node)));
-    const bool isRead =
-        mesh->polygons && (mesh->corners || !mesh->nbCorners) &&
-        places.read([&](int64_t number, int nbCorners, int64_t first, const unsigned char *at) {
-            VN_Polygon &polygon = mesh->polygons[number];
-            polygon.nodes = nbCorners ? mesh->corners + first : nullptr;
-            polygon.nbNodes = nbCorners;
-            for (int i = 0; i < nbCorners; ++i, at += cornerBytes)
-                takeCorner(at, polygon.nodes[i]);
-            polygon.material = takeNumber<int16_t>(at);
-            if (places.withFlags)
-                polygon.flags = takeNumber<uint16_t>(at);
-        });
+
+    std::atomic<bool> hasStrays = false;
+    const auto take = [&](int64_t number, int nbCorners, int64_t first, const unsigned char *at) {
+        VN_Polygon polygon = {{}, nbCorners ? mesh->corners + first : nullptr, nbCorners, 0, 0};
+        for (int i = 0; i < nbCorners; ++i, at += cornerBytes)
+            takeCorner(at, polygon.nodes[i]);
+        polygon.material = takeNumber<int16_t>(at);
+        if (places.withFlags)
+            polygon.flags = takeNumber<uint16_t>(at);
+        polygon.normal = vn_polygonNormal(mesh, polygon);
+        mesh->polygons[number] = polygon;
+        if (isStray(mesh, polygon))
+            hasStrays = true;
+    };
+    const bool isRead = mesh->polygons && (mesh->corners || !mesh->nbCorners) && places.read(take);
     mesh->nbPolygons = isRead ? int32_t(count) : 0;
-    if (!isRead)
+    if (!isRead) {
         vn_meshDisposePolygons(mesh);
-    return isRead;
+        return false;
+    }
+    mesh->normalsState = vn_meshState(mesh);
+    reader.hasStrays = hasStrays;
+    return true;
 }
 
 static bool readPolygonsAtOnce(MeshReader &reader, int64_t count, bool withFlags)
@@ -388,6 +407,8 @@ static bool arePolygonsAsToday(const RecordReader &in, bool *withFlags)
 
 static void readPolygons(MeshReader &reader, int64_t count)
 {
+    vn_meshChanged(reader.mesh);
+    reader.hasStrays = true;
     bool withFlags;
     const bool isAsToday = arePolygonsAsToday(reader.in, &withFlags);
     if (isAsToday && count >= atOnce && readPolygonsAtOnce(reader, count, withFlags))
@@ -436,11 +457,15 @@ static void readEdges(MeshReader &reader, int64_t count)
 
     if (laidOutAsToday(in, RECORD_EDGE)) {
         const FileRows rows = count < atOnce ? FileRows() : FileRows(in, count, edgeBytes);
-        reader.edges.resize(rows.areThere() ? size_t(count) : 0);
-        if (rows.read([&](const unsigned char *at, int64_t i) { reader.edges[size_t(i)] = takeEdge(at); }))
+        if (rows.areThere()) {
+            reader.edges.resize(size_t(count));
+            in.ended |= !rows.read(
+                [&](const unsigned char *at, int64_t i) { reader.edges[size_t(i)] = takeEdge(at); });
             rows.pass(in);
-        eachRow(in, rows.areThere() ? 0 : count, edgeBytes,
-                [&](const unsigned char *at, int64_t) { reader.edges.push_back(takeEdge(at)); });
+        } else {
+            eachRow(in, count, edgeBytes,
+                    [&](const unsigned char *at, int64_t) { reader.edges.push_back(takeEdge(at)); });
+        }
         return;
     }
 
@@ -496,23 +521,17 @@ static bool meshField(MeshReader &reader, int code)
     return false;
 }
 
-// Polygons of a damaged file may name vertices that aren't there.
 static void dropStrayPolygons(VN_Mesh *mesh)
 {
-    const auto isStray = [&](const VN_Polygon &polygon) {
-        return std::any_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [&](const VN_Node &corner) {
-            return corner.vertex < -1 || corner.vertex >= mesh->nbVertices;
-        });
-    };
-    const std::vector<size_t> strays = vn_sumByPiece(mesh->nbPolygons, PolygonPlaces::piece,
-                                                     [&](int64_t i) { return isStray(mesh->polygons[i]); });
+    const std::vector<size_t> strays = vn_sumByPiece(
+        mesh->nbPolygons, PolygonPlaces::piece, [&](int64_t i) { return isStray(mesh, mesh->polygons[i]); });
     if (strays.back() == 0)
         return;
 
     int kept = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         VN_Polygon &polygon = mesh->polygons[i];
-        if (isStray(polygon)) {
+        if (isStray(mesh, polygon)) {
             vn_meshFreeCorners(mesh, polygon);
             continue;
         }
@@ -537,7 +556,7 @@ struct MeshBytes {
 struct StoredLinks {
     VN_Mesh *mesh;
     vn_StoredEdges edges;
-    bool hasEdges, normals;
+    bool hasEdges, normals, hasStrays;
     MeshBytes bytes = {}; // or all of it
 };
 
@@ -587,12 +606,14 @@ static void link(StoredLinks &stored, bool isLarge)
     VN_Mesh *mesh = stored.mesh;
     if (stored.bytes.model)
         take(stored.bytes, mesh);
+    stored.edges.reserve(size_t(stored.bytes.nbEdges));
     for (int64_t i = 0; i < stored.bytes.nbEdges; ++i)
         stored.edges.push_back(takeEdge(stored.bytes.edges + i * edgeBytes));
-    dropStrayPolygons(mesh);
+    if (stored.hasStrays)
+        dropStrayPolygons(mesh);
 
     if (stored.hasEdges && stored.normals) {
-        VN_meshComputesPolygonNormal(mesh, -1);
+        vn_meshRenewPolygonNormals(mesh);
         vn_meshLinkAsStored(mesh, std::move(stored.edges), isLarge && VN_standaloneRenderer);
         VN_meshUpdatePolygonLists(mesh);
         return;
@@ -760,7 +781,12 @@ VN_Mesh *vn_meshBinaryReadLater(RecordReader &in, const __VN_Model *model)
         return nullptr;
     }
     nbWaitingPolygons += bytes.nbPolygons;
-    waiting->push_back({mesh, {}, true, bytes.nbCorners > 0, bytes});
+    waiting->push_back({.mesh = mesh,
+                        .edges = {},
+                        .hasEdges = true,
+                        .normals = bytes.nbCorners > 0,
+                        .hasStrays = true,
+                        .bytes = bytes});
     return mesh;
 }
 
@@ -772,7 +798,7 @@ VN_Mesh *vn_meshBinaryRead(RecordReader &in)
 
     MeshReader reader{in, mesh};
     eachField(in, RECORD_MESH, [&](int code) { return meshField(reader, code); });
-    linkNowOrLater({mesh, std::move(reader.edges), reader.hasEdges, reader.normals});
+    linkNowOrLater({mesh, std::move(reader.edges), reader.hasEdges, reader.normals, reader.hasStrays});
     return mesh;
 }
 

@@ -76,6 +76,13 @@ inline void vn_meshFreeFan(const VN_Mesh *mesh, VN_Vertex &vertex)
 }
 void vn_meshDisposePolygons(VN_Mesh *mesh); // all, with their array
 
+// As VN_vertexAllocate and VN_polygonAllocate, for those who fill them all at once: they aren't cleared
+VN_Vertex *vn_vertexRoom(int count);
+VN_Polygon *vn_polygonRoom(int count);
+
+// unit, zero when degenerate; the polygon needn't be in the mesh yet
+VN_Vector vn_polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon);
+
 // What the items before each piece of them count together, and all of them at the end
 template <class Count>
 std::vector<size_t> vn_sumByPiece(int64_t items, int64_t piece, Count count)
@@ -113,7 +120,8 @@ struct vn_StoredEdges : std::vector<vn_StoredEdge, VN_LargeAllocator<vn_StoredEd
 };
 void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored);
 
-// Links it, and marks its edges so. They can wait until somebody needs them: vn_meshNeedLinks
+// Links it, and marks its edges so. That can wait until somebody needs them (vn_meshNeedLinks) where it is sure to go well:
+// what is wrong with a mesh is told at once
 void vn_meshLinkAsStored(VN_Mesh *mesh, vn_StoredEdges stored, bool canWait);
 
 // corner c of the polygon, whose loop runs a, c, b: signed edge from c to b, 0 refused

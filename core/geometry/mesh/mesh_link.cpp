@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <stdlib.h>
+#include <utility>
 
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/mesh/mesh_fan.h"
@@ -160,6 +161,7 @@ int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to)
 
 int vn_meshLinkPolygons(VN_Mesh *mesh)
 {
+    delete std::exchange(mesh->waiting, nullptr);
     int linked = 1;
     if (!vn_meshLinkAll(mesh))
         for (int i = 0; i < mesh->nbPolygons; ++i)

@@ -148,7 +148,8 @@ static bool findCorner(const VN_Polygon &polygon, int vertex, Corner *corner)
     corner->node = &polygon.nodes[at];
     corner->before = polygon.nodes[at > first ? at - 1 : last].vertex;
     corner->next = polygon.nodes[at < last ? at + 1 : first].vertex;
-    return nbFound == 1 && corner->before != corner->next && corner->before != vertex && corner->next != vertex;
+    return nbFound == 1 && corner->before != corner->next && corner->before != vertex &&
+           corner->next != vertex;
 }
 
 // The last polygon comes first.
@@ -212,7 +213,8 @@ bool Linker::makeFan(int number, std::vector<Corner> &corners, std::vector<VN_Ve
     if (vertex.nbNeighbors > 0)
         if (const int i = vertex.neighbors[vertex.nbNeighbors - 1].polygon; i != -1)
             other = corners[size_t(i)].polygon;
-    for (VN_VertexNeighbor *entry = vertex.neighbors; entry < vertex.neighbors + vertex.nbNeighbors; ++entry) {
+    for (VN_VertexNeighbor *entry = vertex.neighbors; entry < vertex.neighbors + vertex.nbNeighbors;
+         ++entry) {
         if (entry->polygon != -1) {
             const Corner &corner = corners[size_t(entry->polygon)];
             entry->polygon = corner.polygon;

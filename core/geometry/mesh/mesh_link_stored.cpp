@@ -34,23 +34,40 @@ void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored)
             vn_meshEdge(mesh, number).flags = edge.flags;
 }
 
-static void linkNow(VN_Mesh *mesh, const vn_StoredEdges &stored)
+// What the mesh is doesn't change by it, so that its state stays. Others may look at its points meanwhile.
+static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
 {
-    vn_meshLinkPolygons(mesh);
-    if (markInOrder(mesh, stored))
-        return;
-    for (int i = 1; i <= mesh->nbEdges; ++i)
-        vn_meshEdge(mesh, i).flags = 0;
-    VN_meshComputeHardEdge(mesh, -1);
-    vn_meshMarkEdges(mesh, stored);
+    VN_Mesh linked = *mesh;
+    linked.waiting = nullptr;
+    vn_meshLinkPolygons(&linked);
+    if (!markInOrder(&linked, stored)) {
+        for (int i = 1; i <= linked.nbEdges; ++i)
+            vn_meshEdge(&linked, i).flags = 0;
+        VN_meshComputeHardEdge(&linked, -1);
+        vn_meshMarkEdges(&linked, stored);
+    }
+    mesh->edges = linked.edges;
+    mesh->nbEdges = linked.nbEdges;
+    mesh->fans = linked.fans;
+    mesh->nbFans = linked.nbFans;
+}
+
+// The edges know of each side of each polygon. Where they don't, a polygon couldn't be linked, or has a hole
+static bool tellOfAllSides(const vn_StoredEdges &stored, const VN_Mesh *mesh)
+{
+    constexpr uint16_t border = 0x20;
+    const std::vector<size_t> sides = vn_sumByPiece(int64_t(stored.size()), piece, [&](int64_t i) {
+        return size_t(stored[size_t(i)].flags & border ? 1 : 2);
+    });
+    return int64_t(sides.back()) == mesh->nbCorners;
 }
 
 void vn_meshLinkAsStored(VN_Mesh *mesh, vn_StoredEdges stored, bool canWait)
 {
-    if (canWait)
+    if (canWait && tellOfAllSides(stored, mesh))
         mesh->waiting = new vn_StoredEdges(std::move(stored));
     else
-        linkNow(mesh, stored);
+        makeLinks(mesh, stored);
 }
 
 void vn_meshNeedLinks(const VN_Mesh *asked)
@@ -64,17 +81,8 @@ void vn_meshNeedLinks(const VN_Mesh *asked)
 
     static std::mutex making;
     const std::lock_guard guard(making);
-    const std::unique_ptr<vn_StoredEdges> stored(waiting.load(std::memory_order_relaxed));
-    if (!stored)
-        return;
-
-    // Others that need them wait until all is there. The mesh stays what it is: its state is the same.
-    VN_Mesh whole = *mesh;
-    whole.waiting = nullptr;
-    linkNow(&whole, *stored);
-    mesh->edges = whole.edges;
-    mesh->nbEdges = whole.nbEdges;
-    mesh->fans = whole.fans;
-    mesh->nbFans = whole.nbFans;
-    waiting.store(nullptr, std::memory_order_release);
+    if (const std::unique_ptr<vn_StoredEdges> stored(waiting.load(std::memory_order_relaxed)); stored) {
+        makeLinks(mesh, *stored);
+        waiting.store(nullptr, std::memory_order_release);
+    }
 }

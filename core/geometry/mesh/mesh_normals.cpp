@@ -48,7 +48,7 @@ void vn_meshNeedCornerNormals(VN_Mesh *mesh)
 
 // Newell's sum: its length is twice the area, also of a polygon that isn't quite flat. Holes reduce it. What is small
 // beside its terms comes from rounding.
-static VN_Vector polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon)
+VN_Vector vn_polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
     VN_Dvector sum = {0, 0, 0};
     double terms = 0;
@@ -78,7 +78,7 @@ void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
 {
     const auto compute = [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
-            mesh->polygons[i].normal = polygonNormal(mesh, mesh->polygons[i]);
+            mesh->polygons[i].normal = vn_polygonNormal(mesh, mesh->polygons[i]);
     };
 
     if (polygon >= 0 && polygon < mesh->nbPolygons) {
@@ -95,7 +95,7 @@ void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
 static bool hasNewNormals(const VN_Mesh *mesh)
 {
     return std::all_of(mesh->polygons, mesh->polygons + mesh->nbPolygons, [=](const VN_Polygon &polygon) {
-        return length(polygon.normal - polygonNormal(mesh, polygon)) < 1e-4f;
+        return length(polygon.normal - vn_polygonNormal(mesh, polygon)) < 1e-4f;
     });
 }
 

@@ -436,8 +436,7 @@ static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &ma
     const bool isSmooth =
         !everywhere && !materials.canPart() && !out.corners && vn_meshIsSmooth(mesh, &polygonOf);
     if (isSmooth) {
-        *out.vertices =
-            makeSmoothVertices(reference, mesh, std::move(polygonOf), corners, out.nbVertices);
+        *out.vertices = makeSmoothVertices(reference, mesh, std::move(polygonOf), corners, out.nbVertices);
     } else {
         vn_meshNeedLinks(mesh);
         markEdges(mesh, [&](const VN_Edge &edge) { return everywhere || parts(mesh, edge, materials); });
