@@ -82,7 +82,7 @@ static int ask(int number, Texts buttons, Texts lines)
 
     VN_setTitle(dialog, buttons.size() == 1 ? "Notice" : "Question");
     fit(dialog, buttons, lines);
-    dialog->cancelItem = -1;
+    dialog->cancelItem = buttons.size() == 1 ? 0 : -1; // Escape leaves a notice, too
     int item = 0;
     for (const char *title : buttons) {
         const bool cancels = title && (strcasecmp(title, "Cancel") == 0 || strcasecmp(title, "Exit") == 0);
