@@ -125,6 +125,7 @@ void vn_freezeLattice(int branch)
                     "one of its sub-models has a surface deformation."}))
         return;
 
+    vn_saveFrozen(branch);
     freeze(model, branch,
            [=](VN_ModelType type, void *shape) { VN_latticeTransform(lattice, type, shape, shape); });
     VN_modelRemoveLattice(model, branch, 1);
@@ -139,6 +140,7 @@ static void freezeFitting(__VN_Model *model, int branch, Fitting *fitting,
     if (!fitting || !mayFreeze(model, branch, obstacles))
         return;
 
+    vn_saveFrozen(branch);
     freeze(model, branch, [=](VN_ModelType type, void *shape) { fit(fitting, model, type, shape, shape); });
     VN_modelRemoveFitting(model, std::is_same_v<Fitting, VN_SplFitting>, branch, 1);
     VN_refreshSelectedBothBuffers(1);

@@ -2,6 +2,7 @@
 
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/ui/dialog.h"
 
 __VN_GrafNode *vn_nodeToDeform(const char *purpose)
@@ -20,4 +21,20 @@ __VN_Model *vn_modelToDeform(const char *purpose)
 {
     const __VN_GrafNode *node = vn_nodeToDeform(purpose);
     return node ? vn_grafnodeModel(node) : nullptr;
+}
+
+void vn_saveDeformers()
+{
+    vn_modelSaveHistoryDeformers(vn_currentGrafList()->lastSelected);
+}
+
+void vn_saveFrozen(int branch)
+{
+    __VN_GrafNode *node = vn_currentGrafList()->lastSelected, *each = node;
+    const int opened = VN_historyOpenCluster();
+    vn_modelSaveHistoryDeformers(node);
+    for (int left = branch ? node->nbSub : 0; each && left >= 0; --left, each = each->next)
+        VN_modelSaveHistoryGeometry(each, VN_GEOTARGET_GEOMETRY);
+    if (opened)
+        VN_historyCloseCluster();
 }

@@ -7,3 +7,8 @@ struct __VN_Model;
 // is told; purpose: "To remove a lattice,"
 __VN_GrafNode *vn_nodeToDeform(const char *purpose);
 __VN_Model *vn_modelToDeform(const char *purpose);
+
+// Its deformers into the undo history, before they change. frozen: with the shapes that they will leave, 1 those of its
+// branch too
+void vn_saveDeformers();
+void vn_saveFrozen(int branch);

@@ -48,6 +48,9 @@ int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate
 int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target);
 int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, int cut); // 0: they are joined
 
+// before lattices, curve or surface deformations of a model come, go or are switched, which then come back with their keys
+int vn_modelSaveHistoryDeformers(__VN_GrafNode *node);
+
 // after a skin was bound to a skeleton; the parenting that came before is saved by itself
 int vn_envelopeSaveHistoryBinding(__VN_GrafNode *envelope, __VN_GrafNode *skeleton, int levels,
                                   VN_AssMthd method);

@@ -14,6 +14,7 @@
 #include "core/database/relation_types.h"
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/graphic/colour.h"
@@ -234,6 +235,38 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
                   {"two that are tied", [&] {
                        VN_graflistDeleteNode(list, nodeOf(rider), 1);
                        VN_graflistDeleteNode(list, nodeOf(arm), 1);
+                   }}});
+}
+
+TEST_F(Undo, BringsBackDeformersWithTheirKeys)
+{
+    __VN_Model *rider = show("rider"), *track = newModel("track"), *box = show("box");
+    VN_modelAddDefinition(rider, VN_MODELTYPE_MESH, cube());
+    VN_modelAddDefinition(track, VN_MODELTYPE_SPLINE, sampleSpline());
+    VN_modelAddDefinition(box, VN_MODELTYPE_MESH, cube());
+    VN_graflistAddData(list, track, VN_GRAF_MODEL, 0);
+    vn_modelFitToCurve(rider, track, 0);
+    animate(rider, VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y, 2);
+    const int cells[3] = {1, 2, 1};
+    const VN_LatInterp kinds[3] = {};
+    vn_modelPutIntoLattice(box, 1, vn_latticeAround(box, 1, cells, kinds));
+    for (const float time : {0.f, 1.f})
+        vn_latticeInsertKey(box, 1, time);
+    evaluate();
+
+    expectUndone({{"a curve deformation",
+                   [&] {
+                       vn_modelSaveHistoryDeformers(nodeOf(rider));
+                       VN_modelRemoveFitting(rider, 1, 0, 1);
+                   }},
+                  {"a lattice",
+                   [&] {
+                       vn_modelSaveHistoryDeformers(nodeOf(box));
+                       VN_modelRemoveLattice(box, 1, 1);
+                   }},
+                  {"a new lattice", [&] {
+                       vn_modelSaveHistoryDeformers(nodeOf(rider));
+                       vn_modelPutIntoLattice(rider, 0, vn_latticeAround(rider, 0, cells, kinds));
                    }}});
 }
 

@@ -135,6 +135,47 @@ TEST_F(DeformCommand, WhatLiesOnACurveStaysThereWhereverItsModelGoes)
     expectNear(placed, inWorld());
 }
 
+TEST_F(DeformCommand, UndoBringsDeformersBackAndTakesThemAway)
+{
+    __VN_Model *curve = addCurve({{10, 0, 0}, {22, 0, 0}});
+    select(cube);
+    VN_Event *event = nullptr;
+    dialogUser.picks = {nodeOf(curve)};
+    vn_splineFittingCreate(&event, 0);
+    const std::vector<VN_Vector> placed = pointsOf(cube);
+    const auto undoAndRedo = [&](const std::vector<VN_Vector> &before, const std::vector<VN_Vector> &after) {
+        for (const int redo : {0, 1, 0}) {
+            ASSERT_EQ(1, VN_historyUndoRedo(redo));
+            expectNear(redo ? after : before, pointsOf(cube));
+        }
+    };
+    undoAndRedo(rest, placed);
+    EXPECT_EQ(nullptr, cube->nodeSplFit);
+    VN_historyUndoRedo(1);
+
+    vn_freezeSplineFitting(0);
+    undoAndRedo(placed, placed);
+    ASSERT_NE(nullptr, cube->nodeSplFit);
+    vn_removeSplineFitting(0);
+    undoAndRedo(placed, rest); // the frozen points are gone, too
+
+    vn_removeSplineFitting(0);
+    const int cells[3] = {1, 2, 1};
+    const VN_LatInterp kinds[3] = {};
+    VN_Lattice *lattice = vn_latticeAround(cube, 1, cells, kinds);
+    lattice->points[0].x -= 3;
+    vn_modelPutIntoLattice(cube, 1, lattice);
+    const std::vector<VN_Vector> squeezed = pointsOf(cube);
+    vn_removeLattice(1);
+    undoAndRedo(squeezed, rest);
+    ASSERT_NE(nullptr, VN_modelTreeLattice(cube));
+    vn_freezeLattice(1);
+    EXPECT_EQ(nullptr, VN_modelTreeLattice(cube));
+    undoAndRedo(squeezed, squeezed);
+    vn_removeLattice(1);
+    expectNear(rest, pointsOf(cube));
+}
+
 TEST_F(DeformCommand, AWaveIsMadeOfACurve)
 {
     enum { ACCEPT = 1, CANCEL, START = 22, END, PERIODIC = 18 };

@@ -115,6 +115,7 @@ static void putOn(VN_Event **event, int branch)
         if (present->active)
             return displayStatusWarning(Kind::present[branch]);
         VN_displayStatusMessage(Kind::reactivated[branch]);
+        vn_saveDeformers();
         present->active = 1;
         updateDependents(model);
         Kind::touch(model, branch);
@@ -122,6 +123,8 @@ static void putOn(VN_Event **event, int branch)
     }
 
     __VN_Model *carrier = pickCarrier<Kind>(event);
+    if (carrier && carrier != model)
+        vn_saveDeformers();
     const bool isRefused = carrier && !Kind::fit(model, carrier, branch);
     if (!VN_gotcha)
         VN_mdlStatusMessages();
@@ -171,6 +174,7 @@ static void deactivate(int branch)
     auto *fitting = activeOn<Kind>(model, branch);
     if (!fitting)
         return;
+    vn_saveDeformers();
     fitting->active = 0;
     updateDependents(model);
     Kind::touch(model, branch);
@@ -181,8 +185,10 @@ template <class Kind>
 static void remove(int branch)
 {
     __VN_Model *model = vn_modelToDeform(Kind::remove);
-    if (!VN_modelRemoveFitting(model, Kind::isCurve, branch, 1))
+    if (!model || !Kind::of(model, branch))
         return;
+    vn_saveDeformers();
+    VN_modelRemoveFitting(model, Kind::isCurve, branch, 1);
     Kind::touch(model, branch);
     vn_checkScene();
     VN_refreshSelectedBothBuffers(1);

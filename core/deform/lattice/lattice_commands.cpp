@@ -74,6 +74,7 @@ static void createLattice(__VN_Model *model, int branch)
     VN_Lattice *lattice = vn_latticeAround(model, branch, cells, kinds);
     if (!lattice)
         return displayStatusWarning("A lattice can't have that many subdivisions.");
+    vn_saveDeformers();
     vn_modelPutIntoLattice(model, branch, lattice);
     vn_checkScene();
     VN_refreshSelectedBothBuffers(1);
@@ -95,6 +96,7 @@ void vn_dialogGetLattice(int branch)
                                            : "Selected model already has local lattice...");
     VN_displayStatusMessage(branch ? "Branch lattice is being reactivated..."
                                    : "Local lattice is being reactivated...");
+    vn_saveDeformers();
     present->active = 1;
     applyChange(model, branch);
 }
@@ -131,6 +133,7 @@ void vn_dialogInfoLattice(int branch)
     if (!vn_askDialog(dialog, APPLY, CANCEL, click, &settings))
         return;
 
+    vn_saveDeformers();
     lattice->active = int16_t(settings.active);
     for (int axis = 0; axis < 3; ++axis)
         *kinds[axis] = settings.interpolations[axis];
@@ -157,6 +160,7 @@ void vn_deactivateLattice(int branch)
 {
     __VN_Model *model = vn_modelToDeform("To deactivate a lattice,");
     if (VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model)) {
+        vn_saveDeformers();
         lattice->active = 0;
         applyChange(model, branch);
     }
@@ -167,9 +171,11 @@ void vn_removeLattice(int branch)
     __VN_Model *model = vn_modelToDeform("To remove a lattice,");
     if (!model)
         return;
-    if (!VN_modelRemoveLattice(model, branch, 1))
+    if (!headOf(model, branch))
         return displayStatusWarning(branch ? "Selected model has no branch lattice."
                                            : "Selected model has no local lattice.");
+    vn_saveDeformers();
+    VN_modelRemoveLattice(model, branch, 1);
     VN_latticeTouch(model, branch);
     vn_checkScene();
     VN_refreshSelectedBothBuffers(1);

@@ -16,6 +16,7 @@
 #include "core/geometry/trim/trim_command.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/opensyst/custom_effect.h"
@@ -393,7 +394,9 @@ static void deform(VN_Event **event)
     if (!VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))
         return;
     VN_dialogRequest("Doing this operation would cause a cycle.", "The deformation was not set.", "", "Ok");
+    ++VN_historyActive; // no undo brings it back
     Remove(Branch);
+    --VN_historyActive;
 }
 
 static constexpr VN_ModuleCommand commands[] = {

@@ -1,0 +1,225 @@
+// The lattices of a model, and the curves and surfaces that it lies on: which there are, with their animation.
+
+#include <memory>
+#include <optional>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/history/curve_copy.h"
+#include "core/model/history/state.h"
+#include "core/model/model.h"
+
+using namespace history;
+
+namespace
+{
+
+// relation -1: of all that can be animated of the element
+std::vector<CurveCopy> copyCurves(const __VN_Elem *elem, int relation)
+{
+    std::vector<CurveCopy> curves;
+    const int animation = VN_cid.id[VN_CHAP_ANIMATION];
+    for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+            const __VN_Elem *holder = rel->chapter == animation && (relation < 0 || rel->id == relation)
+                                          ? VN_elemdictGetElem(vn_currentDict(), animation, rel->elem)
+                                          : nullptr;
+            if (holder && holder->hierLevel > 0 && holder->data)
+                curves.emplace_back(static_cast<const fcurve *>(holder->data));
+        }
+    return curves;
+}
+
+void giveCurves(std::vector<CurveCopy> &curves, __VN_Elem *elem, VN_ChapKind chapter)
+{
+    for (CurveCopy &curve : curves) {
+        fcurve *own = elem ? curve.release(elem->data) : nullptr;
+        if (own && VN_edFcvAdd(own, elem, VN_cid.id[chapter], elem->index) < 0)
+            VN_fcurveDispose(&own);
+    }
+    curves.clear();
+}
+
+VN_SplFitting *&fittingOf(__VN_Model *model, int branch, const VN_SplFitting *)
+{
+    return branch ? model->branchSplFit : model->nodeSplFit;
+}
+VN_PtchFitting *&fittingOf(__VN_Model *model, int branch, const VN_PtchFitting *)
+{
+    return branch ? model->branchPtchFit : model->nodePtchFit;
+}
+__VN_Model *&carrierOf(VN_SplFitting &fitting)
+{
+    return fitting.curve;
+}
+__VN_Model *&carrierOf(VN_PtchFitting &fitting)
+{
+    return fitting.surface;
+}
+
+template <class Fitting>
+class SavedFitting
+{
+    static constexpr bool isCurve = std::is_same_v<Fitting, VN_SplFitting>;
+
+  public:
+    void take(__VN_Model *model, int branch)
+    {
+        const Fitting *own = fittingOf(model, branch, static_cast<Fitting *>(nullptr));
+        __VN_GrafNode *node =
+            own ? VN_findGlData(vn_currentGrafList(), carrierOf(const_cast<Fitting &>(*own)), VN_GRAF_ANY)
+                : nullptr;
+        if (!node)
+            return;
+        saved = *own;
+        carrier.emplace(node);
+        const int relation = isCurve ? (branch ? VN_REL_BRANCH_CURVE_FITTING : VN_REL_NODE_CURVE_FITTING)
+                                     : (branch ? VN_REL_BRANCH_SURFACE_FITTING : VN_REL_NODE_SURFACE_FITTING);
+        curves = copyCurves(VN_edGetElemFromModel(model, nullptr), relation);
+    }
+
+    void give(__VN_Model *model, int branch)
+    {
+        VN_modelRemoveFitting(model, isCurve, branch, 0);
+        __VN_Model *on = carrier ? carrier->model() : nullptr;
+        Fitting *fitting = on ? allocate() : nullptr;
+        if (!fitting)
+            return;
+        *fitting = saved;
+        carrierOf(*fitting) = on;
+        if constexpr (isCurve) { // its frames are made anew
+            fitting->frames = nullptr;
+            fitting->nbFrames = 0;
+        }
+        fittingOf(model, branch, fitting) = fitting;
+        VN_edModelSetFitting(model, on, isCurve, branch);
+        giveCurves(curves, VN_edGetElemFromModel(model, nullptr), VN_CHAP_MODELS);
+    }
+
+  private:
+    static Fitting *allocate()
+    {
+        if constexpr (isCurve)
+            return VN_fittingAllocate();
+        else
+            return VN_pfittingAllocate();
+    }
+
+    Fitting saved = {};
+    std::optional<Object> carrier; // none: there was no fitting
+    std::vector<CurveCopy> curves;
+};
+
+class SavedLattices
+{
+  public:
+    SavedLattices() = default;
+    SavedLattices(const SavedLattices &) = delete;
+    ~SavedLattices()
+    {
+        for (VN_Lattice *lattice : lattices)
+            VN_latticeDispose(&lattice);
+    }
+
+    void take(__VN_Model *model, int branch)
+    {
+        VN_Lattice **own = branch ? model->branchLat : model->nodeLat;
+        for (int i = 0; i < (branch ? model->nbBranchLat : model->nbNodeLat); ++i)
+            if (VN_Lattice *copy = VN_latticeCopy(own[i]))
+                lattices.push_back(copy);
+        if (!lattices.empty())
+            curves = copyCurves(VN_edGetElemFromLattice(model, branch, nullptr), -1);
+        shown = model->curLat;
+    }
+
+    void give(__VN_Model *model, int branch)
+    {
+        VN_modelRemoveLattice(model, branch, 0);
+        if (lattices.empty())
+            return;
+        for (size_t i = 0; i < lattices.size(); ++i)
+            VN_modelAddILattice(model, branch, int(i), lattices[i]);
+        lattices.clear();
+        VN_edAddLattice(model, branch);
+        giveCurves(curves, VN_edGetElemFromLattice(model, branch, nullptr), VN_CHAP_LATTICES);
+        model->curLat = shown;
+    }
+
+  private:
+    std::vector<VN_Lattice *> lattices; // the keys, too
+    std::vector<CurveCopy> curves;
+    int shown = 0;
+};
+
+struct Saved {
+    SavedFitting<VN_SplFitting> curves[2]; // of the model alone and of its branch, as all three
+    SavedFitting<VN_PtchFitting> surfaces[2];
+    SavedLattices lattices[2];
+
+    explicit Saved(__VN_Model *model)
+    {
+        for (const int branch : {0, 1}) {
+            curves[branch].take(model, branch);
+            surfaces[branch].take(model, branch);
+            lattices[branch].take(model, branch);
+        }
+    }
+    void give(__VN_Model *model)
+    {
+        for (const int branch : {0, 1}) {
+            curves[branch].give(model, branch);
+            surfaces[branch].give(model, branch);
+            lattices[branch].give(model, branch);
+        }
+    }
+};
+
+class Deformers : public State
+{
+  public:
+    explicit Deformers(const __VN_GrafNode *node)
+        : object(node), saved(std::make_unique<Saved>(vn_grafnodeModel(node)))
+    {
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Model *model = object.model();
+        if (!model)
+            return true;
+        auto present = std::make_unique<Saved>(model);
+        saved->give(model);
+        saved = std::move(present);
+        VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+        VN_latticeTouch(model, 1);
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+        changes.geometry = true;
+        return true;
+    }
+
+  private:
+    Object object;
+    std::unique_ptr<Saved> saved;
+};
+
+} // namespace
+
+int vn_modelSaveHistoryDeformers(__VN_GrafNode *node)
+{
+    if (!records() || !node || !vn_grafnodeModel(node))
+        return 0;
+    save(std::make_unique<Deformers>(node));
+    return 1;
+}
