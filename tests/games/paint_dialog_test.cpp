@@ -45,6 +45,31 @@ TEST_F(PaintDialog, ASelectedModelShowsWhatWasPainted)
     EXPECT_EQ(1, std::ranges::count(picture.pixels, white)) << "each pixel had another colour";
 }
 
+TEST_F(PaintDialog, WhatIsUndoneNeedsNoFile)
+{
+    __VN_LclMap *wall = addTexture(model, "wall", bricks);
+    const int fillTool = vn_paintToolItem(VN_PAINT_FLOOD_FILL);
+    user.dialogs = {{{fillTool}, {VN_PITEM_PICTURE}, {VN_PITEM_UNDO}, {VN_PITEM_OK}}};
+    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(bricks, wall->picName);
+}
+
+TEST_F(PaintDialog, ANewClipIsAPictureBesideTheModel)
+{
+    __VN_LclMap *wall = addTexture(model, "wall", bricks);
+    const DialogUser::Action paintBlack = {VN_PITEM_PICTURE, -1, "", 0, gl::MIDDLEMOUSE};
+    user.dialogs = {{{VN_PITEM_NEW_CLIP}},
+                    {user.typed(3, "64"), user.typed(9, "32"), {1}}, // its size
+                    {{vn_paintToolItem(VN_PAINT_PEN)}, paintBlack, {VN_PITEM_CLIP_LIST}, {VN_PITEM_OK}},
+                    {{1}}};
+    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    vn_PaintPicture picture;
+    ASSERT_TRUE(vn_paintTextureLoad(folder / "db/PICTURES/New_clip", &picture));
+    EXPECT_EQ(64, picture.width);
+    EXPECT_EQ(32, picture.height);
+    EXPECT_EQ(bricks, wall->picName);
+}
+
 TEST_F(PaintDialog, ATextureThatIsEditedIsPaintedAsItIsThere)
 {
     __VN_LclMap *wall = addTexture(model, "wall", writeSample("tiles", 16, 16));
