@@ -74,7 +74,6 @@ vn_PaintHit vn_polygonRayDetect(int x, int y);
 
 // ---- Which clip is where
 __VN_LclMap *vn_paintClipOfPolygon(const vn_ViewPoly &polygon);
-bool vn_paintPolygonShowsClip(const vn_ViewPoly &polygon); // the current one
 void vn_paintFlagClipPolygons(int button);
 
 // ---- Painting and flags, while a button is held
@@ -97,7 +96,6 @@ void vn_paintTagHandles();
 void vn_paintTransformHandles(); // scales, rotates or translates the tagged ones, by the tool
 void vn_paintCentrePosition(int button);
 void vn_paintCentreReset(int button);
-void vn_paintCentreMark(); // a second time removes it
 void vn_paintUVHandleDrag(int button);
 void vn_paintUVConvertCommand();
 

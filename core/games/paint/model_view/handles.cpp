@@ -150,6 +150,15 @@ static bool turnsAroundCentre()
     }
 }
 
+// Lines through the centre of turns, as long as the view
+static void drawCentre(const Frame &frame)
+{
+    const auto [x, y] = onScreen(frame.toPicture({vn_paintSession->centre[0], vn_paintSession->centre[1]}));
+    const VN_Irect view = vn_paintViewArea();
+    gl::rectf(std::floor(x), float(view.ymin), std::floor(x), float(view.ymax));
+    gl::rectf(float(view.xmin), std::floor(y), float(view.xmax), std::floor(y));
+}
+
 void vn_paintUVOutlinesDraw()
 {
     if (!hasPlaces())
@@ -169,22 +178,8 @@ void vn_paintUVOutlinesDraw()
         for (size_t i = 0; i < corners.size() && takesHandles(polygon); ++i)
             drawHandle(corners[i], polygon.vertices[i].isTagged);
     }
-    vn_paintDrawMode(VN_PAINT_DRAW_PICTURE);
     if (turnsAroundCentre())
-        vn_paintCentreMark();
-}
-
-void vn_paintCentreMark()
-{
-    if (!hasPlaces())
-        return;
-    const auto [x, y] = onScreen(Frame().toPicture({vn_paintSession->centre[0], vn_paintSession->centre[1]}));
-    const VN_Irect view = vn_paintViewArea();
-    const float column = std::floor(x), row = std::floor(y);
-    vn_paintDrawMode(VN_PAINT_DRAW_INVERTED);
-    gl::rectf(column, float(view.ymin), column,
-              float(view.ymax)); // the point where they cross goes out and shows it
-    gl::rectf(float(view.xmin), row, float(view.xmax), row);
+        drawCentre(frame);
     vn_paintDrawMode(VN_PAINT_DRAW_PICTURE);
 }
 

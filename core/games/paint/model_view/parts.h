@@ -62,7 +62,6 @@ class vn_PointerWay
 
 // Those that a brush works on when it hits one: of polygons that it may change
 std::vector<vn_ViewVertex *> vn_verticesWith(vn_ViewVertex &hit, bool withCoincident);
-void vn_forgetPreview();
 
 // Before a change. Places in the texture, and the materials that go with them, are undone with the clip's picture, all else
 // with the polygons: a step of that history is open
@@ -74,3 +73,4 @@ void vn_rememberFlags(const vn_ViewPoly &polygon);
 void vn_rememberShading(int material);
 
 vn_PaintClip *vn_paintClipWith(const __VN_LclMap *texture); // null: none
+bool vn_paintPolygonShowsClip(const vn_ViewPoly &polygon);  // the current one

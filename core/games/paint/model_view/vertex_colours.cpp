@@ -245,8 +245,3 @@ void vn_paintVertexPreviewApply()
     VN_stopRemember(&history);
     startPreview();
 }
-
-void vn_forgetPreview()
-{
-    preview = {};
-}
