@@ -2,6 +2,7 @@
 
 #include "core/games/paint/model_view/parts.h"
 #include "core/games/paint/picture_view.h"
+#include "core/model/transform.h"
 #include "platform/gl/gl_test.h"
 #include "samples/shapes.h"
 #include "tests/render/worked_out.h"
@@ -239,6 +240,8 @@ TEST_F(PaintedModel, IsHitOnAllKindsOfSurfaces)
         __VN_Material *material = paint(what, 1, 1, 1);
         __VN_Model *model = newModel(what);
         VN_modelAddDefinition(model, type, geometry);
+        const VN_Vector scaling = {1.2f, 0.9f, -1}, rotation = {0.3f, 1, 0}, place = {0.4f, 0, -0.5f};
+        VN_modelSetState(model, &scaling, &rotation, &place);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         VN_materialAssociate(model, material, 1, 0, 0);
         __VN_LclMap *texture = addColours(material, "leaf", VN_T2D_UV);
