@@ -62,6 +62,9 @@ int VN_cameraSaveHistory(__VN_GrafNode *node);
 int VN_lightSaveHistory(__VN_GrafNode *node);
 int vn_waveSaveHistory(__VN_GrafNode *node); // where it is
 int VN_fcurveSaveHistory(__VN_Elem *elem);   // the f-curve's own element in ANIMATION
+
+// the f-curves that an element has, before some of them go. Not those of paths, shapes, clusters, lattices and waves
+int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter);
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);  // before all else of its deletion
 int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node); // takes the node; 0: disposed of at once

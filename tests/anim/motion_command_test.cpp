@@ -156,6 +156,8 @@ TEST_F(MotionCommands, UndoLeavesCurvesThatTookThePlaceOfRemovedOnes)
         for (const int type : {VN_FCV_MODEL_ROTATION_X, VN_FCV_MODEL_TRANSLATION_X})
             if (model == box || type == VN_FCV_MODEL_ROTATION_X)
                 VN_fcurveAddKey(animate(model, type), VN_fkeyFrameCreate(1, 9, 0, 0, 1));
+    VN_historyUndoRedo(0); // brings back what was reset
+    EXPECT_EQ("4:9 139:5 140:6 141:7", keysAt(elemOf(ball), 1));
     VN_historyUndoRedo(0);
     EXPECT_EQ("4:9", keysAt(elemOf(ball), 1));
     EXPECT_EQ("4:9 139:9", keysAt(elemOf(box), 1));

@@ -247,6 +247,8 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
     VN_graflistAddData(list, track, VN_GRAF_MODEL, 0);
     vn_modelFitToCurve(rider, track, 0);
     animate(rider, VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y, 2);
+    animate(rider, VN_FCV_MODEL_ROTATION_X, 3);
+    animate(rider, VN_FCV_MODEL_ROTATION_Z, 2);
     const int cells[3] = {1, 2, 1};
     const VN_LatInterp kinds[3] = {};
     vn_modelPutIntoLattice(box, 1, vn_latticeAround(box, 1, cells, kinds));
@@ -258,6 +260,14 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
                    [&] {
                        vn_modelSaveHistoryDeformers(nodeOf(rider));
                        VN_modelRemoveFitting(rider, 1, 0, 1);
+                   }},
+                  {"all that moves it",
+                   [&] {
+                       __VN_Elem *elem = VN_edGetElemFromModel(rider, nullptr);
+                       const int models = VN_cid.id[VN_CHAP_MODELS];
+                       vn_elementSaveHistoryCurves(elem, models);
+                       VN_setFcvTableEntriesFromChap(models);
+                       VN_elemdictResetElemAnim(vn_currentDict(), elem, models, elem->index, 1);
                    }},
                   {"a lattice",
                    [&] {

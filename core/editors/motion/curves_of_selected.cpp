@@ -24,6 +24,7 @@
 #include "core/graphic/pick.h"
 #include "core/matter/pick_command.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/ui/event.h"
@@ -150,10 +151,14 @@ void vn_resetCurves(VN_Event *event)
 {
     const Curves curves(event->value, event->code);
     const std::vector<Animated> all = selectedOf(curves, false);
+    const int opened = VN_historyOpenCluster();
     for (const Animated &each : all) {
+        vn_elementSaveHistoryCurves(each.elem, each.chapter);
         curves.switchOn();
         VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, 1);
     }
+    if (opened)
+        VN_historyCloseCluster();
     if (!all.empty())
         VN_refreshView(1, 1);
 }

@@ -6,17 +6,12 @@
 #include <utility>
 #include <vector>
 
-#include "core/anim/element_anim.h"
-#include "core/database/chapters.h"
-#include "core/database/elemdict.h"
-#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
-#include "core/model/current_scene.h"
 #include "core/model/history.h"
-#include "core/model/history/curve_copy.h"
+#include "core/model/history/curves_of_element.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
 
@@ -25,30 +20,22 @@ using namespace history;
 namespace
 {
 
-// relation -1: of all that can be animated of the element
+// relation -1: all
 std::vector<CurveCopy> copyCurves(const __VN_Elem *elem, int relation)
 {
     std::vector<CurveCopy> curves;
-    const int animation = VN_cid.id[VN_CHAP_ANIMATION];
-    for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
-            const __VN_Elem *holder = rel->chapter == animation && (relation < 0 || rel->id == relation)
-                                          ? VN_elemdictGetElem(vn_currentDict(), animation, rel->elem)
-                                          : nullptr;
-            if (holder && holder->hierLevel > 0 && holder->data)
-                curves.emplace_back(static_cast<const fcurve *>(holder->data));
-        }
+    eachCurve(elem, [&](const VN_ARelation &rel, const fcurve *curve) {
+        if (relation < 0 || rel.id == relation)
+            curves.emplace_back(curve);
+    });
     return curves;
 }
 
-void giveCurves(std::vector<CurveCopy> &curves, __VN_Elem *elem, VN_ChapKind chapter)
+void giveCurves(std::vector<CurveCopy> &curves, __VN_Elem *elem, int chapter)
 {
-    for (CurveCopy &curve : curves) {
-        fcurve *own = elem ? curve.release(elem->data) : nullptr;
-        if (own && VN_edFcvAdd(own, elem, VN_cid.id[chapter], elem->index) < 0)
-            VN_fcurveDispose(&own);
-    }
+    for (CurveCopy &curve : curves)
+        if (elem)
+            giveCurve(curve, elem, chapter);
     curves.clear();
 }
 
@@ -105,7 +92,7 @@ class SavedFitting
         }
         fittingOf(model, branch, fitting) = fitting;
         VN_edModelSetFitting(model, on, isCurve, branch);
-        giveCurves(curves, VN_edGetElemFromModel(model, nullptr), VN_CHAP_MODELS);
+        giveCurves(curves, VN_edGetElemFromModel(model, nullptr), VN_cid.id[VN_CHAP_MODELS]);
     }
 
   private:
@@ -153,7 +140,7 @@ class SavedLattices
             VN_modelAddILattice(model, branch, int(i), lattices[i]);
         lattices.clear();
         VN_edAddLattice(model, branch);
-        giveCurves(curves, VN_edGetElemFromLattice(model, branch, nullptr), VN_CHAP_LATTICES);
+        giveCurves(curves, VN_edGetElemFromLattice(model, branch, nullptr), VN_cid.id[VN_CHAP_LATTICES]);
         model->curLat = shown;
     }
 

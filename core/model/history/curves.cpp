@@ -1,0 +1,101 @@
+// The f-curves of elements, before a command takes some away.
+
+#include <optional>
+#include <utility>
+
+#include "core/anim/fcurve.h"
+#include "core/database/relation_types.h"
+#include "core/model/history.h"
+#include "core/model/history/curves_of_element.h"
+#include "core/model/history/state.h"
+
+using namespace history;
+
+namespace
+{
+
+// Some curves go with what they belong to: a path, shapes, clusters, the keys of a lattice. These are others' affair.
+bool standsAlone(const fcurve *curve)
+{
+    int relation = -1, rule = 0, serial;
+    VN_fcvGetRelInfo(curve->type, &relation, &rule, &serial);
+    return rule <= 1 || (relation >= VN_REL_NODE_CURVE_FITTING && relation <= VN_REL_QUICK_STRETCH);
+}
+
+// Undone, those that went come back, unless there are others in their place by now.
+class Curves : public State
+{
+  public:
+    Curves(const __VN_Elem *elem, int ofChapter) : chapter(ofChapter), data(elem->data)
+    {
+        if (elem->grafNode)
+            object.emplace(elem->grafNode);
+        eachCurve(elem, [this](const VN_ARelation &, const fcurve *curve) {
+            if (standsAlone(curve))
+                saved.emplace_back(curve->type, curve);
+        });
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        const bool isThere = !object || object->node();
+        __VN_Elem *elem =
+            isThere ? VN_elemdictGetElemFromData(vn_currentDict(), chapter, data, nullptr) : nullptr;
+        if (elem && isGone)
+            bringBack(elem);
+        else if (elem)
+            takeAway(elem);
+        isGone = !isGone;
+        changes.placement = true;
+        return true;
+    }
+
+  private:
+    static fcurve *find(const __VN_Elem *elem, int type)
+    {
+        fcurve *found = nullptr;
+        eachCurve(elem, [&](const VN_ARelation &, fcurve *curve) {
+            if (curve->type == type)
+                found = curve;
+        });
+        return found;
+    }
+
+    void bringBack(__VN_Elem *elem)
+    {
+        std::erase_if(saved, [=](const auto &curve) { return find(elem, curve.first) != nullptr; });
+        for (auto &[type, copy] : saved)
+            giveCurve(copy, elem, chapter);
+    }
+
+    void takeAway(const __VN_Elem *elem)
+    {
+        std::vector<std::pair<int, CurveCopy>> taken;
+        for (const auto &[type, copy] : saved)
+            if (fcurve *curve = find(elem, type)) {
+                taken.emplace_back(type, curve);
+                vn_edFcvRemoveCurve(elem->data, chapter, curve);
+            }
+        saved = std::move(taken);
+    }
+
+    int chapter;
+    void *data;
+    std::optional<Object> object; // what has a graph node
+    std::vector<std::pair<int, CurveCopy>> saved;
+    bool isGone = true;
+};
+
+} // namespace
+
+int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter)
+{
+    for (const VN_ChapKind kind :
+         {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES, VN_CHAP_WAVES, VN_CHAP_EXPRESSIONS})
+        if (chapter == VN_cid.id[kind])
+            return 0;
+    if (!records() || !elem || !elem->data)
+        return 0;
+    save(std::make_unique<Curves>(elem, chapter));
+    return 1;
+}
