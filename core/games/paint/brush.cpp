@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "core/games/paint/history.h"
+#include "core/games/paint/items.h"
 #include "core/games/paint/model_view.h"
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/strokes.h"
@@ -239,16 +240,15 @@ void vn_paintSprayStroke()
 
 void vn_paintBrushPreview()
 {
-    constexpr int sizeItem = 51, previewItem = 54;
     if (!vn_paintSession || !vn_paintSession->dialog)
         return;
     __VN_Dialog *dialog = vn_paintSession->dialog;
-    const int typed = VN_getTexedLong(dialog, sizeItem), size = std::clamp(typed, 1, 31);
+    const int typed = VN_getTexedLong(dialog, VN_PITEM_BRUSH), size = std::clamp(typed, 1, 31);
     vn_paintSession->radius = size - 1;
     if (size != typed)
-        VN_setTexed(dialog, sizeItem, std::to_string(size).c_str());
+        VN_setTexed(dialog, VN_PITEM_BRUSH, std::to_string(size).c_str());
 
-    const VN_Scroll *item = vn_dialogItem(dialog, previewItem);
+    const VN_Scroll *item = vn_dialogItem(dialog, VN_PITEM_BRUSH_PREVIEW);
     if (!item || !vn_isOpen(dialog))
         return;
     const vn_DialogDrawing drawing(dialog);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/games/paint/items.h"
 #include "core/games/paint/model_view.h"
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/tools.h"
@@ -161,8 +162,7 @@ void vn_paintPickColor2D(int button)
 
 void vn_paintPickColor3D(int button)
 {
-    constexpr int viewItem = 4;
-    const VN_Scroll *view = vn_dialogItem(vn_paintSession->dialog, viewItem);
+    const VN_Scroll *view = vn_dialogItem(vn_paintSession->dialog, VN_PITEM_MODEL);
     if (button == VN_buttonRight || !view)
         return;
     Picking picking(button);

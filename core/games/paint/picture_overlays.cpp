@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "core/games/paint/clips.h"
+#include "core/games/paint/items.h"
 #include "core/games/paint/model_view.h"
 #include "core/games/paint/picture_view.h"
 #include "core/system/vector.h"
@@ -176,7 +177,7 @@ static void showGrid(bool isShown)
     if (!vn_paintSession || std::exchange(vn_paintSession->grid.isShown, isShown) == isShown)
         return;
     drawGrid();
-    VN_setStateItem(vn_paintSession->dialog, 57, isShown);
+    VN_setStateItem(vn_paintSession->dialog, VN_PITEM_SHOW_GRID, isShown);
 }
 
 void vn_paintGridShow()

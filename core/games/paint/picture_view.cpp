@@ -1,4 +1,5 @@
 #include "core/games/paint/picture_view.h"
+#include "core/games/paint/items.h"
 
 #include <math.h>
 
@@ -20,7 +21,7 @@
 
 vn_PaintView vn_paintView;
 
-static constexpr int viewItem = 3, mostZoom = 32;
+static constexpr int mostZoom = 32;
 static constexpr uint32_t beside = 0x808080; // what is no picture
 
 static int floorDivided(int a, int b)
@@ -32,7 +33,8 @@ static int floorDivided(int a, int b)
 
 VN_Irect vn_paintViewArea()
 {
-    const VN_Scroll *item = vn_paintSession ? vn_dialogItem(vn_paintSession->dialog, viewItem) : nullptr;
+    const VN_Scroll *item =
+        vn_paintSession ? vn_dialogItem(vn_paintSession->dialog, VN_PITEM_PICTURE) : nullptr;
     return item ? VN_Irect{item->x1 + 1, item->x2 - 1, item->y1 + 1, item->y2 - 1} : VN_Irect{0, -1, 0, -1};
 }
 
@@ -260,13 +262,13 @@ void vn_paintShowPosition()
     const int screenX = gl::getvaluator(VN_coordx), screenY = gl::getvaluator(VN_coordy);
     const bool isInView =
         screenX >= view.xmin && screenX <= view.xmax && screenY >= view.ymin && screenY <= view.ymax;
-    const bool isIn = session.showsPicture && isInView && clip.picture.area().holds(x, y) &&
+    const bool isIn = session.showsPicture && !clip.isDummy && isInView && clip.picture.area().holds(x, y) &&
                       (!session.hasSelection || session.selection.holds(x, y));
-    showField(12, 14, isIn, "%.0f", x);
-    showField(13, 15, isIn, "%.0f", y);
+    showField(VN_PITEM_XY_LABELS, VN_PITEM_XY, isIn, "%.0f", x);
+    showField(VN_PITEM_XY_LABELS + 1, VN_PITEM_XY + 1, isIn, "%.0f", y);
 
     const bool hasUV = isIn && clip.texture && clip.texture->method == VN_T2D_UV;
     const vn_PaintArea shown = hasUV ? vn_paintClipCropped(clip) : vn_PaintArea{0, 0, 0, 0};
-    showField(8, 10, hasUV, "%0.3f", double(x - shown.x0) / shown.width());
-    showField(9, 11, hasUV, "%0.3f", double(y - shown.y0) / shown.height());
+    showField(VN_PITEM_UV_LABELS, VN_PITEM_UV, hasUV, "%0.3f", double(x - shown.x0) / shown.width());
+    showField(VN_PITEM_UV_LABELS + 1, VN_PITEM_UV + 1, hasUV, "%0.3f", double(y - shown.y0) / shown.height());
 }
