@@ -58,8 +58,9 @@ TEST_F(PictureDialogs, ChangeThePictureThatWasChosen)
         {{file, shot}, {file, below}, {file, below}, user.typed(to, "made"), {noTurn}, {apply}, {end}}};
     vn_pictureEffectDialog();
     EXPECT_EQ("cba", rows("below/made"));
-    user.dialogs = {{{mirror}, {end}}}; // as it was
+    user.dialogs = {{{mirror}, {apply}, {end}}}; // what the dialog shows is still chosen
     vn_pictureEffectDialog();
+    EXPECT_EQ("abc", rows("below/made"));
 }
 
 TEST_F(PictureDialogs, LayPicturesOverEachOther)
@@ -173,8 +174,9 @@ TEST_F(PictureDialogs, MakeSplinesOfContours)
     ASSERT_NE(nullptr, node);
     const __VN_Model *model = vn_grafnodeModel(node);
     ASSERT_EQ(VN_MODELTYPE_SPLINE, model->type);
-    EXPECT_NEAR(3, model->trans.x, 0.2);
-    EXPECT_NEAR(3, model->trans.y, 0.2);
+    EXPECT_NEAR(3, model->gtrs.x, 0.2);
+    EXPECT_NEAR(3, model->gtrs.y, 0.2);
+    EXPECT_NEAR(3, model->gmat[3][0], 0.2) << "drawn there, too";
     const auto *spline = static_cast<const VN_Spline *>(model->definition);
     EXPECT_GE(spline->nbKey, 4);
     float right = 0;

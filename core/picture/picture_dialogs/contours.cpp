@@ -9,11 +9,12 @@
 #include <vector>
 
 #include "core/geometry/fitting.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/geometry/spline.h"
-#include "core/graphic/graflist.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "core/model/scene_valid.h"
+#include "core/model/transform.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_dialogs.h"
 #include "core/system/errors.h"
@@ -52,8 +53,9 @@ static void addSpline(std::vector<VN_Vector> outline, const VN_Picture &picture)
 
     __VN_Model *model = VN_modelAllocate("spline");
     VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
-    model->trans = {middle.x / unit - 6, (middle.y + up) / unit, 0};
-    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+    const VN_Vector place = {middle.x / unit - 6, (middle.y + up) / unit, 0};
+    VN_modelSetTranslation(model, &place, VN_SELECT_NODE, 0);
+    vn_addNewModel(model);
 }
 
 static void extract(const std::string &file, float threshold, int fewest, int gap)
@@ -67,7 +69,6 @@ static void extract(const std::string &file, float threshold, int fewest, int ga
     else
         vn_printMessage(VN_SEVERITY_STATUS, "Converting the %d contours into splines...",
                         int(outlines.size()));
-    VN_backSelected(1, 1);
     for (const std::vector<VN_Vector> &outline : outlines)
         if (int(outline.size()) > fewest)
             addSpline(outline, picture);

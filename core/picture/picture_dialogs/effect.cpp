@@ -132,6 +132,7 @@ class EffectDialog
         : dialog(opened), directory(stringCopy(vn_currentDirectory().c_str()))
     {
         list();
+        VN_setItemTitle(dialog, MESSAGE, "");
         showUsable();
     }
     ~EffectDialog()
@@ -283,7 +284,8 @@ class EffectDialog
     __VN_Dialog *dialog;
     char *directory;
     VN_Textlist *files = nullptr;
-    std::string selected; // with its directory: the user may go on to another one
+    // With its directory: the user may go on to another one. It stays in the dialog from one time to the next.
+    static inline std::string selected;
 };
 } // namespace
 
