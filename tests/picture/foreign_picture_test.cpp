@@ -225,6 +225,14 @@ TEST_F(ForeignPictures, WithoutHeaderTakeTheSizeGiven)
         EXPECT_EQ(picture.plane(picture.alpha), back->plane(back->alpha));
     }
 
+    // An older alpha is not that of the next picture.
+    Owned opaque(7, 5, false), back;
+    ASSERT_EQ(1, VN_pictureWriteRaw(path("planes").c_str(), &opaque));
+    back.width = 7;
+    back.height = 5;
+    ASSERT_EQ(1, VN_pictureReadRaw(path("planes").c_str(), &back));
+    EXPECT_EQ(std::string(35, '\xFF'), back.plane(back.alpha));
+
     // A missing plane is no other plane's copy.
     std::filesystem::remove(path("planes.g"));
     Owned incomplete;

@@ -1,4 +1,5 @@
 #include <string.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <string>
@@ -54,10 +55,16 @@ int VN_pictureWriteRaw(const char *name, VN_Picture *picture)
     const std::string base = withoutPlaneSuffix(name);
     const uint8_t *const planes[] = {picture->red, picture->green, picture->blue, picture->alpha};
     const size_t size = size_t(picture->width) * picture->height;
-    for (int k = 0; k < 4; ++k)
-        if (planes[k] && !writeBytes((base + planeSuffixes[k]).c_str(),
-                                     std::string(reinterpret_cast<const char *>(planes[k]), size)))
+    for (int k = 0; k < 4; ++k) {
+        const std::string path = base + planeSuffixes[k];
+        const bool isAlpha = k == 3;
+        if (isAlpha && !planes[k] && access(path.c_str(), F_OK) != 0)
+            break; // else the alpha of an older picture would count for this one
+        const std::string bytes = planes[k] ? std::string(reinterpret_cast<const char *>(planes[k]), size)
+                                            : std::string(size, isAlpha ? '\xFF' : '\0');
+        if (!writeBytes(path.c_str(), bytes))
             return 0;
+    }
 
     return 1;
 }

@@ -1,8 +1,10 @@
 // Picture files of other programs are converted, and the system's own for them: any number at a time, each with the options
 // of its format.
 
+#include <stdint.h>
 #include <stdio.h>
 
+#include <algorithm>
 #include <functional>
 #include <span>
 #include <string>
@@ -95,8 +97,12 @@ static bool askOptions(const Format &format, Job *job)
             if (format.comment)
                 job->comment = vn_typedText(dialog, format.comment);
             if (format.hasSize) {
-                job->picture.width = int16_t(VN_getTexedLong(dialog, WIDTH));
-                job->picture.height = int16_t(VN_getTexedLong(dialog, HEIGHT));
+                const auto typed = [dialog](int item) {
+                    const int size = VN_getTexedLong(dialog, item);
+                    return int16_t(size <= INT16_MAX ? std::max(size, 0) : 0);
+                };
+                job->picture.width = typed(WIDTH);
+                job->picture.height = typed(HEIGHT);
             }
         });
 }
