@@ -100,7 +100,8 @@ void vn_sequenceShow(const char *path, int endFrame, int pixelRatio)
     VN_pictureDispose(&first);
 
     int numbers[2] = {};
-    vn_getSequenceNumber(name.c_str(), ".pic", &numbers[0], &numbers[1]);
+    if (vn_getSequenceNumber(name.c_str(), ".pic", &numbers[0], &numbers[1]) == 0)
+        return vn_fileShow(path, pixelRatio);
     const int start = numbers[0];
     name = vn_removeFileExtension(name.data(), 1, ".pic");
 

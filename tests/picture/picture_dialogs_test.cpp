@@ -110,10 +110,19 @@ TEST_F(PictureDialogs, EachLayerHasItsOwnFields)
 TEST_F(PictureDialogs, AspectsAreTyped)
 {
     const int aspectDialog = 33, aspect = 34, heightFits = 36, cancel = 2, custom = 17, value = 19,
-              accept = 27;
+              cancelAspect = 26, accept = 27;
     user.dialogs = {{{heightFits}, {aspectDialog}}, {{custom}, {accept, -1, "2.5", value}}, {{cancel}}};
     vn_dialogComposite();
     EXPECT_EQ("2.50000", user.seen.back()[aspect]);
+
+    user.dialogs = {{{aspectDialog}},
+                    {user.typed(value, "7"), {cancelAspect}},
+                    {{aspectDialog}},
+                    {{cancelAspect}},
+                    {{cancel}}};
+    vn_dialogComposite();
+    EXPECT_EQ("2.50000", user.seen.back()[aspect]);
+    EXPECT_EQ("2.5", user.seen[user.seen.size() - 2][value]) << "cancelled";
 }
 
 TEST_F(PictureDialogs, ConvertPicturesToOtherFormatsAndBack)
@@ -194,6 +203,11 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
     user.dialogs = {{user.typed(name, "walk.2"), user.typed(last, "3"), {1}}};
     vn_dialogFlipbook();
     EXPECT_TRUE(user.dialogs.empty());
+
+    user.dialogs = {{user.typed(last, "99"), {2}}, {{2}}};
+    vn_dialogFlipbook();
+    vn_dialogFlipbook();
+    EXPECT_EQ("3", user.seen.back()[last]) << "cancelled";
 
     vn_Flipbook book;
     book.name = path("walk");

@@ -78,25 +78,33 @@ static float askForAspect(float aspect)
         snprintf(text, sizeof text, "%.5f", double(result));
         VN_setItemTitle(dialog, RESULT, text);
     };
+    const auto choose = [&](int item) {
+        for (int i = FIRST_FORMAT; i <= FROM_SIZE; ++i)
+            VN_setStateItem(dialog, i, i == item);
+    };
     const auto chosen = [&] {
         int item = FIRST_FORMAT;
         while (item < FROM_SIZE && !vn_itemIsOn(dialog, item))
             ++item;
+        return item;
+    };
+    const auto valueOf = [&](int item) {
         return item < CUSTOM    ? VN_fmtAspect[item - FIRST_FORMAT]
                : item == CUSTOM ? VN_getTexedFloat(dialog, VALUE)
                                 : VN_getTexedFloat(dialog, WIDTH) / VN_getTexedFloat(dialog, HEIGHT);
     };
     show();
     VN_dialogDraw(dialog);
-    float known = chosen();
+    const int former = chosen();
+    const vn_FormerTexts formerTexts(dialog, {VALUE, WIDTH, HEIGHT});
+    float known = valueOf(former);
     int item = 0;
     while (item != CANCEL && item != ACCEPT) {
         item = VN_dialogGetEvent(dialog);
         if (item >= FIRST_FORMAT && item <= FROM_SIZE)
-            for (int i = FIRST_FORMAT; i <= FROM_SIZE; ++i)
-                VN_setStateItem(dialog, i, i == item);
+            choose(item);
         // What was typed last counts too.
-        const float value = chosen();
+        const float value = valueOf(chosen());
         const bool isClicked = item >= FIRST_FORMAT && item <= HEIGHT;
         if (!isClicked && (item != ACCEPT || value == known))
             continue;
@@ -106,6 +114,10 @@ static float askForAspect(float aspect)
         else
             displayStatusWarning("Invalid Aspect!");
         show();
+    }
+    if (item == CANCEL) {
+        choose(former);
+        formerTexts.putBack();
     }
     VN_dialogClose(dialog);
     return item == ACCEPT ? result : aspect;

@@ -6,6 +6,7 @@
 #include "core/system/errors.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/ui/typed_text.h"
 #include "platform/gl/gl.h"
 
 enum : int {
@@ -53,12 +54,15 @@ static vn_Flipbook read(__VN_Dialog *dialog, const vn_FileView &files)
 static bool ask(__VN_Dialog *dialog, vn_Flipbook *book)
 {
     vn_FileView files(dialog, ".pic", vn_currentDirectory().c_str());
+    const vn_FormerTexts former(dialog, {FIRST, LAST, STEP, RATE, ZOOM_X, ZOOM_Y});
     files.show();
     for (;;) {
         VN_Event *event = VN_dialogHandleEvent(dialog);
         const bool isClick = event->type == VN_EVENT_DIALOG_ITEM || event->type == VN_EVENT_DIALOG_DOUBLE;
-        if (isClick && event->code == CANCEL)
+        if (isClick && event->code == CANCEL) {
+            former.putBack();
             return false;
+        }
         const vn_FileView::Answer answer = files.handle(event);
         if (answer == vn_FileView::CHOSEN || (isClick && event->code == PLAY)) {
             *book = read(dialog, files);

@@ -62,6 +62,18 @@ void vn_showNumber(__VN_Dialog *dialog, int item, double value, int decimals)
     VN_setTexed(dialog, item, text);
 }
 
+vn_FormerTexts::vn_FormerTexts(__VN_Dialog *shown, std::initializer_list<int> items) : dialog(shown)
+{
+    for (const int item : items)
+        texts.emplace_back(item, vn_typedText(dialog, item));
+}
+
+void vn_FormerTexts::putBack() const
+{
+    for (const auto &[item, text] : texts)
+        VN_setTexed(dialog, item, text.c_str());
+}
+
 float VN_getTexedFloat(__VN_Dialog *dialog, int item)
 {
     return vn_textToFloat(textOf(dialog, item));
