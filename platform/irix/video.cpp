@@ -107,7 +107,14 @@ bool VideoInput::take(std::vector<uint32_t> *pixels)
     // Older pictures go back unseen.
     v4l2_buffer newest = bufferOf(0), next = newest;
     bool isThere = false;
-    for (size_t i = 0; i < buffers.size() && ask(descriptor, VIDIOC_DQBUF, &next); ++i) {
+    for (size_t i = 0; i < buffers.size(); ++i) {
+        if (!ask(descriptor, VIDIOC_DQBUF, &next)) {
+            if (errno == ENODEV) {
+                close();
+                return false;
+            }
+            break;
+        }
         if (isThere)
             ask(descriptor, VIDIOC_QBUF, &newest);
         newest = next;

@@ -25,7 +25,7 @@ class VideoInput
     int height() const { return rows; }
 
     // The newest picture, top row first, as red | green << 8 | blue << 16 | alpha << 24. Never waits. False: there is none since
-    // the last call
+    // the last call, or the board is gone, which closes it
     bool take(std::vector<uint32_t> *pixels);
 
   private:

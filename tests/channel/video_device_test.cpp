@@ -624,7 +624,7 @@ class VideoBoards : public VideoDevices
         default:
             break;
         }
-        errno = EAGAIN;
+        errno = isGone ? ENODEV : EAGAIN;
         return -1;
     }
 
@@ -647,6 +647,7 @@ class VideoBoards : public VideoDevices
     DeviceCalls device;
     unsigned pixelFormat = V4L2_PIX_FMT_YUYV, lineBytes = 12;
     std::deque<unsigned> waiting, filled;
+    bool isGone = false;
 };
 
 TEST_F(VideoBoards, GiveTheirNewestPicture)
@@ -695,6 +696,17 @@ TEST_F(VideoBoards, ShowTheirPictureInViews)
         EXPECT_EQ(1, props.texture.video);
     }
     EXPECT_TRUE(vn_elemIsSirius(dict, index));
+
+    // It is pulled out, and comes back.
+    isGone = true;
+    vn_siriusRefresh(dict, &props);
+    EXPECT_EQ(0, props.texture.video);
+    isGone = false;
+    waiting.clear();
+    vn_siriusRefresh(dict, &props);
+    film(235, 235);
+    vn_siriusRefresh(dict, &props);
+    EXPECT_EQ(1, props.texture.video);
 
     texture.glFlagB = 0;
     vn_siriusRefresh(dict, &props);

@@ -57,6 +57,8 @@ void vn_siriusRefresh(VN_ElemDict *dict, VN_GraphicProps *props)
     }
     if (video.input.isOpen())
         video.input.take(&video.pixels);
+    if (!video.input.isOpen())
+        video.pixels.clear();
     if (video.pixels.empty())
         return;
 
