@@ -626,3 +626,32 @@ TEST_F(Simulation, CrossedPlanksLieOnEachOther)
     for (const __VN_Model *plank : uppers)
         EXPECT_NEAR(3, plank->gtrs.y, 0.1f) << plank->name;
 }
+
+// Beside a body that is modelled about its origin falls one that lies more than a metre from it.
+TEST_F(Simulation, WhereTheOriginLiesMakesNoDifference)
+{
+    __VN_Model *ground = floor();
+    const VN_Vector far = {100, 30, -60}, half = {1, 0.5f, 1.5f};
+    for (const int kind : {VN_CONTACTKIND_BOX, VN_CONTACTKIND_GEOMETRY}) {
+        std::vector<__VN_Model *> boxes;
+        for (const VN_Vector &middle : {VN_Vector{}, far}) {
+            __VN_Model *box = solid("box", VN_MODELTYPE_MESH, VN_meshCube(middle + half, middle - half), {});
+            box->vrot = {0.4f, 0.2f, 0.3f};
+            VN_modelUpdateSonState(nullptr, box, 0);
+            box->trans = VN_Vector{0, 8, 0} - vn_pointOutOf(box, middle);
+            VN_modelUpdateSonState(nullptr, box, 0);
+            boxes.push_back(body(box));
+            box->phyProps->contactKind = kind;
+            stopBy(box, ground, VN_OBSTACLE_PLANE);
+        }
+
+        // They hit the floor after 3 frames. Later the least rounding decides on which edge they tumble, but both come to lie.
+        simulate(90);
+        for (const int frame : {3, 6, 90}) {
+            at(frame);
+            const VN_Vector own = vn_pointOutOf(boxes[0], {}), other = vn_pointOutOf(boxes[1], far);
+            EXPECT_TRUE(near(own, other, frame < 10 ? 0.02f : 1)) << kind << " " << frame;
+            EXPECT_NEAR(own.y, other.y, 0.1f) << kind << " " << frame;
+        }
+    }
+}

@@ -184,11 +184,11 @@ static void blow(vn_ActedBody &acted, const Wind &wind)
 {
     vn_Body &body = acted.body();
     for (const vn_Patch &patch : acted.patches) {
+        const VN_Dvector place = vn_pointOf(body, patch.centre);
         const VN_Dvector normal = body.turn * patch.normal;
         const double facing = dot(wind.direction(), normal);
         if (facing < 0)
-            addForce(body, body.place + body.turn * patch.centre,
-                     normal * (facing * patch.area * wind.at(body.place + body.turn * patch.centre)));
+            addForce(body, place, normal * (facing * patch.area * wind.at(place)));
     }
 }
 
@@ -221,8 +221,7 @@ void vn_holdNails(vn_ActedBody &acted, double step)
         const __VN_Model *end = model->type == VN_MODELTYPE_JOINT ? model->son : nullptr;
         const double along = end ? length(vn_pointInto(model, end->gtrs)) : 0;
         const VN_Dvector held =
-            body.place +
-            body.turn * VN_Dvector{std::clamp(double(entry->model->gscl.x), 0.0, 1.0) * along, 0, 0};
+            vn_pointOf(body, {std::clamp(double(entry->model->gscl.x), 0.0, 1.0) * along, 0, 0});
         const VN_Dvector way = toDouble(entry->model->gtrs) - held;
         const VN_Dvector nailSpeed =
             entry->model->kineInfo ? toDouble(entry->model->kineInfo->v) : VN_Dvector{0, 0, 0};

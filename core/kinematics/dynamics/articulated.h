@@ -12,34 +12,41 @@ struct __VN_Model;
 // of the chain.
 
 struct vn_Body {
-    VN_Dvector place = {0, 0, 0}; // of its origin
+    VN_Dvector place = {0, 0, 0}; // of its joint; of a body that moves freely its centre of mass
     vn_Matrix3 turn = {};         // from its axes to the world's
-    VN_Dvector v = {0, 0, 0};     // velocity of its origin
+    VN_Dvector v = {0, 0, 0};     // velocity of its place
     VN_Dvector w = {0, 0, 0};     // angular velocity, radians
 
     __VN_Model *model = nullptr;
     int parent = -1; // in its chain, always before the body; -1: the first one
 
     double mass = 0;
-    VN_Dvector centre = {0, 0, 0}; // of mass, own axes
-    vn_Matrix3 inertia = {};       // about the origin, own axes
+    VN_Dvector centre = {0, 0, 0}; // of mass, from its place, own axes
+    vn_Matrix3 inertia = {};       // about its place, own axes
+    VN_Dvector origin = {0, 0, 0}; // of its model, from its place, own axes
     VN_Dvector offset = {0, 0, 0}; // of its joint, in the parent's axes
     // Of its joint, about its own axes: torque against each radian a second. vn_chainBrake sets it
     VN_Dvector friction = {0, 0, 0};
 
-    VN_Dvector force = {0, 0, 0}, torque = {0, 0, 0}; // given for the step, at the origin
+    VN_Dvector force = {0, 0, 0}, torque = {0, 0, 0}; // given for the step, at its place
     VN_Dvector a = {0, 0, 0}, dw = {0, 0, 0};         // what forces made of it in the last step
 
-    // What the body and all that hangs on it oppose to being moved at its origin: torque = rotary dw + coupling a, force =
+    // What the body and all that hangs on it oppose to being moved at its place: torque = rotary dw + coupling a, force =
     // transposed(coupling) dw + linear a
     vn_Matrix3 rotary, coupling, linear;
     vn_Matrix3 brake;       // friction in a step
     vn_Matrix3 gives;       // inverse of rotary and brake, without locked axes
-    VN_Dvector arm;         // from the parent's origin to its own
-    VN_Dvector swing;       // acceleration of its origin by the parent's turning
+    VN_Dvector arm;         // from the parent's place to its own
+    VN_Dvector swing;       // acceleration of its place by the parent's turning
     VN_Dvector push, twist; // given to it, and to what hangs on it
     VN_Dvector dv, dturn;   // the answer
 };
+
+// Where a point of its model is; own axes
+inline VN_Dvector vn_pointOf(const vn_Body &body, VN_Dvector point)
+{
+    return body.place + body.turn * (body.origin + point);
+}
 
 inline VN_Dvector vn_speedAt(const vn_Body &body, VN_Dvector point)
 {
@@ -50,12 +57,12 @@ struct vn_Chain {
     __VN_Model *model = nullptr;
     __VN_DynaChnVars *vars = nullptr;
     std::vector<vn_Body> bodies;
-    bool held = false;                       // the first body's origin moves as it is told
+    bool held = false;                       // the first body's place moves as it is told
     VN_Dvector heldBy = {0, 0, 0};           // its acceleration then
     bool locked[3] = {};                     // axes of the first body that don't turn by themselves
     bool touches = false;                    // anything, in this step
     bool wasTouched = false, wasHit = false; // an obstacle has answered it in this frame; an impact
-    vn_Matrix3 gives = {};                   // how the first body's origin answers a force
+    vn_Matrix3 gives = {};                   // how the first body's place answers a force
 };
 
 // Friction that takes that share of a joint's speed in a second, by its axes, whatever hangs on it. The first body's joint has

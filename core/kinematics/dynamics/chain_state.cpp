@@ -62,6 +62,17 @@ static void hold(vn_Chain &chain, double duration)
         first.v = {0, 0, 0};
 }
 
+// The origin of a free body is a matter of modelling. From far away its turning would count for much more than itself.
+static void takeCentreForPlace(vn_Body &body)
+{
+    const VN_Dvector lever = body.turn * body.centre;
+    body.place += lever;
+    body.v += cross(body.w, lever);
+    body.origin = -body.centre;
+    body.centre = {0, 0, 0};
+    body.inertia = vn_matrixFrom<3>(body.model->chnVars->inertieCdm);
+}
+
 vn_Chain vn_chainBegin(__VN_Model *model, double duration)
 {
     vn_Chain chain;
@@ -91,6 +102,8 @@ vn_Chain vn_chainBegin(__VN_Model *model, double duration)
         lockTurns(chain, duration);
     if (chain.held)
         hold(chain, duration);
+    if (!chain.held && !chain.vars->rotLock && !vn_isRootOfJoints(model))
+        takeCentreForPlace(chain.bodies[0]);
     for (vn_Body &body : chain.bodies)
         if (body.parent >= 0)
             body.place = chain.bodies[body.parent].place + chain.bodies[body.parent].turn * body.offset;
@@ -155,7 +168,8 @@ void vn_chainEnd(const vn_Chain &chain)
 
     const vn_Body &first = chain.bodies[0];
     if (!chain.held)
-        placeModel(chain.model, chain.model->gtrs + toFloat(first.place) - first.model->gtrs);
+        placeModel(chain.model,
+                   chain.model->gtrs + toFloat(vn_pointOf(first, {0, 0, 0})) - first.model->gtrs);
 
     static constexpr bool free[3] = {};
     for (const vn_Body &body : chain.bodies) {
@@ -167,10 +181,11 @@ void vn_chainEnd(const vn_Chain &chain)
         turnModel(body.model, local, body.parent < 0 ? chain.locked : free);
 
         __VN_KineInfo &state = *body.model->kineInfo;
-        state.pos = body.parent < 0 && chain.held ? body.model->gtrs : toFloat(body.place);
+        const VN_Dvector lever = body.turn * body.origin;
+        state.pos = body.parent < 0 && chain.held ? body.model->gtrs : toFloat(body.place + lever);
         vn_matrixTo<3>(world, state.rot);
-        state.v = toFloat(body.v);
-        state.a = toFloat(body.a);
+        state.v = toFloat(body.v + cross(body.w, lever));
+        state.a = toFloat(body.a + cross(body.dw, lever) + cross(body.w, cross(body.w, lever)));
         state.w = toFloat(world * body.w);
         state.dw = toFloat(world * body.dw);
     }

@@ -48,6 +48,31 @@ inline VN_Vector vn_centreOfMass(const __VN_Model *body)
     return body->chnVars ? body->chnVars->cdm : body->phyProps->cdm;
 }
 
+// What a support holds back, in the axes of the chain: the centre of mass of a body, of a bone its joint
+class vn_HeldMotion
+{
+  public:
+    explicit vn_HeldMotion(__VN_Model *body)
+        : w(vn_bodyToChain(body, body->kineInfo->w)), body(body),
+          lever(body->chnVars ? vn_bodyToChain(body, body->chnVars->cdm) : VN_Vector{})
+    {
+        v = body->kineInfo->v + cross(w, lever);
+    }
+    void setSpeed(VN_Vector speed) { body->kineInfo->v = speed - cross(w, lever); }
+    void setBoth(VN_Vector speed, VN_Vector turning)
+    {
+        w = turning;
+        body->kineInfo->w = vn_chainToBody(body, turning);
+        setSpeed(speed);
+    }
+
+    VN_Vector v, w;
+
+  private:
+    __VN_Model *body;
+    VN_Vector lever;
+};
+
 inline int vn_contactKindOf(const __VN_DynaMatterInfo *matter, const __VN_Model *chain)
 {
     return matter && matter->contactKind != VN_CONTACTKIND_CHAIN ? matter->contactKind

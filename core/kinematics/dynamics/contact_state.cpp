@@ -112,11 +112,12 @@ static VN_ContactState supportOf(__VN_Model *chain, __VN_Model *body, const __VN
 
 static void comeNoNearer(const vn_ContactAxes &axes, __VN_Model *body)
 {
-    VN_Vector v = axes.up(body->kineInfo->v);
+    vn_HeldMotion motion(body);
+    VN_Vector v = axes.up(motion.v);
     if (v.y >= 0)
         return;
     v.y = 0;
-    body->kineInfo->v = axes.down(v);
+    motion.setSpeed(axes.down(v));
 }
 
 void vn_dynaFindCollisionState(__VN_Model *chain, __VN_Model *body, VN_Vector force)
@@ -138,15 +139,15 @@ void vn_dynaFindCollisionState(__VN_Model *chain, __VN_Model *body, VN_Vector fo
 void vn_dynaEnterSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaConstrInfo *entry)
 {
     const vn_ContactAxes axes(chain, entry);
-    __VN_KineInfo &state = *body->kineInfo;
     comeNoNearer(axes, body);
 
     // On a face it can only spin.
-    VN_Vector w = axes.up(vn_bodyToChain(body, state.w));
+    vn_HeldMotion motion(body);
+    VN_Vector w = axes.up(motion.w);
     if (chain->chnVars->contactKind == VN_CONTACTKIND_BOX ||
         chain->chnVars->contactKind == VN_CONTACTKIND_GEOMETRY)
         w.x = w.z = 0;
-    state.w = vn_chainToBody(body, axes.down(w));
+    motion.setBoth(motion.v, axes.down(w));
 }
 
 // ---- Answers

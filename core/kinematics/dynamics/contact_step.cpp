@@ -4,6 +4,11 @@
 #include "core/kinematics/dynamics/contact_axes.h"
 #include "core/kinematics/dynamics/simulation.h"
 
+static VN_Dvector speedOfOrigin(const vn_Body &body)
+{
+    return body.v + cross(body.w, body.turn * body.origin);
+}
+
 // Where the body is and how it moves, as contacts ask for it
 static void tell(const vn_Body &body, const __VN_Model *chain)
 {
@@ -16,7 +21,7 @@ static void tell(const vn_Body &body, const __VN_Model *chain)
     vars.chnpos = vn_isRootOfJoints(chain) ? vn_pointInto(chain, toFloat(body.place)) : VN_Vector{};
 
     __VN_KineInfo &state = *body.model->kineInfo;
-    state.v = toFloat(intoChain * body.v);
+    state.v = toFloat(intoChain * speedOfOrigin(body));
     state.w = toFloat(transposed(body.turn) * body.w);
 }
 
@@ -43,7 +48,8 @@ static void push(vn_Body &body, VN_Dvector lever, VN_Dvector force)
 static void liftOut(vn_Body &body, bool isAlone, VN_Dvector load, double step)
 {
     const __VN_Model *model = body.model;
-    const double little = 0.002 * model->radius * vn_largest(model->gscl);
+    const float size = fminf(model->radius, length(model->bmax - model->bmin)); // the origin may lie far away
+    const double little = 0.002 * size * vn_largest(model->gscl);
     vn_eachObstacle(model, [&](const __VN_DynaConstrInfo &entry) {
         if (entry.contactState == VN_CONTACT_NONE || !entry.active)
             return;
@@ -86,8 +92,9 @@ void vn_meetObstacles(vn_Chain &chain, double step)
         vn_Body &body = chain.bodies[i];
         __VN_Model *model = body.model;
         const VN_Dvector load = body.force;
+        const VN_Dvector origin = body.turn * body.origin; // about which contacts take torques
         const VN_Vector force = vn_directionInto(axes, toFloat(load)),
-                        torque = toFloat(transposed(body.turn) * body.torque);
+                        torque = toFloat(transposed(body.turn) * (body.torque - cross(origin, load)));
         const VN_Vector v = model->kineInfo->v, w = model->kineInfo->w;
         vn_dynaDetectCollision(chain.model, model);
         vn_dynaFindCollisionState(chain.model, model, force);
@@ -98,23 +105,24 @@ void vn_meetObstacles(vn_Chain &chain, double step)
                 return;
             chain.touches = true;
             const VN_Vector moment = cross(entry.point, vn_chainToBody(model, entry.force)) + entry.moment;
-            body.force += toWorld(entry.force);
+            push(body, origin, toWorld(entry.force));
             body.torque += body.turn * toDouble(moment);
         });
 
         liftOut(body, isAlone, load, step);
 
         // What rests has lost the speed that its support doesn't allow. One that hangs on others is braked.
-        if (differ(v, model->kineInfo->v)) {
-            const VN_Dvector allowed = toWorld(model->kineInfo->v);
+        const bool turnsLess = differ(w, model->kineInfo->w);
+        if (turnsLess)
+            body.w = body.turn * toDouble(model->kineInfo->w);
+        if (turnsLess || differ(v, model->kineInfo->v)) {
+            const VN_Dvector allowed = toWorld(model->kineInfo->v) - cross(body.w, origin);
             if (isAlone)
                 body.v = allowed;
             else
                 push(body, body.turn * body.centre, (allowed - body.v) * (body.mass / step));
         }
-        if (differ(w, model->kineInfo->w))
-            body.w = body.turn * toDouble(model->kineInfo->w);
-        model->kineInfo->v = toFloat(body.v); // others ask for it in the world
+        model->kineInfo->v = toFloat(speedOfOrigin(body)); // others ask for it in the world
     }
     chain.wasTouched = !vn_firstStepOfDynamicFrame;
     chain.wasHit = vn_dynaCollisionFlag;

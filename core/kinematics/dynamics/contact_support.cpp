@@ -30,10 +30,9 @@ static void dampOnce(const vn_ContactAxes &axes, __VN_Model *body, VN_Vector rea
         return;
 
     const float left = float(fmax(factor, 0));
-    __VN_KineInfo &state = *body->kineInfo;
-    const VN_Vector v = axes.up(state.v);
-    state.v = axes.down({v.x * left, v.y, v.z * left});
-    state.w = vn_chainToBody(body, axes.down(axes.up(vn_bodyToChain(body, state.w)) * left));
+    vn_HeldMotion motion(body);
+    const VN_Vector v = axes.up(motion.v);
+    motion.setBoth(axes.down({v.x * left, v.y, v.z * left}), axes.down(axes.up(motion.w) * left));
 }
 
 void vn_dynaEvaluateSphereSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *vars,
@@ -70,9 +69,10 @@ static float slideFriction(const __VN_DynaMatterInfo &matter, float load, float 
 // What sticks also stands still, if friction can stop it within a step: else it would creep down a slope for good.
 static void stopCreeping(const vn_ContactAxes &axes, __VN_Model *body, float most)
 {
-    const VN_Vector v = axes.up(body->kineInfo->v);
+    vn_HeldMotion motion(body);
+    const VN_Vector v = axes.up(motion.v);
     if (v.x * v.x + v.z * v.z <= most * most)
-        body->kineInfo->v = axes.down({0, v.y, 0});
+        motion.setSpeed(axes.down({0, v.y, 0}));
 }
 
 void vn_dynaEvaluateBboxSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *,

@@ -50,7 +50,7 @@ class Frame
 
     std::vector<vn_Chain> chains;
     std::vector<vn_ActedBody> bodies;
-    std::vector<double> reach; // of each body, about its origin
+    std::vector<double> reach; // of each body, about its place
     std::vector<Meeting> meetings;
     double gravity = 1; // the strongest pull
 };
@@ -85,7 +85,7 @@ Frame::Frame(const std::vector<__VN_Model *> &models, double duration)
             bodies.push_back(vn_actedBody(chain, int(i)));
             __VN_Model *model = chain.bodies[i].model;
             model->jntVars->running = int32_t(bodies.size());
-            reach.push_back(reachOfBody(model));
+            reach.push_back(reachOfBody(model) + length(chain.bodies[i].origin));
             gravity = std::max(gravity, length(bodies.back().gravity));
         }
     findMeetings(duration);
