@@ -55,6 +55,32 @@ TEST_F(SaveCommands, OfTheSceneHoldTheLock)
     }
 }
 
+// The user gives the scene a new name, but somebody else writes into the database.
+TEST_F(SaveCommands, ThatFailLeaveAllNames)
+{
+    __VN_Model *car = show("car");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    dict->db = db;
+
+    std::ofstream(folder / "db/VN_DB_LOCK__") << "somebody";
+    confirm(1, {1});
+    user.dialogs[0] = {{1, -1, "village", 8}};
+    VN_dialogSaveInDatabase(1, -1);
+    EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
+    EXPECT_STREQ("town", VN_elemdictCreateDefaultDsc(dict)->listNode->name);
+    EXPECT_STREQ("town-car1.1-0", elemOf(car)->listNode->fullName);
+    EXPECT_EQ(VN_ELEM_SETTLED, elemOf(car)->isNew);
+
+    // The same once more, and alone
+    std::filesystem::remove(folder / "db/VN_DB_LOCK__");
+    confirm(1);
+    user.dialogs[0] = {{1, -1, "village", 8}};
+    VN_dialogSaveInDatabase(1, -1);
+    EXPECT_EQ("town.1-0.dsc village.1-0.dsc", filesOf("db/SCENES"));
+    EXPECT_EQ("town-car1.1-0.hrc village-car1.1-0.hrc", filesOf("db/MODELS"));
+}
+
 TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
 {
     __VN_Model *car = show("car"), *road = show("road");

@@ -13,9 +13,9 @@
 #include "core/database/dbdir/file_versions.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/kept_names.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dso.h"
@@ -80,48 +80,6 @@ class HybridIcons
     std::vector<__VN_Elem *> hidden;
 };
 
-// Elements get versions for the save, and for a backup directories of the other database. Unless these are settled, the
-// scene goes on with those that it had: a file of the same name may hold an older state, or not be there.
-class KeptFileNames
-{
-  public:
-    explicit KeptFileNames(VN_ElemDict *dict)
-    {
-        for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-            for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
-                __VN_Elem *elem = dict->chapters[chapter].elems[i];
-                if (const VN_DbListNode *node = elem->deleteState != VN_ELEM_FREE ? elem->listNode : nullptr)
-                    names.push_back({elem, node->vers ? node->vers : "", node->subdir ? node->subdir : "",
-                                     elem->isNew, elem->dirty});
-            }
-    }
-    ~KeptFileNames()
-    {
-        for (const Name &name : names) {
-            VN_DbListNode *node = name.elem->listNode;
-            if (!node)
-                continue;
-            VN_strSet(&node->vers, name.version.c_str());
-            VN_strSet(&node->subdir, name.directory.c_str());
-            node->fullName = VN_dbFormatFullName(node);
-            name.elem->isNew = name.isNew;
-            name.elem->dirty = name.dirty;
-        }
-    }
-    KeptFileNames(const KeptFileNames &) = delete;
-    KeptFileNames &operator=(const KeptFileNames &) = delete;
-
-    void settle() { names.clear(); }
-
-  private:
-    struct Name {
-        __VN_Elem *elem;
-        std::string version, directory;
-        int isNew, dirty;
-    };
-    std::vector<Name> names;
-};
-
 } // namespace
 
 static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int backup, int selectedOnly,
@@ -170,7 +128,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         const HybridIcons hybrids(dict);
         tellEffects(VN_CUS_STATE_PRE_SAVE);
         __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
-        KeptFileNames names(dict);
+        KeptNames names(dict);
         AllOrNone files;
         VN_edGetElementsGrafNodeInfo(dict);
         if (dict == vn_currentDict())

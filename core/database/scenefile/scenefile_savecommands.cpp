@@ -6,6 +6,7 @@
 #include <stdlib.h>
 #include <unistd.h>
 
+#include <optional>
 #include <string>
 
 #include "core/anim/element_anim.h"
@@ -16,6 +17,7 @@
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/ask_file.h"
+#include "core/database/scenefile/kept_names.h"
 #include "core/editors/db_dialog.h"
 #include "core/editors/db_dialog/rows.h"
 #include "core/matter/texture2d.h"
@@ -110,10 +112,15 @@ static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     return 1;
 }
 
-static int saveScene(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, const char *oldName)
+// names: from before the user gave the scene another one
+static int saveScene(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, const char *oldName,
+                     KeptNames &names)
 {
     const int saved =
         VN_dbCopyScenePictures(dict, db) && VN_dbSaveScene(db, dict, 0, selectedOnly, oldName, 0);
+    if (saved)
+        names.settle();
+    names.restore(); // before elements go
     VN_elemlistDispose(&dict->chapters[VN_cid.id[VN_CHAP_PICTURES]], 0);
     VN_globalMapListDelete();
     VN_globalMapListBuild();
@@ -131,12 +138,14 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
 
     int selectedOnly = 0;
     std::string oldName;
+    std::optional<KeptNames> names;
     if (wholeScene) {
         VN_elemdictCheckSetupElem(dict);
         __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
         if (!scene || !scene->listNode)
             return;
         oldName = scene->listNode->name ? scene->listNode->name : "";
+        names.emplace(dict);
         if (!confirmScene(dict, scene, &selectedOnly))
             return;
     } else if (!confirmSelected(dict, chapter))
@@ -150,8 +159,8 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     VN_globalMapListBuild();
 
     const WriteLock lock(db);
-    if (!lock.held ||
-        !(wholeScene ? saveScene(dict, db, selectedOnly, oldName.c_str()) : saveSelected(dict, db, chapter)))
+    if (!lock.held || !(wholeScene ? saveScene(dict, db, selectedOnly, oldName.c_str(), *names)
+                                   : saveSelected(dict, db, chapter)))
         return;
     dict->db = db;
     const std::string saved = wholeScene ? VN_elemdictCreateDefaultDsc(dict)->listNode->fullName

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/system/text.h"
+
+// The user names a scene as it is saved, and its elements take that name for their prefix; they get versions too, and for a
+// backup directories of the other database. Unless all that is settled, the scene goes on with what it had: a file of the same
+// name may hold an older state, or not be there.
+class KeptNames
+{
+  public:
+    explicit KeptNames(VN_ElemDict *dict)
+    {
+        for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+            for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+                __VN_Elem *elem = dict->chapters[chapter].elems[i];
+                if (const VN_DbListNode *node = elem->deleteState != VN_ELEM_FREE ? elem->listNode : nullptr)
+                    kept.push_back({elem, chapter == VN_cid.id[VN_CHAP_SCENES], textOf(node->prefix),
+                                    textOf(node->name), textOf(node->vers), textOf(node->subdir), elem->isNew,
+                                    elem->dirty});
+            }
+    }
+    ~KeptNames() { restore(); }
+    KeptNames(const KeptNames &) = delete;
+    KeptNames &operator=(const KeptNames &) = delete;
+
+    void settle() { kept.clear(); }
+
+    void restore()
+    {
+        for (const Names &names : kept) {
+            VN_DbListNode *node = names.elem->listNode;
+            if (!node)
+                continue;
+            if (names.isScene)
+                VN_strSet(&node->name, names.name.c_str());
+            VN_strSet(&node->prefix, names.prefix.c_str());
+            VN_strSet(&node->vers, names.version.c_str());
+            VN_strSet(&node->subdir, names.directory.c_str());
+            node->fullName = VN_dbFormatFullName(node);
+            // One of two with the same name keeps the number that it got, and no file has that name yet.
+            if (textOf(node->name) == names.name)
+                names.elem->isNew = names.isNew;
+            names.elem->dirty = names.dirty;
+        }
+        kept.clear();
+    }
+
+  private:
+    static std::string textOf(const char *text) { return text ? text : ""; }
+
+    struct Names {
+        __VN_Elem *elem;
+        bool isScene;
+        std::string prefix, name, version, directory;
+        int isNew, dirty;
+    };
+    std::vector<Names> kept;
+};
