@@ -280,6 +280,29 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
                    }}});
 }
 
+// It has a file already, of which the next save makes a new version without asking for its name.
+TEST_F(Undo, AnAnimationThatComesBackIsNotNew)
+{
+    __VN_Model *car = show("car");
+    animate(car, VN_FCV_MODEL_ROTATION_X, 3);
+    ASSERT_EQ(1, save(db));
+    const auto file = [&] {
+        const VN_ElemList &animation = dict->chapters[chapter(VN_CHAP_ANIMATION)];
+        for (int i = 0; i < animation.nbElems; ++i)
+            if (animation.elems[i]->deleteState == VN_ELEM_LIVE && animation.elems[i]->hierLevel == 0)
+                return animation.elems[i];
+        return static_cast<__VN_Elem *>(nullptr);
+    };
+    ASSERT_EQ(VN_ELEM_SETTLED, file()->isNew);
+    const std::string name = file()->listNode->fullName;
+    VN_graflistDeleteNode(list, nodeOf(car), 1);
+    EXPECT_EQ(nullptr, file());
+    ASSERT_EQ(1, VN_historyUndoRedo(0));
+    ASSERT_NE(nullptr, file());
+    EXPECT_EQ(VN_ELEM_SETTLED, file()->isNew);
+    EXPECT_EQ(name, file()->listNode->fullName);
+}
+
 // One edit after the other, in any order, then all the way back, and forth again
 TEST_F(Undo, LeadsBackFromAnyEdits)
 {

@@ -24,6 +24,7 @@
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/system/text.h"
 #include "core/system/tokens.h"
 
 using namespace history;
@@ -72,6 +73,39 @@ static bool isTie(const VN_ARelation *rel)
     }
 }
 
+static std::string textOf(const char *text)
+{
+    return text ? text : "";
+}
+
+Ties::AnimationFile::AnimationFile(const __VN_Elem *file) : isNew(file ? file->isNew : VN_ELEM_MADE)
+{
+    if (const VN_DbListNode *node = file ? file->listNode : nullptr) {
+        name = textOf(node->name);
+        version = textOf(node->vers);
+        precision = textOf(node->prec);
+        directory = textOf(node->subdir);
+    }
+}
+
+void Ties::AnimationFile::restore(__VN_Elem *file) const
+{
+    VN_DbListNode *node = file ? file->listNode : nullptr;
+    if (!node || isNew == VN_ELEM_MADE || file->isNew != VN_ELEM_MADE || textOf(node->name) != name)
+        return;
+    VN_strSet(&node->vers, version.c_str());
+    VN_strSet(&node->prec, precision.c_str());
+    VN_strSet(&node->subdir, directory.c_str());
+    node->fullName = VN_dbFormatFullName(node);
+    file->isNew = isNew;
+}
+
+static __VN_Elem *animationFileOf(const __VN_Elem *curve)
+{
+    return curve ? vn_elemdictLiveElem(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION], curve->hierRoot)
+                 : nullptr;
+}
+
 void Ties::collectCurves(__VN_Elem *elem, int chapter, int relation)
 {
     const int animation = VN_cid.id[VN_CHAP_ANIMATION];
@@ -83,7 +117,8 @@ void Ties::collectCurves(__VN_Elem *elem, int chapter, int relation)
                                           : nullptr;
             if (holder && holder->hierLevel > 0 && holder->data)
                 curves.push_back({{chapter, elem->index, elem->data},
-                                  CurveCopy(static_cast<const fcurve *>(holder->data))});
+                                  CurveCopy(static_cast<const fcurve *>(holder->data)),
+                                  AnimationFile(animationFileOf(holder))});
         }
 }
 
@@ -340,8 +375,12 @@ void Ties::restore()
     for (Curve &curve : curves) {
         __VN_Elem *elem = curve.owner.find();
         fcurve *own = elem ? curve.copy.release(curve.owner.object) : nullptr;
-        if (own && VN_edFcvAdd(own, elem, curve.owner.chapter, elem->index) < 0)
+        const int added = own ? VN_edFcvAdd(own, elem, curve.owner.chapter, elem->index) : -1;
+        if (added < 0)
             VN_fcurveDispose(&own);
+        else
+            curve.file.restore(
+                animationFileOf(VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION], added)));
     }
     std::sort(formulas.begin(), formulas.end(),
               [](const Formula &a, const Formula &b) { return a.place < b.place; });

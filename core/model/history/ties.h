@@ -42,9 +42,18 @@ class Ties
         std::string data; // as scenes have it
         int place;        // in its group at the source
     };
+    // That the curves of a hierarchy lie in. It goes with the last of them, and a new one would take the place of its file
+    struct AnimationFile {
+        explicit AnimationFile(const __VN_Elem *file);
+        void restore(__VN_Elem *file) const;
+
+        std::string name, version, precision, directory;
+        int isNew;
+    };
     struct Curve {
         End owner;
         CurveCopy copy;
+        AnimationFile file;
     };
     // Of a material or texture, which may go before the object comes back
     struct Shader {
