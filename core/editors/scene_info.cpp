@@ -1,8 +1,8 @@
 // What dialogs ask about the whole scene
 
 #include "core/anim/element_anim.h"
-#include "core/database/reldict.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/info_dialog.h"
 #include "core/graphic/graflist.h"
@@ -24,9 +24,12 @@ int VN_sceneTriangleSize()
     return triangles;
 }
 
-// What a curve drives changes with every frame, and is no work of the user.
-static void forgetAnimated(__VN_Elem *elem, __VN_Model *model)
+void vn_forgetAnimatedChanges(__VN_Model *model)
 {
+    __VN_Elem *elem = model->changed ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    if (!elem)
+        return;
+
     static constexpr struct {
         int relation;
         VN_ModelChange change;
@@ -45,12 +48,10 @@ int VN_sceneDirty()
                               VN_CHANGED_GEOMETRY | VN_CHANGED_HIERARCHY | VN_CHANGED_MATERIALS;
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
-        int chapter, index;
-        __VN_Elem *elem = isModel(*node) ? VN_elemdictFindElemFromGrafNode(node, &chapter, &index) : nullptr;
-        if (!elem)
+        auto *model = isModel(*node) ? static_cast<__VN_Model *>(node->data) : nullptr;
+        if (!model || !VN_edGetElemFromModel(model, nullptr))
             continue;
-        auto *model = static_cast<__VN_Model *>(node->data);
-        forgetAnimated(elem, model);
+        vn_forgetAnimatedChanges(model);
         if (model->changed & work)
             return 1;
     }

@@ -8,6 +8,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/editors/info_dialog.h"
 #include "core/editors/schematic.h"
 #include "core/graphic/draw_state.h"
 #include "core/kinematics/constraint.h"
@@ -72,11 +73,13 @@ static bool isUnsaved(const __VN_GrafNode *node)
     __VN_Model *model = vn_grafnodeModel(node);
     if (!model)
         return false;
-    uint32_t changed = model->changed;
-    if (node->selected == VN_SELECTED_HEAD)
-        for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
-            changed |= son->changed;
-    return changed != 0;
+    const bool branch = node->selected == VN_SELECTED_HEAD;
+    for (__VN_Model *each = model; each; each = branch ? VN_modelNextSon(model, each) : nullptr) {
+        vn_forgetAnimatedChanges(each);
+        if (each->changed)
+            return true;
+    }
+    return false;
 }
 
 static void show(__VN_GrafNode *node)

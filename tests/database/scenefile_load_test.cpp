@@ -8,16 +8,21 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/editors/playbox.h"
+#include "core/geometry/primitive.h"
+#include "core/kinematics/dynamics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
+#include "core/model/history.h"
+#include "core/model/module.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "tests/database/sample_files.h"
 #include "tests/database/saved_scene.h"
+#include "tests/database/scripted_dialogs.h"
 
 namespace
 {
@@ -428,6 +433,30 @@ TEST_F(SceneLoad, OfSingleElementsAddsToTheScene)
     ASSERT_NE(nullptr, road);
     EXPECT_NE(nullptr, VN_findGlData(list, road, VN_GRAF_MODEL));
     models.push_back(road);
+}
+
+// Its curves have moved it since, and its bodies were weighed: that is no work of the user, and "Delete" doesn't ask.
+TEST_F(SceneLoad, LeavesNoModelUnsaved)
+{
+    __VN_Model *car = show("car"), *body = show("body");
+    VN_modelAddDefinition(body, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    animate(car, VN_FCV_MODEL_TRANSLATION_X, 5);
+    vn_dynaGiveBodyRecords(body);
+    body->chnVars = VN_dynachnvarAllocate(0);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    VN_sceneUpdate(0.5f);
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        node->selected = vn_grafnodeModel(node) ? VN_SELECTED_HEAD : VN_SELECTED_NOT;
+    DatabaseUser user;
+    VN_historySetActive(1);
+    VN_deleteSelection(0);
+    EXPECT_TRUE(user.asked.empty());
+    EXPECT_EQ(0, VN_graflistTypeCount(list, VN_GRAF_MODEL, VN_GRAF_SUBMODEL, nullptr));
+    EXPECT_EQ(1, VN_historyUndoRedo(0)); // the models are the test's to free
+    VN_historyDispose();
 }
 
 } // namespace

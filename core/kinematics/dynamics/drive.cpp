@@ -169,8 +169,10 @@ void vn_dynaSimulateWaiting(float time, float duration)
 void VN_dynamicChainsUpdate()
 {
     const VN_GrafList *list = vn_currentGrafList();
+    std::vector<std::pair<__VN_Model *, uint32_t>> marks; // what bodies weigh is in no file
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
         if (__VN_Model *model = vn_grafnodeModel(node)) {
+            marks.emplace_back(model, model->changed);
             VN_modeldynaConstrListClean(model);
             if (model->chnVars) {
                 VN_dynaSimulationCheckExistence(model);
@@ -178,4 +180,6 @@ void VN_dynamicChainsUpdate()
             }
         }
     vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) { VN_dynachnGeometryUpdate(chain); });
+    for (const auto &[model, changed] : marks)
+        model->changed = changed;
 }
