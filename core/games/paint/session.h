@@ -143,7 +143,7 @@ struct vn_PaintSession {
 
     bool showsPicture = true; // and not the list of clips
     bool showsHandles = false;
-    bool updatesModel = true; // while a stroke goes on
+    bool updatesModel = false; // while a stroke goes on
 
     // What is painted in the 3D view
     bool paintsVertices = false; // their colours, not the picture
