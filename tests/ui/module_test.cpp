@@ -1,6 +1,5 @@
 #include <string>
 
-#include "core/pending/pending.h"
 #include "core/ui/canvas.h"
 #include "core/ui/menu.h"
 #include "core/ui/module/client.h"
@@ -104,14 +103,14 @@ TEST_F(Modules, RunUntilTheyAreLeft)
     EXPECT_EQ(VN_moduleRun(VN_MODULE_MODEL, &event), 0) << "no event can come";
 }
 
-// What the menus offer and nobody has built is grey; what the module has itself comes before what all share.
+// Entries without a row are grey; what the module has itself comes before what all share.
 TEST_F(Modules, OfferOnlyWhatTheyHave)
 {
     static std::string done;
     static constexpr VN_ModuleCommand commands[] = {
-        {77, 1, [](VN_Event **) { done += "one "; }, nullptr},
-        {40, 0, [](VN_Event **) { done += "own delete "; }, nullptr},
-        {10, VN_ENTRY_BUTTON, [](VN_Event **) { done += "button "; }, nullptr},
+        {77, 1, [](VN_Event **) { done += "one "; }},
+        {40, 0, [](VN_Event **) { done += "own delete "; }},
+        {10, VN_ENTRY_BUTTON, [](VN_Event **) { done += "button "; }},
     };
     static int32_t mode;
     const VN_ModuleClient client = {VN_MODULE_MODEL, commands, {}, &mode, nullptr};

@@ -19,7 +19,7 @@ static bool isOneOf(const VN_DbPane &pane, std::initializer_list<VN_ChapKind> ki
 
 static bool isViewable(const VN_DbPane &pane)
 {
-    return !vn_commandPending<vn_fileShow>() && (pane.showsFiles() || vn_dbIsPictureChapter(pane.chapter));
+    return pane.showsFiles() || vn_dbIsPictureChapter(pane.chapter);
 }
 
 static bool isReadable(const VN_DbPane &pane)

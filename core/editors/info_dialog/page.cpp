@@ -13,7 +13,6 @@
 #include "core/editors/info_dialog.h"
 #include "core/graphic/graflist.h"
 #include "core/model/model.h"
-#include "core/pending/pending.h"
 #include "core/system/text.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
@@ -74,13 +73,10 @@ void vn_InfoPage::fill(int triangles)
         greyMatte();
     }
 
-    const auto grey = [this](int item, bool isEmpty, auto *function) {
-        if (item)
-            VN_setStateGhost(dialog, item, isEmpty || vn_isPending(reinterpret_cast<const void *>(function)));
-    };
-    grey(items.clusters, !model->klusters, VN_dialogClusterInfo);
-    grey(items.shapes, model->nbdef < 2, VN_dialogShapeInfo);
-    grey(items.renderSetup, false, VN_dialogRenderSetup);
+    if (items.clusters)
+        VN_setStateGhost(dialog, items.clusters, !model->klusters);
+    if (items.shapes)
+        VN_setStateGhost(dialog, items.shapes, model->nbdef < 2);
 }
 
 void vn_InfoPage::fillTriangles(int own)

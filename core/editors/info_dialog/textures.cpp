@@ -18,7 +18,6 @@
 #include "core/matter/texture3d.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "core/pending/pending.h"
 #include "core/system/errors.h"
 #include "core/ui/status.h"
 #include "core/ui/text_rows.h"
@@ -188,9 +187,6 @@ static bool showTextures()
         names.set(rows);
         showCounts(dialog, textures);
         show();
-        const bool canEdit = !vn_isPending(reinterpret_cast<const void *>(VN_txt2dDialog)) &&
-                             !vn_isPending(reinterpret_cast<const void *>(VN_txt3dDialog));
-        VN_setStateGhost(dialog, EDIT, !canEdit);
         VN_dialogDraw(dialog);
 
         for (int item = 0; item != EXIT && !(item == EDIT && user);) {

@@ -21,7 +21,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/mrTrans/shader_preview.h"
-#include "core/pending/pending.h"
 #include "core/picture/crop_view.h"
 #include "core/picture/picture.h"
 #include "core/system/process.h"
@@ -224,9 +223,8 @@ void vn_Texture2DPage::grey()
     for (const int item : cropItems)
         VN_setStateGhost(dialog, item, !isFound || viewMode != VN_CROPVIEW_WHOLE);
     VN_setStateGhost(dialog, UNCROP, !isFound || viewMode != VN_CROPVIEW_WHOLE);
-    VN_setStateGhost(dialog, CROP_DIALOG,
-                     !isFound || vn_isPending(reinterpret_cast<const void *>(vn_cropDialog)));
-    VN_setStateGhost(dialog, PAINT, !isFound || vn_isPending(reinterpret_cast<const void *>(VN_paint)));
+    VN_setStateGhost(dialog, CROP_DIALOG, !isFound);
+    VN_setStateGhost(dialog, PAINT, !isFound);
 }
 
 // Reflection maps have another kind of shader.

@@ -16,7 +16,6 @@
 #include "core/model/point_edit/picked_point.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform/edited_points.h"
-#include "core/pending/pending.h"
 #include "core/system/matrix.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
@@ -155,8 +154,7 @@ void vn_editPointCoordinates(VN_Event *event)
         return;
     const vn_HistoryStep one;
     vn_savePoints(picked.node);
-    if (picked.spline && picked.spline->type == VN_SPLINETYPE_BEZIER &&
-        !vn_isPending(reinterpret_cast<const void *>(VN_dialogBezierInfo))) {
+    if (picked.spline && picked.spline->type == VN_SPLINETYPE_BEZIER) {
         VN_dialogBezierInfo(picked.node, picked.number);
         return;
     }

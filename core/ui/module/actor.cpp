@@ -123,19 +123,18 @@ enum ActorMode : int {
     LIMITING_BOUND
 };
 
-template <auto Needed>
 static constexpr VN_ModuleMode clicks(int mode, int group, VN_ClientFunc click, const char *text,
                                       const char *left, const char *middle, const char *right,
                                       void (*end)() = nullptr)
 {
-    return {mode, group, text, left, middle, right, click, vn_commandPending<Needed>, end};
+    return {mode, group, text, left, middle, right, click, end};
 }
 
 template <VN_EnvBndMdlType Type>
 static constexpr VN_ModuleMode boundMode(int mode)
 {
-    return clicks<vn_envJntAssBound>(mode, 6400, boundClick<Type>, "Select Joint Bounding Model",
-                                     "Bounding Box", "Bounding Cylinder", "Bounding Sphere");
+    return clicks(mode, 6400, boundClick<Type>, "Select Joint Bounding Model", "Bounding Box",
+                  "Bounding Cylinder", "Bounding Sphere");
 }
 
 static constexpr VN_ModuleMode running(int mode, const char *text, const char *right)
@@ -164,8 +163,8 @@ static constexpr VN_ModuleMode modes[] = {
                                "End Mode", vn_justEnd),
     vn_mode<vn_envelopReassignMan>(REASSIGN, 6400, "Reassign Vertices Manually", "Pick Joint",
                                    "Assign to NO Joint", "End Mode", vn_justEnd),
-    clicks<vn_envelopSkelColour>(SKELETON_COLOUR, 6400, skeletonColourClick, "Set Skeleton Colour",
-                                 "Set Colour", "Reset Colour", "End Mode", vn_justEnd),
+    clicks(SKELETON_COLOUR, 6400, skeletonColourClick, "Set Skeleton Colour", "Set Colour", "Reset Colour",
+           "End Mode", vn_justEnd),
     vn_mode<vn_envelopJntColour>(JOINT_COLOUR, 6400, "Select Joint Colour", "Change Colour", "Change Colour",
                                  "End Mode", vn_justEnd),
     vn_mode<vn_autoEnvelopSet>(AUTO_ENVELOPE, 6400, "Set Automatic Flexible Envelope", "Pick Curve",
@@ -178,31 +177,29 @@ static constexpr VN_ModuleMode modes[] = {
     boundMode<VN_ENVBND_EXCLUDING>(EXCLUDING_BOUND),
     boundMode<VN_ENVBND_LIMITING>(LIMITING_BOUND),
 
-    clicks<vn_jointInsert>(CHAIN_2D, 6300, chainClick<0>, "Draw 2D Articulated Chain", "Add Joint",
-                           "Start New Chain", "End Mode", chainsDone),
-    clicks<vn_jointInsert>(CHAIN_3D, 6300, chainClick<1>, "Draw 3D Articulated Chain", "Add Joint",
-                           "Start New Chain", "End Mode", chainsDone),
+    clicks(CHAIN_2D, 6300, chainClick<0>, "Draw 2D Articulated Chain", "Add Joint", "Start New Chain",
+           "End Mode", chainsDone),
+    clicks(CHAIN_3D, 6300, chainClick<1>, "Draw 3D Articulated Chain", "Add Joint", "Start New Chain",
+           "End Mode", chainsDone),
     vn_mode<vn_jointBranchMove, 0>(MOVE_JOINT, 6300, "Move Joint", "X Translate", "Free Translate",
                                    "End Mode", vn_justEnd),
     vn_mode<vn_jointBranchMove, 1>(MOVE_BRANCH, 6300, "Move Branch", "X Translate", "Free Translate",
                                    "End Mode", vn_justEnd),
-    clicks<vn_dialogJointOrBranchMove>(MOVE_CHOSEN_JOINT, 6300, chosenJointClick<0>, "Move Joint",
-                                       "X Translate", "Free Translate", "End Mode", vn_justEnd),
-    clicks<vn_dialogJointOrBranchMove>(MOVE_CHOSEN_BRANCH, 6300, chosenJointClick<1>, "Move Branch",
-                                       "X Translate", "Free Translate", "End Mode", vn_justEnd),
+    clicks(MOVE_CHOSEN_JOINT, 6300, chosenJointClick<0>, "Move Joint", "X Translate", "Free Translate",
+           "End Mode", vn_justEnd),
+    clicks(MOVE_CHOSEN_BRANCH, 6300, chosenJointClick<1>, "Move Branch", "X Translate", "Free Translate",
+           "End Mode", vn_justEnd),
     vn_mode<vn_envelopSkeletonSet>(SKELETON_DATA, 6300, "Set/Reset Skeleton Data", "Set Skeleton",
                                    "Reset Skeleton", "End Mode", vn_justEnd),
 
-    clicks<VN_motionSelectConstraint>(CONSTRAIN, 723, constraintClick, "Constraint", "Pick Reference",
-                                      "Pick Reference", "End Mode", vn_justEnd),
-    clicks<VN_relaxConstraintByMouse>(RELAX, -1, relaxClick, "Relax Constraint", "Pick Item", "Relax All",
-                                      "End Mode", vn_justEnd),
-    clicks<VN_motionSelect2PntsConstr>(TWO_POINTS, 723, severalClick<VN_motionSelect2PntsConstr>,
-                                       "Please pick TWO models.", "Pick Reference", "Re-Select", "End Mode",
-                                       vn_justEnd),
-    clicks<VN_motionSelect3PntsConstr>(THREE_POINTS, 723, severalClick<VN_motionSelect3PntsConstr>,
-                                       "Please pick THREE models. First model defines X-axis.",
-                                       "Pick Reference", "Re-Select", "End Mode", vn_justEnd),
+    clicks(CONSTRAIN, 723, constraintClick, "Constraint", "Pick Reference", "Pick Reference", "End Mode",
+           vn_justEnd),
+    clicks(RELAX, -1, relaxClick, "Relax Constraint", "Pick Item", "Relax All", "End Mode", vn_justEnd),
+    clicks(TWO_POINTS, 723, severalClick<VN_motionSelect2PntsConstr>, "Please pick TWO models.",
+           "Pick Reference", "Re-Select", "End Mode", vn_justEnd),
+    clicks(THREE_POINTS, 723, severalClick<VN_motionSelect3PntsConstr>,
+           "Please pick THREE models. First model defines X-axis.", "Pick Reference", "Re-Select", "End Mode",
+           vn_justEnd),
 };
 
 // ---- Menus ----
@@ -341,49 +338,49 @@ static void toggleAssignment(VN_Event **)
 }
 
 static constexpr VN_ModuleCommand commands[] = {
-    vn_commandNeeding<VN_constraintMenu>(723, VN_ENTRY_ANY, constraintMenu),
+    {723, VN_ENTRY_ANY, constraintMenu},
 
-    vn_commandNeeding<vn_doDialogDynamics>(6100, 0, physics<6100>),
-    vn_commandNeeding<vn_doDialogDynamics>(6100, 1, physics<6110>),
-    vn_commandNeeding<vn_doDialogDynamics>(6100, 2, physics<6120>),
-    vn_commandNeeding<vn_dodynamicInfoRemove>(6100, 3, onChains<vn_dodynamicInfoRemove>),
+    {6100, 0, physics<6100>},
+    {6100, 1, physics<6110>},
+    {6100, 2, physics<6120>},
+    {6100, 3, onChains<vn_dodynamicInfoRemove>},
     vn_command<vn_simulateSaveKey>(6150, 0),
-    vn_commandNeeding<vn_simulateSegmentLaunch>(6150, 1, simulate<SIMULATE, fromStart>),
-    vn_commandNeeding<vn_simulateSegmentLaunch>(6150, 2, simulate<SIMULATE_ON, goOn>),
-    vn_commandNeeding<vn_stabilizeLaunch>(6150, 3, simulate<STABILIZE, vn_stabilizeLaunch>),
-    vn_commandNeeding<vn_doOperationDynamics>(6150, VN_ENTRY_ANY, simulationOperation),
+    {6150, 1, simulate<SIMULATE, fromStart>},
+    {6150, 2, simulate<SIMULATE_ON, goOn>},
+    {6150, 3, simulate<STABILIZE, vn_stabilizeLaunch>},
+    {6150, VN_ENTRY_ANY, simulationOperation},
     vn_modeCommand(6200, 1, CONTROL),
-    vn_commandNeeding<vn_doDynamicControlRelax>(6200, 2, relaxLinks<0>),
-    vn_commandNeeding<vn_doDynamicControlShow>(6200, 3, showLinks),
-    vn_commandNeeding<vn_doGetDynamicConstraint>(6201, VN_ENTRY_ANY, addForce),
+    {6200, 2, relaxLinks<0>},
+    {6200, 3, showLinks},
+    {6201, VN_ENTRY_ANY, addForce},
     vn_modeCommand(6250, 0, SPHERE_OBSTACLE),
     vn_modeCommand(6250, 1, PLANE_OBSTACLE),
     vn_modeCommand(6250, 2, BOX_OBSTACLE),
-    vn_commandNeeding<vn_doDynamicControlRelax>(6250, 3, relaxLinks<1>),
+    {6250, 3, relaxLinks<1>},
     vn_command<vn_doDynamicControlShow, 1>(6250, 4),
 
-    vn_commandNeeding<vn_jointInsertNull>(6300, 0, drawChain<CHAIN_2D>),
-    vn_commandNeeding<vn_jointInsertNull>(6300, 1, drawChain<CHAIN_3D>),
-    vn_commandNeeding<vn_effectorRotationConstraint>(6300, 4, flattenEffectors),
+    {6300, 0, drawChain<CHAIN_2D>},
+    {6300, 1, drawChain<CHAIN_3D>},
+    {6300, 4, flattenEffectors},
     vn_command<vn_convert2D3DChain>(6300, 5),
-    vn_commandNeeding<VN_motionSelectConstraint>(6300, 6, constrainChain<VN_REL_PREFERRED_AXIS>),
-    vn_commandNeeding<VN_motionSelectConstraint>(6300, 7, constrainChain<VN_REL_UP_VECTOR_CONSTRAINT>),
-    {6300, 8, chainConstraint<8>, nullptr},
-    {6300, 9, chainConstraint<9>, nullptr},
-    {6300, 10, toggleZones, nullptr},
+    {6300, 6, constrainChain<VN_REL_PREFERRED_AXIS>},
+    {6300, 7, constrainChain<VN_REL_UP_VECTOR_CONSTRAINT>},
+    {6300, 8, chainConstraint<8>},
+    {6300, 9, chainConstraint<9>},
+    {6300, 10, toggleZones},
     vn_modeCommand(6300, 11, SKELETON_DATA),
     vn_command<vn_envelopReset>(6300, 12),
     vn_modeCommand(6310, 0, MOVE_JOINT),
-    vn_commandNeeding<vn_dialogJointSelected>(6310, 1, moveChosen<MOVE_CHOSEN_JOINT>),
+    {6310, 1, moveChosen<MOVE_CHOSEN_JOINT>},
     vn_modeCommand(6320, 0, MOVE_BRANCH),
-    vn_commandNeeding<vn_dialogJointSelected>(6320, 1, moveChosen<MOVE_CHOSEN_BRANCH>),
+    {6320, 1, moveChosen<MOVE_CHOSEN_BRANCH>},
 
     vn_modeCommand(6400, 0, AUTO_ENVELOPE),
     vn_modeCommand(6400, 1, ENVELOPE),
     vn_modeCommand(6400, 2, ENVELOPE_CHAIN),
     vn_modeCommand(6400, 3, GLOBAL_CHAIN),
-    {6400, 7, toggleFastSkins, nullptr},
-    {6410, 0, toggleAssignment, nullptr},
+    {6400, 7, toggleFastSkins},
+    {6410, 0, toggleAssignment},
     vn_modeCommand(6410, 1, SKELETON_COLOUR),
     vn_modeCommand(6410, 2, JOINT_COLOUR),
     vn_command<vn_dialogEnvWeight>(6410, 4),

@@ -49,16 +49,6 @@ static const VN_ModuleCommand *findCommand(const VN_ModuleClient &client, int me
         });
 }
 
-static bool isPending(const VN_ModuleClient &client, const VN_ModuleCommand *command)
-{
-    if (!command)
-        return true;
-    if (command->run)
-        return command->pending && command->pending();
-    const VN_ModuleMode *mode = findMode(client, command->mode);
-    return mode && mode->pending && mode->pending();
-}
-
 // ---- Grey entries ----
 
 static void greyMissing(const VN_ModuleClient &client, __VN_Menu *menu)
@@ -67,7 +57,7 @@ static void greyMissing(const VN_ModuleClient &client, __VN_Menu *menu)
         VN_MenuEntry &entry = menu->entries[i];
         if (entry.submenu)
             greyMissing(client, entry.submenu);
-        else if (!entry.custom && isPending(client, findCommand(client, menu->id, i)))
+        else if (!entry.custom && !findCommand(client, menu->id, i))
             entry.ghost = 1;
     }
 }
@@ -204,11 +194,8 @@ static void buttonPressed(const VN_ModuleClient &client, VN_Event **event)
     const VN_Group *group = vn_groupFind(id);
     if (group && groupMenu(*group))
         return; // it opened its menu, and nothing was chosen there
-    if (!isPending(client, command))
+    if (command)
         return run(client, *command, event);
-    vn_printMessage(VN_SEVERITY_WARNING, "%s is not available yet",
-                    group && group->count && group->controls[0].label ? group->controls[0].label
-                                                                      : "This command");
     VN_controlOff(nullptr, 1);
 }
 

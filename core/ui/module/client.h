@@ -4,13 +4,11 @@
 #include <type_traits>
 
 #include "core/model/current_scene.h"
-#include "core/pending/pending.h"
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
 
 // A module is two tables: what the entries of its menus do, and what a click in a view means in each of its modes. The
-// loop that reads its events is the same for all. An entry without a row, or whose function nobody has built yet, is grey;
-// it comes to life with the function.
+// loop that reads its events is the same for all. An entry without a row is grey.
 
 using VN_ClientFunc = void (*)(VN_Event **event);
 
@@ -30,18 +28,11 @@ void vn_callCommand(VN_Event **event)
         Function(Arguments...);
 }
 
-template <auto Function>
-int vn_commandPending()
-{
-    return vn_isPending(reinterpret_cast<const void *>(Function));
-}
-
 enum : int { VN_ENTRY_ANY = -1, VN_ENTRY_BUTTON = -2 }; // a button stands with its group in place of a menu
 
 struct VN_ModuleCommand {
     int menu, entry;
     VN_ClientFunc run; // null: enters the mode
-    int (*pending)();  // null: never
     int mode = 0;
     void (*after)() = nullptr;
 };
@@ -49,28 +40,20 @@ struct VN_ModuleCommand {
 template <auto Function, auto... Arguments>
 constexpr VN_ModuleCommand vn_command(int menu, int entry, void (*after)() = nullptr)
 {
-    return {menu, entry, vn_callCommand<Function, Arguments...>, vn_commandPending<Function>, 0, after};
-}
-
-// a function that leads to another one, which may be pending
-template <auto Needed>
-constexpr VN_ModuleCommand vn_commandNeeding(int menu, int entry, VN_ClientFunc run)
-{
-    return {menu, entry, run, vn_commandPending<Needed>};
+    return {menu, entry, vn_callCommand<Function, Arguments...>, 0, after};
 }
 
 constexpr VN_ModuleCommand vn_modeCommand(int menu, int entry, int mode)
 {
-    return {menu, entry, nullptr, nullptr, mode};
+    return {menu, entry, nullptr, mode};
 }
 
 struct VN_ModuleMode {
     int mode;
-    int group;                         // lit in the panel, -1 none
-    const char *text;                  // null: no status
-    const char *left, *middle, *right; // what the mouse buttons do
-    VN_ClientFunc click;               // null: nothing
-    int (*pending)();
+    int group;                             // lit in the panel, -1 none
+    const char *text;                      // null: no status
+    const char *left, *middle, *right;     // what the mouse buttons do
+    VN_ClientFunc click;                   // null: nothing
     void (*end)() = nullptr;               // the right button ends the mode; null: it is the click's
     void (*followed)() = nullptr;          // whenever another mode follows
     void (*escaped)(VN_Event *) = nullptr; // before, when a key ends it
@@ -82,15 +65,7 @@ template <auto Function, auto... Arguments>
 constexpr VN_ModuleMode vn_mode(int mode, int group, const char *text, const char *left, const char *middle,
                                 const char *right, void (*end)() = nullptr)
 {
-    return {mode,
-            group,
-            text,
-            left,
-            middle,
-            right,
-            vn_callCommand<Function, Arguments...>,
-            vn_commandPending<Function>,
-            end};
+    return {mode, group, text, left, middle, right, vn_callCommand<Function, Arguments...>, end};
 }
 
 struct VN_ModuleClient {

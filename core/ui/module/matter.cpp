@@ -138,10 +138,10 @@ static void showAndSet(VN_Event **)
 template <auto Function, auto... Arguments>
 static constexpr VN_ModuleCommand onPolygons(int entry)
 {
-    return vn_commandNeeding<Function>(909, entry, [](VN_Event **event) {
-        VN_setShowFlag(SHOW_MENU, SHOW_POLYGONS, 1);
-        vn_callCommand<Function, Arguments...>(event);
-    });
+    return {909, entry, [](VN_Event **event) {
+                VN_setShowFlag(SHOW_MENU, SHOW_POLYGONS, 1);
+                vn_callCommand<Function, Arguments...>(event);
+            }};
 }
 
 // ---- Textures ----
@@ -227,29 +227,25 @@ static void renderSettings(VN_Event **)
 
 static constexpr VN_ModuleCommand commands[] = {
     vn_command<vn_materialDialog>(900, VN_ENTRY_BUTTON),
-    vn_commandNeeding<vn_materialDialAssociate>(905, 0,
-                                                pickFor<ADD_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>),
-    vn_commandNeeding<vn_materialDialAssociate>(905, 1,
-                                                pickFor<REMOVE_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>),
-    vn_commandNeeding<vn_materialDialAssociate>(905, 2,
-                                                pickFor<SET_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>),
-    vn_commandNeeding<vn_mtrCopyMaterialPick>(905, 3,
-                                              pickFor<COPY_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>),
-    vn_commandNeeding<VN_materialOptimize>(905, 4, mergeMaterials<0>),
-    vn_commandNeeding<VN_materialOptimize>(905, 5, mergeMaterials<1>),
+    {905, 0, pickFor<ADD_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>},
+    {905, 1, pickFor<REMOVE_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>},
+    {905, 2, pickFor<SET_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>},
+    {905, 3, pickFor<COPY_MATERIAL, VN_GRAF_MODEL, VN_GRAF_SUBMODEL>},
+    {905, 4, mergeMaterials<0>},
+    {905, 5, mergeMaterials<1>},
 
-    {655, 0, showAndSet<SHOW_EDGES, SELECT_EDGE>, nullptr},
-    {655, 1, showAndSet<SHOW_EDGES, SELECT_EDGES_IN_RECTANGLE>, nullptr},
-    {655, 2, showAndSet<SHOW_EDGES, HIDE_EDGE>, nullptr},
-    {655, 3, showAndSet<SHOW_EDGES, HIDE_EDGES_IN_RECTANGLE>, nullptr},
-    {655, 4, showAndSet<SHOW_EDGES, SHOW_EDGE>, nullptr},
-    {655, 5, showAndSet<SHOW_EDGES, SHOW_EDGES_IN_RECTANGLE>, nullptr},
-    {655, 6, showAndSet<SHOW_EDGES, HARDEN_EDGE>, nullptr},
-    {655, 7, showAndSet<SHOW_EDGES, HARDEN_EDGES_IN_RECTANGLE>, nullptr},
+    {655, 0, showAndSet<SHOW_EDGES, SELECT_EDGE>},
+    {655, 1, showAndSet<SHOW_EDGES, SELECT_EDGES_IN_RECTANGLE>},
+    {655, 2, showAndSet<SHOW_EDGES, HIDE_EDGE>},
+    {655, 3, showAndSet<SHOW_EDGES, HIDE_EDGES_IN_RECTANGLE>},
+    {655, 4, showAndSet<SHOW_EDGES, SHOW_EDGE>},
+    {655, 5, showAndSet<SHOW_EDGES, SHOW_EDGES_IN_RECTANGLE>},
+    {655, 6, showAndSet<SHOW_EDGES, HARDEN_EDGE>},
+    {655, 7, showAndSet<SHOW_EDGES, HARDEN_EDGES_IN_RECTANGLE>},
 
-    {909, 0, showAndSet<SHOW_POLYGONS, SELECT_POLYGONS_BY_TAGS>, nullptr},
-    {909, 1, showAndSet<SHOW_POLYGONS, SELECT_POLYGONS_IN_RECTANGLE>, nullptr},
-    {909, 2, showAndSet<SHOW_POLYGONS, SELECT_POLYGONS>, nullptr},
+    {909, 0, showAndSet<SHOW_POLYGONS, SELECT_POLYGONS_BY_TAGS>},
+    {909, 1, showAndSet<SHOW_POLYGONS, SELECT_POLYGONS_IN_RECTANGLE>},
+    {909, 2, showAndSet<SHOW_POLYGONS, SELECT_POLYGONS>},
     onPolygons<vn_selectPolygonAll>(3),
     onPolygons<vn_unselectPolygonAll>(4),
     onPolygons<vn_togglePolygonAll>(5),
@@ -261,22 +257,22 @@ static constexpr VN_ModuleCommand commands[] = {
     onPolygons<vn_materialAutomaticColour>(11),
     onPolygons<TARN_t2dAutoAssign>(12),
 
-    vn_commandNeeding<VN_txt2dDialog>(55, 0, editTexture<1>),
-    vn_commandNeeding<VN_txt2dDialog>(55, 1, editTexture<0>),
+    {55, 0, editTexture<1>},
+    {55, 1, editTexture<0>},
     vn_command<VN_txt3dDialog, 1, nullptr, nullptr>(55, 2),
     vn_command<VN_txt3dDialog, 0, nullptr, nullptr>(55, 3),
-    {888, 0, chooseScope<1>, nullptr},
-    {888, 1, chooseScope<0>, nullptr},
-    {888, 2, stepTexture<vn_txtPreviousCurrent>, nullptr},
-    {888, 3, stepTexture<vn_txtNextCurrent>, nullptr},
-    {888, 4, toggleShown<&VN_shwSup, 4>, nullptr},
-    {888, 5, toggleShown<&VN_shwPrj, 5>, nullptr},
+    {888, 0, chooseScope<1>},
+    {888, 1, chooseScope<0>},
+    {888, 2, stepTexture<vn_txtPreviousCurrent>},
+    {888, 3, stepTexture<vn_txtNextCurrent>},
+    {888, 4, toggleShown<&VN_shwSup, 4>},
+    {888, 5, toggleShown<&VN_shwPrj, 5>},
     vn_command<vn_txtAlignOnPolygons>(888, 6, refreshSelected),
-    {994, 0, pickFor<SET_TEXTURE, VN_GRAF_MODEL, VN_GRAF_MATERIAL>, nullptr},
-    {994, 1, pickFor<ADD_SOLID, VN_GRAF_MODEL, VN_GRAF_MATERIAL>, nullptr},
-    {994, 2, pickFor<REMOVE_SOLID, VN_GRAF_MODEL, VN_GRAF_MATERIAL>, nullptr},
+    {994, 0, pickFor<SET_TEXTURE, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},
+    {994, 1, pickFor<ADD_SOLID, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},
+    {994, 2, pickFor<REMOVE_SOLID, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},
     vn_command<vn_txtCopyFromSource>(994, 3),
-    vn_commandNeeding<VN_txt2dDialog>(994, 4, vn_callCommand<vn_txtAddFromSource>),
+    {994, 4, vn_callCommand<vn_txtAddFromSource>},
     vn_command<DIALOGMeshUVTxtCoord, 1>(994, 5),
     vn_command<DIALOGMeshUVTxtCoord, 0>(994, 6),
     vn_command<VN_paint, nullptr, nullptr, nullptr, 0, 0>(6005, VN_ENTRY_BUTTON),
@@ -285,11 +281,11 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<vn_dialogAmbiance>(610, 1),
     vn_command<vn_dialogFog>(610, 2),
 
-    vn_commandNeeding<vn_frameRender>(45, 0, preview<0>),
-    vn_commandNeeding<vn_frameRender>(45, 1, preview<1>),
-    {45, 2, toggleSubregion, nullptr},
+    {45, 0, preview<0>},
+    {45, 1, preview<1>},
+    {45, 2, toggleSubregion},
     vn_command<vn_mtrPreviewSetupDialog>(45, 3),
-    vn_commandNeeding<vn_dialogRender>(925, VN_ENTRY_BUTTON, renderSettings),
+    {925, VN_ENTRY_BUTTON, renderSettings},
 };
 
 // ---- The module ----

@@ -342,13 +342,13 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     vn_command<VN_dialogGetFromDatabase, -1, 5>(10, 3),
     vn_command<VN_dialogGetFromDatabase, -1, 9>(10, 4),
     vn_command<VN_dialogGetText>(10, 6),
-    vn_commandNeeding<VN_dialogGetFromDatabase>(10, 8, latestScene),
+    {10, 8, latestScene},
     vn_command<VN_rawfcurveRead>(10, 9),
     vn_command<VN_rawfcurveWrite>(25, 3),
-    vn_commandNeeding<VN_dbLoadHierAnimFromDict>(9913, 0, getKeys),
-    vn_commandNeeding<VN_dbLoadHierAnimFromDict>(9913, 1, getAnimation),
-    vn_commandNeeding<VN_fcvBuildList>(9913, 2, toggleFilter),
-    vn_commandNeeding<VN_fcvBuildList>(9913, 3, vn_callCommand<VN_dialogFilterTracks>),
+    {9913, 0, getKeys},
+    {9913, 1, getAnimation},
+    {9913, 2, toggleFilter},
+    {9913, 3, vn_callCommand<VN_dialogFilterTracks>},
     vn_command<VN_dialogSaveStructKey>(25, 4),
 
     // Lights
@@ -358,12 +358,12 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     vn_modeCommand(130, 3, VN_SHARED_LIGHT_REMOVE),
 
     // F-curve editor
-    vn_commandNeeding<VN_fcvScnglClear>(700, 0, clearCurves),
-    {700, CLEAR_FIRST, toggleCurves<&VN_clearSelectedFcv>, vn_commandPending<VN_fcvScrollBuild>},
-    {700, WITH_BRANCHES, toggleCurves<&vn_selectsBranches>, nullptr},
-    {737, 0, toggleCurves<&vn_slopeDraw>, nullptr},
-    {737, 1, toggleCurves<&vn_slopePick>, nullptr},
-    {737, 2, toggleGroups, nullptr},
+    {700, 0, clearCurves},
+    {700, CLEAR_FIRST, toggleCurves<&VN_clearSelectedFcv>},
+    {700, WITH_BRANCHES, toggleCurves<&vn_selectsBranches>},
+    {737, 0, toggleCurves<&vn_slopeDraw>},
+    {737, 1, toggleCurves<&vn_slopePick>},
+    {737, 2, toggleGroups},
     vn_modeCommand(705, 0, VN_SHARED_EDIT_KEYS),
     vn_modeCommand(705, 1, VN_SHARED_SLOPES),
     vn_modeCommand(705, 2, VN_SHARED_INTERPOLATION),
@@ -374,17 +374,17 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     vn_modeCommand(705, 11, VN_SHARED_COPY_KEYS),
     vn_modeCommand(705, 12, FRAME_KEYS),
     vn_command<VN_snapSelectedFcvs>(705, 13, refresh),
-    {705, 14, spreadAngles, nullptr},
-    {705, 15, convertToRaw, nullptr},
-    {705, 16, fitSplines, nullptr},
+    {705, 14, spreadAngles},
+    {705, 15, convertToRaw},
+    {705, 16, fitSplines},
     vn_command<VN_snapshotSelectedFcvs>(705, 17),
     vn_command<VN_swapSelectedFcvsToAux>(705, 18),
     vn_command<VN_expressOnFcurves>(705, 19),
-    vn_commandNeeding<VN_setSelectedFcurveInterp>(706, VN_ENTRY_ANY, interpolate),
-    {707, 0, extrapolate, nullptr},
-    {707, 1, extrapolate, nullptr},
-    {707, 2, extrapolate, nullptr},
-    vn_commandNeeding<vn_freezeCycleDialog>(707, 3, freezeCycle),
+    {706, VN_ENTRY_ANY, interpolate},
+    {707, 0, extrapolate},
+    {707, 1, extrapolate},
+    {707, 2, extrapolate},
+    {707, 3, freezeCycle},
     vn_modeCommand(712, 0, TAG_KEY),
     vn_modeCommand(712, 1, TAG_RECTANGLE),
     vn_command<vn_fcurveSetAllKeyTags, 1, 0>(712, 2, refresh),
@@ -398,29 +398,29 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     vn_command<vn_fcurveSetAllKeyLocks, 0, 1>(714, 4, refresh),
 
     // Copy animation
-    vn_commandNeeding<vn_animDialAssociate>(742, 11, associate<ASSOCIATE>),
-    vn_commandNeeding<vn_animDialAssociate>(742, 12, associate<DISSOCIATE>),
+    {742, 11, associate<ASSOCIATE>},
+    {742, 12, associate<DISSOCIATE>},
 
     // Key types
-    {778, 0, vn_callCommand<vn_setKeyTypes>, nullptr},
-    {778, 1, vn_callCommand<vn_setKeyTypes>, nullptr},
-    {778, 2, vn_callCommand<vn_setKeyTypes>, nullptr},
-    {778, 3, toKey<1>, nullptr},
-    {778, 4, toKey<0>, nullptr},
-    {778, 5, vn_callCommand<vn_setKeyTypes>, nullptr},
+    {778, 0, vn_callCommand<vn_setKeyTypes>},
+    {778, 1, vn_callCommand<vn_setKeyTypes>},
+    {778, 2, vn_callCommand<vn_setKeyTypes>},
+    {778, 3, toKey<1>},
+    {778, 4, toKey<0>},
+    {778, 5, vn_callCommand<vn_setKeyTypes>},
     vn_command<vn_dialogFcurveManager>(778, 6, refresh),
 
     // Timing, update, playing
-    vn_commandNeeding<vn_sequenceDialogBox>(735, 0, shiftSelected),
-    vn_commandNeeding<vn_sequenceDialogBox>(735, 1, shiftAll),
-    {736, 0, update<1>, nullptr},
-    {736, 1, update<0>, nullptr},
-    {715, VN_ENTRY_BUTTON, vn_callCommand<VN_controlOff, nullptr, 1>, nullptr},
-    vn_commandNeeding<vn_playctrlDialogBox>(718, VN_ENTRY_BUTTON, playControl),
+    {735, 0, shiftSelected},
+    {735, 1, shiftAll},
+    {736, 0, update<1>},
+    {736, 1, update<0>},
+    {715, VN_ENTRY_BUTTON, vn_callCommand<VN_controlOff, nullptr, 1>},
+    {718, VN_ENTRY_BUTTON, playControl},
 
     // Paths
-    {708, 0, pickForOne<PICK_PATH>, nullptr},
-    {708, 1, pickForOne<PICK_TRAJECTORY>, nullptr},
+    {708, 0, pickForOne<PICK_PATH>},
+    {708, 1, pickForOne<PICK_TRAJECTORY>},
     vn_modeCommand(708, 2, REPLACE_PATH),
     vn_command<vn_pathTiming>(708, 3),
     vn_command<vn_showPathOfSelected, VN_SHOW_VISIBLE>(708, 4),
@@ -432,10 +432,10 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     vn_command<vn_translationsToTrajectories>(708, 10),
 
     // Shapes, clusters, lattices
-    vn_commandNeeding<VN_dialogShapeInfo>(741, 0, vn_callCommand<vn_shapeDialog>),
+    {741, 0, vn_callCommand<vn_shapeDialog>},
     vn_modeCommand(741, 1, SHAPE_KEY),
     vn_command<VN_dialogModelSetCluster>(741, 3),
-    vn_commandNeeding<VN_dialogClusterInfo>(741, 4, vn_callCommand<vn_clusterDialog>),
+    {741, 4, vn_callCommand<vn_clusterDialog>},
     vn_command<vn_saveClusterKey>(741, 5),
     vn_command<vn_deleteClusterAnimation>(741, 8),
     vn_command<vn_shapeInterpolation>(826, VN_ENTRY_ANY),
@@ -445,12 +445,12 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     vn_command<vn_boxesWithNewBounds>(740, VN_ENTRY_ANY),
 
     // Plots, constraints, effects, expressions
-    {666, 0, plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_TRAJECTORY>, nullptr},
-    {666, 1, plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_TRANSLATION>, nullptr},
-    {666, 2, plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_ROTATION>, nullptr},
-    {666, 3, plot<VN_scenePlotShapeFromAnim>, vn_commandPending<VN_dialogCopiesVsSteps>},
-    {666, 4, plot<VN_scenePlotKinStateFromAnim>, nullptr},
-    {723, VN_ENTRY_ANY, constraintMenu, nullptr},
+    {666, 0, plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_TRAJECTORY>},
+    {666, 1, plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_TRANSLATION>},
+    {666, 2, plot<VN_scenePlotExplicitFcvsFromAnim, VN_PLOT_ROTATION>},
+    {666, 3, plot<VN_scenePlotShapeFromAnim>},
+    {666, 4, plot<VN_scenePlotKinStateFromAnim>},
+    {723, VN_ENTRY_ANY, constraintMenu},
     vn_command<VN_particleAnimation>(2049, 1),
     vn_command<VN_waveCreateItem>(2059, 0),
     vn_command<VN_waveEditItem>(2059, 1),
@@ -463,7 +463,7 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     vn_command<VN_cusFreeze>(2099, 1),
     vn_command<VN_cusActivateEffect, 0>(2099, 2),
     vn_command<VN_cusActivateEffect, 1>(2099, 3),
-    vn_commandNeeding<VN_expressDialogBox>(750, 0, editExpressions),
+    {750, 0, editExpressions},
     vn_modeCommand(750, 1, COPY_EXPRESSIONS),
 
     // Channels
@@ -497,32 +497,30 @@ static constexpr VN_ModuleCommand motionCommands[] = {
 static std::vector<VN_ModuleCommand> allCommands()
 {
     std::vector<VN_ModuleCommand> all(std::begin(motionCommands), std::end(motionCommands));
-    const auto add = [&all](std::initializer_list<int> menus, VN_ClientFunc run, int (*pending)()) {
+    const auto add = [&all](std::initializer_list<int> menus, VN_ClientFunc run) {
         for (const int menu : menus)
-            all.push_back({menu, VN_ENTRY_ANY, run, pending});
+            all.push_back({menu, VN_ENTRY_ANY, run});
     };
-    constexpr auto noCurves = vn_commandPending<vn_getDicInfoFromGrafnode>;
     add({720, 721, 722, 725, 726, 727, 739, 752, 753, 766, 767, 773, 776, 777, 796, 797, 805, 806, 810},
-        vn_callCommand<vn_saveKeys>, nullptr);
+        vn_callCommand<vn_saveKeys>);
     add({427, 701, 702, 703, 704, 728, 751, 760, 761, 771, 772, 775, 782, 783, 784, 785,
          786, 787, 790, 791, 794, 795, 799, 802, 803, 809, 815, 820, 840, 850, 860},
-        vn_callCommand<vn_selectCurves>, noCurves);
-    add({731}, resetModel, noCurves);
+        vn_callCommand<vn_selectCurves>);
+    add({731}, resetModel);
     add({429, 715, 716, 717, 729, 732, 733, 738, 754,  758,  762,  763,  779,  780,  781,
          792, 793, 811, 813, 822, 842, 852, 862, 1795, 1796, 1797, 1798, 1799, 1800, 1830},
-        vn_callCommand<vn_resetCurves>, noCurves);
+        vn_callCommand<vn_resetCurves>);
     add({428, 743, 744, 745, 746, 747, 748, 749, 755, 756, 757, 759, 764, 765, 768,
          769, 770, 774, 788, 789, 798, 800, 801, 812, 814, 821, 841, 851, 861},
-        copyCurves, noCurves);
+        copyCurves);
     return all;
 }
 
 // ---- What clicks do
 
-template <auto Needed>
 static constexpr VN_ModuleMode picks(int mode, VN_ClientFunc click, const char *text, const char *what)
 {
-    return {mode, -1, text, what, what, "End Mode", click, vn_commandPending<Needed>, vn_justEnd};
+    return {mode, -1, text, what, what, "End Mode", click, vn_justEnd};
 }
 
 static constexpr VN_ModuleMode motionModes[] = {
@@ -538,13 +536,12 @@ static constexpr VN_ModuleMode motionModes[] = {
     {LOCK_RECTANGLE, -1, nullptr, "Lock Rectangle", "Unlock Rectangle", "Toggle Lock Rectangle",
      markRectangle<vn_fcurveRectSetKeyLocks>, nullptr},
     {COPY_CURVES, -1, "Copy F-curves", "Pick Item with Fcvs", "", "End Mode", copyClick, nullptr, vn_justEnd},
-    picks<vn_copyExpressions>(COPY_EXPRESSIONS, vn_callCommand<vn_copyExpressions>, "Copy Expression",
-                              "Pick Item"),
-    picks<vn_pickPath>(PICK_PATH, vn_callCommand<vn_pickPath>, "Path", "Pick Curve"),
-    picks<vn_pickTrajectory>(PICK_TRAJECTORY, vn_callCommand<vn_pickTrajectory>, "Trajectory", "Pick Curve"),
-    picks<vn_replacePath>(REPLACE_PATH, vn_callCommand<vn_replacePath>, "Replace Path", "Pick Curve"),
-    picks<vn_shapeKeyClick>(SHAPE_KEY, vn_callCommand<vn_shapeKeyClick>, "Shape Key", "Pick Item"),
-    picks<VN_motionSelectConstraint>(CONSTRAIN, constraintClick, "Constraint", "Pick Reference"),
+    picks(COPY_EXPRESSIONS, vn_callCommand<vn_copyExpressions>, "Copy Expression", "Pick Item"),
+    picks(PICK_PATH, vn_callCommand<vn_pickPath>, "Path", "Pick Curve"),
+    picks(PICK_TRAJECTORY, vn_callCommand<vn_pickTrajectory>, "Trajectory", "Pick Curve"),
+    picks(REPLACE_PATH, vn_callCommand<vn_replacePath>, "Replace Path", "Pick Curve"),
+    picks(SHAPE_KEY, vn_callCommand<vn_shapeKeyClick>, "Shape Key", "Pick Item"),
+    picks(CONSTRAIN, constraintClick, "Constraint", "Pick Reference"),
     {TWO_POINTS, -1, "Please pick TWO models.", "Pick Reference", "Re-Select", "End Mode",
      severalClick<VN_motionSelect2PntsConstr>, nullptr, vn_justEnd},
     {THREE_POINTS, -1, "Please pick THREE models. First model defines X-axis.", "Pick Reference", "Re-Select",

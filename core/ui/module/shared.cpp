@@ -84,7 +84,7 @@ template <VN_SelectOper Oper>
 static constexpr VN_ModuleMode selectMode(int mode, const char *text, const char *left, const char *middle,
                                           const char *right)
 {
-    return {mode, 4, text, left, middle, right, selectClick<Oper>, vn_commandPending<VN_ptsSelect>};
+    return {mode, 4, text, left, middle, right, selectClick<Oper>};
 }
 
 static void distanceClick(VN_Event **event)
@@ -110,7 +110,7 @@ static constexpr VN_ModuleMode modes[] = {
     vn_mode<VN_doFather>(VN_SHARED_PARENT, 520, "Parent", "Pick Child", "Pick Parent", "End Mode",
                          vn_justEnd),
     {VN_SHARED_DISTANCE, 230, "Distance Between Two Points; Use shift to pick centre.", "Pick Vertex",
-     "Pick Position", "End Mode", distanceClick, vn_commandPending<VN_distanceInfo>, clearDistance},
+     "Pick Position", "End Mode", distanceClick, clearDistance},
     vn_mode<VN_tumbling>(VN_SHARED_ORBIT, -1, "Orbit Camera", "All", "Longitude", "Latitude"),
     vn_mode<VN_tracking>(VN_SHARED_TRACK, -1, "Track Camera", "All", "Vertical", "Horizontal"),
     vn_mode<VN_dolly>(VN_SHARED_DOLLY, -1, "Dolly Camera", "Slow", "Medium", "Fast"),
@@ -157,7 +157,7 @@ static void saveOf(VN_Event **)
 template <VN_ChapKind Kind>
 static constexpr VN_ModuleCommand saveCommand(int menu, int entry)
 {
-    return vn_commandNeeding<VN_dialogSaveInDatabase>(menu, entry, saveOf<Kind>);
+    return {menu, entry, saveOf<Kind>};
 }
 
 static void deleteSelection(VN_Event **)
@@ -209,17 +209,17 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_clearSelection>(4, 4, selectionChanged),
     vn_command<VN_toggleSelect>(4, 5, selectionChanged),
     vn_command<VN_dialogSetNamedSelection>(4, 6),
-    {4, 7, setMultiNode, nullptr},
+    {4, 7, setMultiNode},
     vn_command<VN_setSingleSelection, vn_showSelectionButtons>(10, VN_ENTRY_BUTTON),
     vn_command<VN_setMultiSelection, vn_showSelectionButtons>(20, VN_ENTRY_BUTTON),
 
     // Get
-    vn_commandNeeding<VN_dialogGetFromDatabase>(10, 0, getOf<VN_CHAP_SCENES, 1>),
+    {10, 0, getOf<VN_CHAP_SCENES, 1>},
     vn_command<VN_dialogGetFromDatabase, -1, 1>(10, 1),
     vn_command<VN_dialogGetFromDatabase, -1, 5>(10, 2),
     vn_command<VN_dialogGetFromDatabase, -1, 9>(10, 3),
     vn_command<VN_dialogGetText>(10, 5),
-    vn_commandNeeding<VN_dialogGetFromDatabase>(10, 7, getOf<VN_CHAP_SCENES, 12>),
+    {10, 7, getOf<VN_CHAP_SCENES, 12>},
     vn_command<VN_dialogGetCircle>(20, 0),
     vn_command<VN_dialogGetArc>(20, 1),
     vn_command<VN_dialogGetSpiral>(20, 2),
@@ -254,7 +254,7 @@ static constexpr VN_ModuleCommand commands[] = {
 
     // Duplicate, delete, undo
     vn_command<VN_menuDuplicate>(30, VN_ENTRY_ANY),
-    vn_commandNeeding<VN_deleteSelection>(40, 0, deleteSelection),
+    {40, 0, deleteSelection},
     vn_command<VN_deleteAll>(40, 1),
     vn_command<VN_historyUndoRedo, 0>(1002, 0),
     vn_command<VN_historyUndoRedo, 1>(1002, 1),
@@ -262,18 +262,18 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_historySetup>(1002, 3),
 
     // Camera
-    vn_commandNeeding<VN_autozoom>(125, 0, frame<0>),
-    vn_commandNeeding<VN_autozoom>(125, 1, frame<1>),
+    {125, 0, frame<0>},
+    {125, 1, frame<1>},
     vn_modeCommand(125, 2, VN_SHARED_RECT_ZOOM),
     vn_modeCommand(125, 3, VN_SHARED_ZOOM),
     vn_modeCommand(125, 4, VN_SHARED_ORBIT),
     vn_modeCommand(125, 5, VN_SHARED_TRACK),
     vn_modeCommand(125, 6, VN_SHARED_DOLLY),
     vn_modeCommand(125, 7, VN_SHARED_ROLL),
-    vn_commandNeeding<VN_showCamera>(125, 8, toggleCamera),
+    {125, 8, toggleCamera},
     vn_command<VN_selectCamera>(125, 9),
     vn_command<VN_selectInterest>(125, 10),
-    vn_commandNeeding<VN_setCamera>(125, 11, editCamera),
+    {125, 11, editCamera},
     vn_command<VN_pictureFormatDialog>(125, 12),
     vn_command<VN_cameraReset>(125, 13),
     vn_command<VN_camAndScnToOrigin>(125, 14),
@@ -309,16 +309,16 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_graflistGhostHidden>(158, 3, refresh),
 
     // Preferences
-    vn_commandNeeding<VN_dialogIncrementPref>(160, 4, vn_callCommand<VN_menuPreference>),
-    vn_commandNeeding<vn_dialogMouseWarp>(160, 9, vn_callCommand<VN_menuPreference>),
-    vn_commandNeeding<vn_dialogBackgroundColor>(160, 10, vn_callCommand<VN_menuPreference>),
-    vn_commandNeeding<VN_dialogAnimationPref>(160, 12, vn_callCommand<VN_menuPreference>),
-    vn_commandNeeding<VN_dialogAutoSave>(160, 13, vn_callCommand<VN_menuPreference>),
+    {160, 4, vn_callCommand<VN_menuPreference>},
+    {160, 9, vn_callCommand<VN_menuPreference>},
+    {160, 10, vn_callCommand<VN_menuPreference>},
+    {160, 12, vn_callCommand<VN_menuPreference>},
+    {160, 13, vn_callCommand<VN_menuPreference>},
     vn_command<VN_menuPreference>(160, VN_ENTRY_ANY),
     vn_command<VN_menuSetUp>(215, VN_ENTRY_ANY),
-    vn_commandNeeding<VN_dbGetFiles>(216, 0, keyFile),
-    vn_commandNeeding<VN_dialogDatabases>(216, 1, keyFile),
-    {216, 2, keyFile, nullptr},
+    {216, 0, keyFile},
+    {216, 1, keyFile},
+    {216, 2, keyFile},
 
     // Lights
     vn_command<VN_createLightDialog>(600, 0),

@@ -63,7 +63,7 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_postscriptPreview, 1>(302, 0),
     vn_command<VN_postscriptPreview, 0>(302, 1),
     vn_command<vn_dialogSolitaire>(970, 0),
-    {980, 0, scan, nullptr},
+    {980, 0, scan},
 
     vn_command<vn_dialogPictureImportAlias>(952, 0),
     vn_command<vn_dialogPictureImportArtisan>(952, 1),
@@ -104,7 +104,7 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<vn_dialogLaserWriter>(380, VN_ENTRY_BUTTON),
     vn_command<vn_dialogExtractContours>(400, VN_ENTRY_BUTTON),
     vn_command<VN_colReductDialog>(410, VN_ENTRY_BUTTON),
-    {390, VN_ENTRY_BUTTON, openShell, nullptr},
+    {390, VN_ENTRY_BUTTON, openShell},
 };
 
 static const VN_ModuleClient tools = {VN_MODULE_TOOLS, commands, {}, &toolsMode, VN_cusToolsMenu};

@@ -10,7 +10,6 @@
 #include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
-#include "core/pending/pending.h"
 #include "core/system/log.h"
 #include "core/system/settings.h"
 #include "core/ui/canvas.h"
@@ -252,10 +251,8 @@ void VN_windowGhostMenu(__VN_Grafport *view)
 {
     if (!view->cameraMenu || view->displayType == VN_DISPLAY_ROTO_W)
         return;
-    const bool hasDopeSheet = !vn_isPending(reinterpret_cast<const void *>(vn_dopeSheetItemKeysDraw));
     for (int slot = VN_SLOT_FCURVES; slot < VN_SLOT_SPREADSHEET; ++slot)
-        VN_setMenuGhost(view->cameraMenu, slot,
-                        view->displayType != VN_DISPLAY_WIRE || (slot == VN_SLOT_DOPESHEET && !hasDopeSheet));
+        VN_setMenuGhost(view->cameraMenu, slot, view->displayType != VN_DISPLAY_WIRE);
 }
 
 // What an inactive view showed, to show it again
