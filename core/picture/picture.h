@@ -80,8 +80,9 @@ static_assert(offsetof(VN_PictChunk, fields) == 8 && sizeof(VN_PictChunk) == 12)
 
 // --- opening
 
-// Opens NAME + SUFFIX, for reading only if there is such a file, else NAME. "-" is standard input or output: don't
-// close it. Suffix and outputs may be null; the outputs are new texts, null when it fails. report 1: with a message
+// Opens NAME + SUFFIX, for reading only if there is such a file, else NAME; frames may have four digits there,
+// "walk.0007.pic" for "walk.7". "-" is standard input or output: don't close it. Suffix and outputs may be null; the
+// outputs are new texts, null when it fails. report 1: with a message
 FILE *VN_vantOpen(const char *name, const char *suffix, const char *mode, char **directory, char **baseName,
                   int report);
 void VN_pictDisplayError(int on); // = 1; whether VN_pictureOpenFile tells that there is no such file

@@ -20,15 +20,31 @@ void VN_pictDisplayError(int on)
     tellFailedOpen = on != 0;
 }
 
-// Without the suffix a file to be read may still be meant as it is named.
-static std::string chooseFile(const char *name, const char *suffix, bool reading)
+static bool isThere(const std::string &path)
 {
-    const char *ending = strrchr(name, '.');
-    if (!suffix || (ending && strcmp(ending, suffix) == 0))
-        return name;
+    return access(path.c_str(), F_OK) == 0;
+}
 
-    const std::string full = std::string(name) + suffix;
-    return reading && access(full.c_str(), F_OK) != 0 ? name : full;
+// "walk.0007.pic" for "walk.7.pic": frames that the command-line host renders have four digits. "": no frame
+static std::string withFourDigits(const std::string &path, const char *suffix)
+{
+    const size_t end = path.size() - strlen(suffix), dot = end > 0 ? path.rfind('.', end - 1) : path.npos;
+    if (dot == path.npos || end - dot < 2 || end - dot > 4 ||
+        path.find_first_not_of("0123456789", dot + 1) != end)
+        return "";
+    return path.substr(0, dot + 1) + std::string(5 - (end - dot), '0') + path.substr(dot + 1);
+}
+
+// Without the suffix a file to be read may still be meant as it is named.
+static std::string chooseFile(const std::string &name, const char *suffix, bool reading)
+{
+    if (!suffix || !*suffix)
+        return name;
+    const std::string full = name.ends_with(suffix) ? name : name + suffix;
+    if (!reading || isThere(full))
+        return full;
+    const std::string frame = withFourDigits(full, suffix);
+    return !isThere(name) && !frame.empty() && isThere(frame) ? frame : name;
 }
 
 FILE *VN_vantOpen(const char *name, const char *suffix, const char *mode, char **directory, char **baseName,

@@ -231,11 +231,15 @@ TEST_F(Picture, FilesAreFoundWithAndWithoutTheirSuffix)
     write("both", "");
     write("both.pic", "");
     write("bare", "");
+    write("film.0007.pic", "");
     const struct {
         const char *name, *mode, *opened;
     } cases[] = {
-        {"both", "rb", "both.pic"}, {"bare", "rb", "bare"},       {"bare", "wb", "bare.pic"},
-        {"new", "wb", "new.pic"},   {"new.pic", "rb", "new.pic"}, {"shot.12", "wb", "shot.12.pic"},
+        {"both", "rb", "both.pic"},        {"bare", "rb", "bare"},
+        {"bare", "wb", "bare.pic"},        {"new", "wb", "new.pic"},
+        {"new.pic", "rb", "new.pic"},      {"shot.12", "wb", "shot.12.pic"},
+        {"film.7", "rb", "film.0007.pic"}, {"film.7.pic", "rb", "film.0007.pic"},
+        {"film.7", "wb", "film.7.pic"},
     };
     for (const auto &[name, mode, opened] : cases) {
         char *directory, *base;

@@ -1,6 +1,6 @@
 // Looks at pictures and sequences, and at what their files say.
 
-#include <unistd.h>
+#include <stdio.h>
 
 #include <initializer_list>
 #include <string>
@@ -41,7 +41,10 @@ static int lastFrame(const std::string &path)
     if (numbers == 0)
         return 0;
     const auto isThere = [&](int number) {
-        return access((name + "." + std::to_string(number) + end + ".pic").c_str(), R_OK) == 0;
+        FILE *file = VN_vantOpen((name + "." + std::to_string(number) + end).c_str(), ".pic", "rb", nullptr,
+                                 nullptr, 0);
+        VN_pictureClose(file, nullptr);
+        return file != nullptr;
     };
     while (isThere(frame + 1))
         ++frame;
