@@ -216,7 +216,7 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
     book.zoomX = 2000;
     EXPECT_FALSE(vn_playFlipbook(book)) << "larger than the screen";
 
-    user.dialogs = {{user.typed(name, "walk.1"), {10}, {1}}};
+    user.dialogs = {{{10, -1, "walk.1", name}, {1}}};
     vn_dialogPictureBrowse();
     EXPECT_EQ("3", user.seen.back()[frameField]) << "as far as the sequence goes";
 }

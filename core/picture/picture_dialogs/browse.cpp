@@ -20,8 +20,7 @@
 enum : int {
     BROWSER = 2000,
     EXIT = 1,
-    NAME = 4,
-    SHOW,
+    SHOW = 5,
     PICTURE = 10,
     SEQUENCE,
     PICTURE_BY_RATIO,
@@ -72,6 +71,14 @@ static void show(__VN_Dialog *dialog, const std::string &path)
 static void browse(__VN_Dialog *dialog)
 {
     vn_FileView files(dialog, ".pic", vn_currentDirectory().c_str());
+    std::string named;
+    const auto follow = [&] { // the name may be typed, too
+        if (files.path() == named)
+            return;
+        named = files.path();
+        VN_setTexed(dialog, FRAME, std::to_string(lastFrame(named)).c_str());
+    };
+    follow();
     files.show();
     for (;;) {
         VN_Event *event = VN_dialogHandleEvent(dialog);
@@ -82,8 +89,7 @@ static void browse(__VN_Dialog *dialog)
         if (item >= PICTURE && item <= INFORMATION)
             vn_chooseRadio(dialog, actions, item);
         const vn_FileView::Answer answer = files.handle(event);
-        if (answer != vn_FileView::NOTHING || item == NAME)
-            VN_setTexed(dialog, FRAME, std::to_string(lastFrame(files.path())).c_str());
+        follow();
         if (answer == vn_FileView::CHOSEN || item == SHOW)
             show(dialog, files.path());
     }
