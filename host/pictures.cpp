@@ -54,6 +54,18 @@ static void savePng(const DK_Image &image, const std::string &path)
         throw Failure(path + " can't be written: " + strerror(errno) + ".");
 }
 
+static bool isOpaque(VN_ImageABGR &pixels, int width, int height)
+{
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++) {
+            uint8_t alpha = 255;
+            pixels.getPixel(x, y, nullptr, nullptr, nullptr, &alpha);
+            if (alpha != 255)
+                return false;
+        }
+    return true;
+}
+
 void convertPicture(const std::string &from, const std::string &to)
 {
     if (strcasecmp(std::filesystem::path(to).extension().c_str(), ".png") == 0)
@@ -75,6 +87,8 @@ void convertPicture(const std::string &from, const std::string &to)
     if (!target->writeHeader() || !target->writeImage(&pixels))
         throw Failure(to + " can't be written.");
     target->close();
+    if (alpha && !isOpaque(pixels, file->width, file->height) && openPicture(to)->photoMetric != 2)
+        fprintf(stderr, "lumahost: %s has no alpha: its format keeps none.\n", to.c_str());
 }
 
 // Rendered colours are already multiplied by their alpha, those of a PNG aren't: edges would get a dark rim.

@@ -5,7 +5,9 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <utility>
 
+#include "core/picture/png.h"
 #include "tests/host/program.h"
 
 TEST(HostProgram, SaysWhatIsWrong)
@@ -68,6 +70,15 @@ TEST(HostProgram, ConvertsPictures)
         EXPECT_EQ(bytesOf(first + "png"), bytesOf(second + "png")) << suffix;
     }
     EXPECT_EQ(lumahost("--convert " + source + " " + first + "nothing").status, 1);
+
+    // What gets lost on the way is told.
+    const uint32_t half = 0x80FFFFFF;
+    ASSERT_TRUE(writePng((first + "png").c_str(), 1, 1, &half));
+    for (const auto &[suffix, isTold] : {std::pair("tif", true), {"sgi", false}}) {
+        const Outcome run = lumahost("--convert " + first + "png " + second + suffix);
+        EXPECT_EQ(0, run.status);
+        EXPECT_EQ(isTold, run.output.find("has no alpha") != std::string::npos) << run.output;
+    }
     std::filesystem::remove_all(folder);
 }
 

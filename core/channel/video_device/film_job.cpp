@@ -214,7 +214,7 @@ class Exposures
             zoom = float(raster) / float(std::max(picture->width, picture->height));
         else if (job.isDoubled)
             zoom = 2;
-        const auto scaled = [=](int size) { return int(fminf(float(size) * zoom + 0.5f, 1e6f)); };
+        const auto scaled = [=](int size) { return int(fminf(fmaxf(float(size) * zoom + 0.5f, 1), 1e6f)); };
         area = {0, 0, scaled(picture->width), scaled(picture->height)};
         if (area.width > raster || area.height > raster)
             return refuse("Picture too big to fit in the selected resolution.");
