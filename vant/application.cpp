@@ -16,6 +16,7 @@
 #include "core/model/history.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/hardware.h"
+#include "core/system/latin.h"
 #include "core/system/log.h"
 #include "core/system/process.h"
 #include "core/system/setupfile.h"
@@ -172,10 +173,13 @@ static std::string withVersion(VN_DbInfo *db, std::string name)
 
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
-    char *latest = VN_dbfileFindLatestVersion(db, name.c_str());
-    const std::string found = latest ? latest : name;
-    free(latest);
-    return found;
+    for (const std::string &stored : {name, vn_latinFromUtf8(name)})
+        if (char *latest = VN_dbfileFindLatestVersion(db, stored.c_str())) {
+            const std::string found = latest;
+            free(latest);
+            return found;
+        }
+    return name;
 }
 
 bool loadScene(const Options &options)

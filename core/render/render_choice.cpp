@@ -18,6 +18,7 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
+#include "core/system/tokens.h"
 #include "core/ui/canvas.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"

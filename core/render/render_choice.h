@@ -11,8 +11,6 @@ struct VN_RenControl;
 void VN_clampMaxcoc(int batch, float *saved);
 void VN_assignMaxcoc(int batch, float value);
 
-int VN_emptyString(const char *text); // 1 null, or nothing but blanks
-
 // 1 when there is something to render: mode 1 all that is shown, else the selected ones
 int VN_checkAllModels(VN_ElemDict *dict, int mode);
 

@@ -21,6 +21,7 @@
 #include "core/system/process.h"
 #include "core/system/temporary.h"
 #include "core/system/text.h"
+#include "core/system/tokens.h"
 #include "core/ui/status.h"
 
 namespace
@@ -81,7 +82,8 @@ class BlurClamped
 
 bool fitsOnScreen(const VN_RenControl &control, bool isPart)
 {
-    const int width = isPart ? control.sfoxres : control.xres, height = isPart ? control.sfoyres : control.yres;
+    const int width = isPart ? control.sfoxres : control.xres,
+              height = isPart ? control.sfoyres : control.yres;
     return width <= VN_xmaxscreen + 1 && height <= VN_ymaxscreen + 1;
 }
 
@@ -122,7 +124,8 @@ void chooseOutput(VN_RenControl *control, int batch)
         tell("Image too large to display.", VN_SEVERITY_WARNING, pause);
     if (!tracer.mroutfil && !getenv("VN_MI_TRACER")) {
         tracer.mroutfil = 1;
-        tell("VN_MI_TRACER env variable not set. Redirecting render to out file.", VN_SEVERITY_WARNING, pause);
+        tell("VN_MI_TRACER env variable not set. Redirecting render to out file.", VN_SEVERITY_WARNING,
+             pause);
     }
     if (tracer.mroutfil)
         control->dispfb = 0;
@@ -130,9 +133,11 @@ void chooseOutput(VN_RenControl *control, int batch)
         return;
 
     if (std::exchange(control->dispfb, int16_t(0)))
-        tell("Contour images cannot be displayed. Rendering without image display.", VN_SEVERITY_WARNING, pause);
+        tell("Contour images cannot be displayed. Rendering without image display.", VN_SEVERITY_WARNING,
+             pause);
     if (std::exchange(tracer.mrameth, 0) == 1)
-        tell("Contour render cannot be done with BSP tree acceleration.\nTemporarily invoking ray classification.",
+        tell("Contour render cannot be done with BSP tree acceleration.\nTemporarily invoking ray "
+             "classification.",
              VN_SEVERITY_WARNING, pause);
 }
 
@@ -145,7 +150,8 @@ static void trace(int batch, std::vector<vn_FinishedPicture> *pictures)
     VN_initializePreviewStruct(&VN_prevStruct);
     const vn_DopeZoneAside wholeSceneMoves;
     RenderDictionary dictionary;
-    if (!batch && !VN_checkAllModels(&dictionary.render, 1)) // a host wants its frame even when nothing is there
+    if (!batch &&
+        !VN_checkAllModels(&dictionary.render, 1)) // a host wants its frame even when nothing is there
         return tell("No models visible", VN_SEVERITY_WARNING, 2);
 
     const Cleared cleared(&VN_defaultControl.prvsbfrm);

@@ -1,3 +1,4 @@
+#include <X11/keysym.h>
 #include <poll.h>
 #include <pthread.h>
 #include <signal.h>
@@ -10,7 +11,9 @@
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
+#include "platform/gl/glyphs.h"
 #include "platform/gl/input.h"
 #include "platform/gl/raster.h"
 
@@ -71,6 +74,7 @@ struct Display {
     std::vector<uint32_t> shown; // top row first, as it was composed
     std::vector<xcb_keysym_t> symbols;
     int firstKey = 0, symbolsPerKey = 0;
+    char mark = 0, markAlone = 0; // of a dead key, for the next letter
     xcb_cursor_t cursor = 0;
     Reply<xcb_generic_event_t> next; // looked at and not yet taken
     std::chrono::steady_clock::time_point looked;
@@ -318,6 +322,32 @@ static xcb_keysym_t symbolOf(int code, int column)
     return known ? display.symbols[static_cast<size_t>(at)] : 0;
 }
 
+// A dead key marks the letter that comes next.
+static void typeSymbol(xcb_keysym_t symbol)
+{
+    static constexpr struct {
+        xcb_keysym_t key;
+        char mark;
+        char alone; // before a blank
+    } DEAD[] = {{XK_dead_grave, '`', '`'}, {XK_dead_acute, '\'', '\''},   {XK_dead_circumflex, '^', '^'},
+                {XK_dead_tilde, '~', '~'}, {XK_dead_diaeresis, ':', '"'}, {XK_dead_abovering, 'o', 0},
+                {XK_dead_cedilla, ',', 0}};
+    for (const auto &dead : DEAD)
+        if (dead.key == symbol) {
+            display.mark = dead.mark;
+            display.markAlone = dead.alone;
+            return;
+        }
+    if (symbol < ' ' || symbol >= 256)
+        return;
+
+    const char mark = std::exchange(display.mark, 0);
+    const int marked = !mark           ? 0
+                       : symbol == ' ' ? display.markAlone
+                                       : markedLetter(static_cast<int>(symbol), mark);
+    feedCharacter(marked ? marked : static_cast<int>(symbol));
+}
+
 static void takeKey(const xcb_key_press_event_t &event, bool down)
 {
     const xcb_keysym_t plain = symbolOf(event.detail, 0);
@@ -328,13 +358,19 @@ static void takeKey(const xcb_key_press_event_t &event, bool down)
         return;
 
     const bool shift = event.state & XCB_MOD_MASK_SHIFT;
-    const bool capital = event.state & XCB_MOD_MASK_LOCK && plain >= 'a' && plain <= 'z';
-    const xcb_keysym_t shifted = symbolOf(event.detail, 1);
-    const xcb_keysym_t symbol = shift != capital && shifted ? shifted : plain;
+    const bool capital =
+        event.state & XCB_MOD_MASK_LOCK &&
+        ((plain >= 'a' && plain <= 'z') || (plain >= 0xe0 && plain <= 0xfe && plain != 0xf7));
+    const auto symbolAt = [&](int level) {
+        const xcb_keysym_t shifted = symbolOf(event.detail, level + 1);
+        return shift != capital && shifted ? shifted : symbolOf(event.detail, level);
+    };
+    const xcb_keysym_t third = event.state & XCB_MOD_MASK_5 ? symbolAt(4) : 0; // with AltGr
+    const xcb_keysym_t symbol = third ? third : symbolAt(0);
     if (key && key->symbol && key->plain)
         feedCharacter(key->plain);
-    else if (symbol >= ' ' && symbol < 256)
-        feedCharacter(static_cast<int>(symbol));
+    else
+        typeSymbol(symbol);
 }
 
 static Reply<xcb_generic_event_t> nextEvent()

@@ -1,5 +1,8 @@
 #include "platform/gl/glyphs.h"
 
+#include <algorithm>
+#include <iterator>
+
 // The drawn characters of the fonts that are always there.
 namespace gl
 {
@@ -106,6 +109,26 @@ static const Drawn INTERFACE[] = {
     {"|", 1, "1010101010101010101010"},
     {"}", 1, "6010101010081010101060"},
     {"~", 0, "000000008c9262"},
+    {"\xa1", 0, "10101010101010001010"},
+    {"\xa3", 0, "fc42202020f82020221c"},
+    {"\xab", 0, "12244890482412"},
+    {"\xb0", 0, "00000000000038444438"},
+    {"\xb1", 0, "fe001010fe1010"},
+    {"\xb5", 2, "8080bac68282828282"},
+    {"\xb7", 0, "0000003030"},
+    {"\xbb", 0, "90482412244890"},
+    {"\xbf", 0, "7c828040201010001010"},
+    {"\xc6", 0, "8e88888888fc8888483e"},
+    {"\xd0", 0, "f884828282f2828284f8"},
+    {"\xd7", 0, "82442810284482"},
+    {"\xd8", 0, "b8c4a2a292928a8a463a"},
+    {"\xde", 0, "808080fc828282fc8080"},
+    {"\xdf", 0, "9c82828488b088848478"},
+    {"\xe6", 0, "6c92907e12126c"},
+    {"\xf0", 0, "7c828282827c08502050"},
+    {"\xf7", 0, "101000fe001010"},
+    {"\xf8", 0, "fcc2a2928a867e"},
+    {"\xfe", 2, "8080bcc2828282c2bc808080"},
 };
 
 static const Drawn SMALL[] = {
@@ -203,6 +226,43 @@ static const Drawn SMALL[] = {
     {"|", 0, "2020202020202020"},
     {"}", 0, "4020202010202040"},
     {"~", 0, "000000b048"},
+    {"\xa1", 0, "2020202020200020"},
+    {"\xa3", 0, "f8404040e0404830"},
+    {"\xab", 0, "002850a05028"},
+    {"\xb0", 0, "0000000060909060"},
+    {"\xb1", 0, "f8002020f82020"},
+    {"\xb5", 2, "8080e89888888888"},
+    {"\xb7", 0, "00006060"},
+    {"\xbb", 0, "00a0502850a0"},
+    {"\xbf", 0, "7088804020200020"},
+    {"\xc6", 0, "b8a0a0a0f8a0a078"},
+    {"\xd0", 0, "f08888e8888888f0"},
+    {"\xd7", 0, "008850205088"},
+    {"\xd8", 0, "f0c8c8a8a8989878"},
+    {"\xde", 0, "8080f08888f08080"},
+    {"\xdf", 0, "b0888890a0909060"},
+    {"\xe6", 0, "50a8a0782850"},
+    {"\xf0", 0, "7088888870106050"},
+    {"\xf7", 0, "002000f80020"},
+    {"\xf8", 0, "f0c8a8a89878"},
+    {"\xfe", 2, "8080f088888888f08080"},
+};
+
+// The letters with marks of Latin-1, from \xc0 and from \xe0 on: which letter, and its mark. A blank: it is drawn above, or
+// isn't one
+static constexpr char LETTERS[] = "AAAAAA CEEEEIIII NOOOOO  UUUUY  ";
+static constexpr char MARKS[] = "`'^~:o ,`'^:`'^: ~`'^~:  `'^:'  ";
+
+// Three rows, the lowest first; those of ',' stand under the letter
+struct Mark {
+    char name;
+    uint8_t wide[3], narrow[3]; // for letters of 7 and of 5 pixels
+};
+static constexpr Mark MARK_ROWS[] = {
+    {'`', {0, 0x10, 0x20}, {0, 0x20, 0x40}},       {'\'', {0, 0x10, 0x08}, {0, 0x20, 0x10}},
+    {'^', {0, 0x28, 0x10}, {0, 0x50, 0x20}},       {'~', {0, 0x4c, 0x32}, {0, 0xb0, 0x68}},
+    {':', {0, 0x28, 0x28}, {0, 0x50, 0}},          {'o', {0x10, 0x28, 0x10}, {0x20, 0x50, 0x20}},
+    {',', {0x30, 0x08, 0x10}, {0x60, 0x10, 0x20}},
 };
 
 static int digit(char c)
@@ -220,6 +280,56 @@ static void add(Font &font, int code, Fontchar glyph, const std::vector<uint16_t
     font.raster.insert(font.raster.end(), rows.begin(), rows.end());
 }
 
+int markedLetter(int letter, char mark)
+{
+    const bool small = letter >= 'a' && letter <= 'z';
+    for (int i = 0; i < 32; i++)
+        if (LETTERS[i] == letter - (small ? 'a' - 'A' : 0) && MARKS[i] == mark && mark != ' ')
+            return 0xc0 + i + (small ? 0x20 : 0);
+    return letter == 'y' && mark == ':' ? 0xff : 0;
+}
+
+static void addMarked(Font &font, int code, char letter, char markName)
+{
+    const Fontchar &from = font.glyphs[static_cast<size_t>(letter)];
+    const auto first = font.raster.begin() + from.offset;
+    std::vector<uint16_t> rows(first, first + from.height);
+    Fontchar glyph = from;
+    const Mark *mark = std::find_if(std::begin(MARK_ROWS), std::end(MARK_ROWS),
+                                    [=](const Mark &each) { return each.name == markName; });
+    const uint8_t *drawn = from.width > 5 ? mark->wide : mark->narrow;
+    if (letter == 'i') // without its dot
+        rows.resize(rows.size() - (from.width > 5 ? 3 : 2));
+    const auto place = markName == ',' ? rows.begin() : rows.end();
+    const auto added = rows.insert(place, 3, 0);
+    std::transform(drawn, drawn + 3, added, [](uint8_t row) { return static_cast<uint16_t>(row << 8); });
+    if (markName == ',')
+        glyph.yOffset = static_cast<short>(glyph.yOffset - 3);
+    add(font, code, glyph, rows);
+}
+
+// What has no drawing shows as a box.
+static void addLatin(Font &font)
+{
+    font.glyphs.resize(256);
+    for (int i = 0; i < 32; i++) {
+        if (LETTERS[i] == ' ')
+            continue;
+        addMarked(font, 0xc0 + i, LETTERS[i], MARKS[i]);
+        addMarked(font, 0xe0 + i, static_cast<char>(LETTERS[i] + 'a' - 'A'), MARKS[i]);
+    }
+    addMarked(font, 0xff, 'y', ':');
+
+    const Fontchar &like = font.glyphs['o'];
+    const uint16_t full = static_cast<uint16_t>(0xffff << (16 - like.width));
+    const uint16_t sides = static_cast<uint16_t>(0x8000 | 1 << (16 - like.width));
+    std::vector<uint16_t> box(static_cast<size_t>(like.height), sides);
+    box.front() = box.back() = full;
+    for (int code = 0xa0; code < 256; code++)
+        if (!font.glyphs[static_cast<size_t>(code)].advance)
+            add(font, code, Fontchar{font.glyphs['o']}, box);
+}
+
 template <size_t N>
 static Font fixed(const Drawn (&table)[N], int width, int advance, int height)
 {
@@ -233,8 +343,9 @@ static Font fixed(const Drawn (&table)[N], int width, int advance, int height)
             rows.push_back(static_cast<uint16_t>((digit(c[0]) << 4 | digit(c[1])) << 8));
         const Fontchar glyph = {0, static_cast<short>(width),        0,
                                 1, static_cast<short>(-drawn.below), static_cast<short>(advance)};
-        add(font, drawn.character[0], glyph, rows);
+        add(font, static_cast<unsigned char>(drawn.character[0]), glyph, rows);
     }
+    addLatin(font);
     return font;
 }
 

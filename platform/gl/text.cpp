@@ -56,14 +56,25 @@ static const Font &present(const Held &window)
     return screen().fonts[window ? window->font : 1];
 }
 
+// Texts are Latin-1, but paths and what the shell hands over come in UTF-8: what is valid there counts as that letter.
+static size_t nextCode(const char *&text)
+{
+    const unsigned char first = static_cast<unsigned char>(*text++),
+                        second = static_cast<unsigned char>(*text);
+    if ((first != 0xc2 && first != 0xc3) || second < 0x80 || second > 0xbf)
+        return first;
+    text++;
+    return static_cast<size_t>((first & 3) << 6 | (second & 0x3f));
+}
+
 int strwidth(const char *text)
 {
     noted(__func__, text);
     const Held window;
     const Font &font = present(window);
     int width = 0;
-    for (const char *c = text; c && *c; c++) {
-        const size_t code = static_cast<unsigned char>(*c);
+    for (const char *c = text; c && *c;) {
+        const size_t code = nextCode(c);
         width += code < font.glyphs.size() ? font.glyphs[code].advance : 0;
     }
     return width;
@@ -158,8 +169,8 @@ void charstr(const char *text)
     const Font &font = present(window);
     const Target to = target(*window, TEXT);
     const uint32_t colour = window->colour();
-    for (const char *c = text; *c; c++) {
-        const size_t code = static_cast<unsigned char>(*c);
+    for (const char *c = text; *c;) {
+        const size_t code = nextCode(c);
         if (code >= font.glyphs.size())
             continue;
         const Fontchar &glyph = font.glyphs[code];

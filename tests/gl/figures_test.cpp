@@ -194,6 +194,36 @@ TEST_F(Figures, GlyphsStandAtTheTextPosition)
     EXPECT_EQ(49 + 6 * 7, drawnCount());
 }
 
+// All that can be typed is seen, and no two letters look alike.
+TEST_F(Figures, LettersWithMarksAreDrawn)
+{
+    cpack(RED);
+    for (const int number : {1, 12}) {
+        font(number);
+        std::map<std::vector<uint32_t>, int> seen;
+        for (int code = 0xc0; code < 0x100; code++) {
+            const char latin[] = {static_cast<char>(code), 0};
+            const char utf8[] = {static_cast<char>(0xc3), static_cast<char>(code - 0x40), 0};
+            std::vector<uint32_t> pictures[2];
+            for (int i = 0; i < 2; i++) {
+                const char *text = i ? utf8 : latin;
+                EXPECT_EQ(strwidth("o"), strwidth(text)) << code;
+                cpack(0);
+                clear();
+                cpack(RED);
+                cmov2i(4, 6);
+                charstr(text);
+                for (int y = 0; y < 20; y++)
+                    for (int x = 0; x < 20; x++)
+                        pictures[i].push_back(value(x, y));
+            }
+            EXPECT_EQ(pictures[0], pictures[1]) << code;
+            EXPECT_TRUE(seen.emplace(pictures[0], code).second)
+                << code << " looks like " << seen[pictures[0]] << " in font " << number;
+        }
+    }
+}
+
 TEST_F(Figures, PixelsGrowAndAreClipped)
 {
     const uint32_t pair[] = {0xff0000ff, 0xffff0000};

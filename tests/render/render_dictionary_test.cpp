@@ -5,6 +5,7 @@
 #include "core/model/instance.h"
 #include "core/model/transform.h"
 #include "core/render/render_choice.h"
+#include "core/system/tokens.h"
 #include "tests/render/rendered_scene.h"
 
 class RenderDictionary : public RenderedScene

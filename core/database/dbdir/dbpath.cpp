@@ -1,6 +1,7 @@
 // Paths of databases, as users write them.
 
 #include "core/database/listnode.h"
+#include "core/system/latin.h"
 
 #include <algorithm>
 #include <pwd.h>
@@ -159,5 +160,5 @@ void VN_dbPathExpandShortCuts(const char *path, char *out)
     expandVariables(expanded);
     expandHome(expanded);
     simplify(expanded);
-    copyOut(out, expanded);
+    copyOut(out, vn_typedPath(expanded));
 }

@@ -17,6 +17,7 @@
 #include "core/editors/db_dialog.h"
 #include "core/editors/db_dialog/commands.h"
 #include "core/editors/file_browser.h"
+#include "core/system/latin.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
@@ -148,7 +149,7 @@ VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
 
 void DatabaseSetup::add()
 {
-    const string name = text(NAME), folder = text(PATH);
+    const string name = text(NAME), folder = vn_typedPath(text(PATH));
     if (name.empty() || folder.empty())
         return VN_dialogRequest("Invalid Name or Path!", "", "", "Ok");
     VN_DbInfo *db = isNew ? make(name, folder) : link(name, fs::path(folder) / name);
