@@ -1,6 +1,5 @@
 #include "core/render/hiddenline.h"
 
-#include "core/channel/tablet.h"
 #include "core/graphic/colour.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/graflist.h"
@@ -17,11 +16,14 @@
 #include "core/system/errors.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
+#include "core/ui/dialog/event.h"
+#include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/view/shown_parts.h"
 #include "core/view/soft_pipeline.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
+#include "platform/irix/clock.h"
 
 // ---- What is looked at
 
@@ -112,23 +114,16 @@ class ViewDrawing
 };
 } // namespace
 
-static bool isAnyButtonDown()
-{
-    if (VN_tabletActive)
-        VN_tabletGetButtonUpEvent();
-    for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
-        if (gl::getbutton(button) || VN_tabletButton == button)
-            return true;
-    return false;
-}
-
+// A click can be too short to be seen while it is held: then its press still waits.
 static void waitForButton()
 {
     VN_displayStatusMessage("Press a mouse button to continue...");
-    while (gl::inputPossible() && isAnyButtonDown())
-        ;
-    while (gl::inputPossible() && !isAnyButtonDown())
-        ;
+    while (gl::inputPossible() && vn_buttonHeld())
+        irix::pause(0.01);
+    gl::qreset();
+    while (gl::inputPossible() && !VN_mouseInterrupt() && !vn_buttonHeld())
+        irix::pause(0.01);
+    gl::qreset();
     VN_displayStatus("");
 }
 

@@ -8,6 +8,7 @@
 #include "core/render/hiddenline.h"
 #include "core/render/linefile.h"
 #include "core/ui/canvas.h"
+#include "core/ui/event.h"
 #include "core/view/view.h"
 #include "platform/gl/gl_test.h"
 #include "tests/render/rendered_scene.h"
@@ -244,6 +245,12 @@ TEST_F(HiddenLines, ComeToTheScreen)
     ASSERT_EQ(2u, lines.size());
     EXPECT_NEAR(200 - half, lines[0], 1);
     EXPECT_NEAR(200 + half, lines[1], 1);
+
+    // A click that is over before anybody asks whether the button is down
+    VN_initEvent();
+    gl::play({gl::polls(20), gl::post(gl::LEFTMOUSE, 1), gl::post(gl::LEFTMOUSE, 0), gl::polls(1000)});
+    EXPECT_EQ(1, VN_hiddenRefresh(path("lines").c_str(), 0, 1, 0));
+    EXPECT_GT(gl::stepsLeft(), 0u);
 
     VN_template.views = nullptr;
     VN_template.nbViews = 0;

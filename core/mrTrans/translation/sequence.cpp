@@ -38,6 +38,7 @@
 #include "core/system/pipeio.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
+#include "core/system/tokens.h"
 #include "core/ui/status.h"
 
 using OwnedText = std::unique_ptr<char, void (*)(void *)>;

@@ -21,6 +21,7 @@
 #include "core/render/render_scene.h"
 #include "core/render/shading/shadow_map.h"
 #include "core/system/errors.h"
+#include "core/system/tokens.h"
 #include "core/ui/status.h"
 
 __VN_Material *vn_TracedMaterial::material() const
