@@ -173,7 +173,7 @@ static std::string withVersion(VN_DbInfo *db, std::string name)
 
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
-    for (const std::string &stored : {name, vn_latinFromUtf8(name)})
+    for (const std::string &stored : {name, VN_latinFromUtf8(name)})
         if (char *latest = VN_dbfileFindLatestVersion(db, stored.c_str())) {
             const std::string found = latest;
             free(latest);

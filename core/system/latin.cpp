@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-std::string vn_latinFromUtf8(const std::string &text)
+std::string VN_latinFromUtf8(const std::string &text)
 {
     std::string latin;
     for (size_t i = 0; i < text.size(); ++i) {

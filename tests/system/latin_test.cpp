@@ -8,9 +8,9 @@
 
 TEST(Latin, NamesFromTheShellAreThoseOfTheFiles)
 {
-    EXPECT_EQ("b\xe4r", vn_latinFromUtf8("b\xc3\xa4r"));
+    EXPECT_EQ("b\xe4r", VN_latinFromUtf8("b\xc3\xa4r"));
     for (const char *text : {"bear", "b\xe4r", "\xc3", "\xe2\x82\xac"}) // the last is a Euro sign
-        EXPECT_EQ(text, vn_latinFromUtf8(text));
+        EXPECT_EQ(text, VN_latinFromUtf8(text));
 }
 
 // The folder was made by a program of today, the scene in it by the system.
