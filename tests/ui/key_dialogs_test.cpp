@@ -90,12 +90,7 @@ TEST_F(KeyDialogs, ChangeAndRemoveQuickKeys)
     const auto shownKeys = [] { return std::string(vn_menuFindMenu(0, 125)->entries[4].shortcut); };
 
     const int key = VN_CreateNewUserQkey();
-    *vn_quickKey(key) = {.menuId = 125,
-                         .menuSelection = 4,
-                         .keys = {{BKEY, -1, -1, -1}},
-                         .description = "View/Orbit",
-                         .keyText = "b",
-                         .type = VN_EVENT_MENU};
+    *vn_quickKey(key) = {125, 4, 0, {{BKEY, -1, -1, -1}}, "View/Orbit", "b", nullptr, VN_EVENT_MENU, 0, 0, 0};
     clickRow(1008, 0);
     clickRow(1008, 0);
     steps.push_back(type('c'));

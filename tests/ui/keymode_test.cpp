@@ -111,16 +111,25 @@ TEST_F(HeldKeys, EveryKeyHasOneName)
 // A quick key of a view finds its view again, and one of another module's panel its group, whatever is on the screen.
 TEST_F(HeldKeys, QuickKeysKeepWhatTheyBelongTo)
 {
-    VN_Group motionGroup = {.id = 520};
-    VN_Canvas model = {.number = 10}, motion = {.number = 11, .groupCount2 = 1, .groups2 = &motionGroup};
-    VN_ModuleSlot slots[5] = {{.canvas = &model}, {.canvas = &motion}};
+    VN_Group motionGroup = {};
+    motionGroup.id = 520;
+    VN_Canvas model = {}, motion = {};
+    model.number = 10;
+    motion.number = 11;
+    motion.groupCount2 = 1;
+    motion.groups2 = &motionGroup;
+    VN_ModuleSlot slots[5] = {};
+    slots[0].canvas = &model;
+    slots[1].canvas = &motion;
     __VN_Grafport views[2];
     views[0].position = 1001;
     views[1].position = 1003;
 
     VN_ModuleSlot *const network = std::exchange(VN_network, slots);
     VN_Canvas *const canvas = std::exchange(VN_activeCanvas, &model);
-    const VN_Canvas screen = std::exchange(VN_template, {.nbViews = 2, .views = views});
+    const VN_Canvas screen = std::exchange(VN_template, {});
+    VN_template.nbViews = 2;
+    VN_template.views = views;
 
     const int key = addQuickKey(vn_noKeys);
     VN_setQuickModule(key, 11);
@@ -152,7 +161,10 @@ TEST(ShowMenu, SwitchesWhatViewsDrawAndMarksItInAllModules)
     };
     EXPECT_EQ("0000 1111", marks(5) + " " + marks(14));
 
-    VN_Event choice = {.type = VN_EVENT_MENU, .value = 150, .code = 5};
+    VN_Event choice = {};
+    choice.type = VN_EVENT_MENU;
+    choice.value = 150;
+    choice.code = 5;
     VN_menuShow(&choice);
     EXPECT_EQ("1 1111", std::to_string(VN_shwTag) + " " + marks(5));
     VN_menuShow(&choice);
@@ -253,8 +265,7 @@ TEST_F(HeldKeysTyped, ScaleAlongTheAxisOfTheMouseButton)
 TEST_F(HeldKeysTyped, RepeatWhatAQuickKeyWasTaught)
 {
     const int key = VN_CreateNewUserQkey();
-    *vn_quickKey(key) = {
-        .menuId = 30, .menuSelection = 2, .keys = {{DKEY, -1, -1, -1}}, .type = VN_EVENT_MENU, .custom = 1};
+    *vn_quickKey(key) = {30, 2, 0, {{DKEY, -1, -1, -1}}, "", "", nullptr, VN_EVENT_MENU, 0, 0, 1};
     play({press(DKEY), release(DKEY)}); // DKEY is COPY, too: the user's key goes before it
     const VN_Event *event = VN_getMainEvent(1);
     ASSERT_NE(nullptr, event);

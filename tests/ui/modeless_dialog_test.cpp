@@ -17,13 +17,14 @@ TEST_F(ModelessDialog, AnswersThroughTheEventsOfItsModule)
     const VN_Scroll &button = dialog->items[0];
 
     const auto click = [&](int state) {
-        return VN_Event{.type = VN_EVENT_OTHER,
-                        .value = gl::LEFTMOUSE,
-                        .code = state,
-                        .x = button.x1 + 5,
-                        .y = button.y1 + 5,
-                        .data = dialog,
-                        .device = gl::LEFTMOUSE};
+        VN_Event event = {};
+        event.type = VN_EVENT_OTHER;
+        event.value = event.device = gl::LEFTMOUSE;
+        event.code = state;
+        event.x = button.x1 + 5;
+        event.y = button.y1 + 5;
+        event.data = dialog;
+        return event;
     };
     VN_Event press = click(1), release = click(0);
     EXPECT_EQ(1, vn_eventFilter(&press));
