@@ -370,8 +370,11 @@ void VN_graflistDeleteNode(VN_GrafList *list, __VN_GrafNode *node, int deleteBra
 {
     if (!list || !node)
         return;
-    if (node->type == VN_GRAF_MATERIAL && !VN_materialDeleteCheck(node))
-        return;
+    if (node->type == VN_GRAF_MATERIAL) {
+        if (!VN_materialDeleteCheck(node))
+            return;
+        vn_materialSaveHistoryDelete(static_cast<__VN_Material *>(node->data));
+    }
 
     __VN_Model *model = vn_grafnodeModel(node);
     if (model && model->son && !deleteBranch)

@@ -7,6 +7,7 @@ struct VN_AttGrpIndex;
 struct VN_ElemIdentity;
 struct __VN_Elem;
 struct __VN_GrafNode;
+struct __VN_Material;
 
 // The undo history of the process. A command saves what it is about to change, then changes it; one undo exchanges what
 // was saved with what is there, so the same step can be done again. A command that saves several things makes one step of
@@ -66,8 +67,9 @@ int VN_fcurveSaveHistory(__VN_Elem *elem);   // the f-curve's own element in ANI
 // the f-curves that an element has, before some of them go. Not those of paths, shapes, clusters, lattices and waves
 int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter);
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
-void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);  // before all else of its deletion
-int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node); // takes the node; 0: disposed of at once
+int vn_materialSaveHistoryDelete(__VN_Material *material); // before it is deleted
+void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);      // before all else of its deletion
+int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node);     // takes the node; 0: disposed of at once
 
 int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after it was added: undo takes it away
 

@@ -99,8 +99,7 @@ class SavedScene : public CurrentScene
         for (int i = dict->chapters[chapter(VN_CHAP_EXPRESSIONS)].nbElems; i-- > 0;)
             if (const __VN_Elem *found = elem(VN_CHAP_EXPRESSIONS, i); found && found->hierLevel > 0)
                 VN_edDisposeExpression(i);
-        const std::set<void *> materials = objectsOf(VN_CHAP_MATERIALS), lights = objectsOf(VN_CHAP_LIGHTS),
-                               solids = objectsOf(VN_CHAP_TEXTURES3D);
+        const std::set<void *> materials = objectsOf(VN_CHAP_MATERIALS), lights = objectsOf(VN_CHAP_LIGHTS);
         std::set<void *> unused = objectsOf(VN_CHAP_TEXTURES2D);
         auto keep = [&](const __VN_LclMap *texture) {
             for (; texture; texture = texture->next)
@@ -126,7 +125,7 @@ class SavedScene : public CurrentScene
         models.clear();
         for (void *lamp : lights)
             VN_lightDispose(static_cast<light *>(lamp));
-        for (void *solid : solids)
+        for (void *solid : objectsOf(VN_CHAP_TEXTURES3D)) // others went with their materials
             VN_txt3dFree(nullptr, static_cast<__VN_Texture3D *>(solid));
 
         VN_elemdictDispose(dict, 0);

@@ -12,6 +12,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
+#include "core/database/scenefile/load_elements.h"
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
@@ -20,11 +21,14 @@
 #include "core/graphic/colour.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
 #include "core/model/history.h"
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
+#include "tests/database/sample_appearance.h"
 #include "tests/database/sample_models.h"
 #include "tests/database/saved_scene.h"
 
@@ -277,6 +281,40 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
                   {"a new lattice", [&] {
                        vn_modelSaveHistoryDeformers(nodeOf(rider));
                        vn_modelPutIntoLattice(rider, 0, vn_latticeAround(rider, 0, cells, kinds));
+                   }}});
+}
+
+TEST_F(Undo, BringsBackDeletedMaterials)
+{
+    __VN_Model *box = show("box"), *ball = show("ball");
+    for (__VN_Model *model : {box, ball})
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, cube());
+    std::vector<__VN_Material *> paints;
+    for (const char *name : {"wood", "gold", "snow", "stone", "spare"}) {
+        __VN_Material *paint = sampleMaterial();
+        snprintf(paint->name, sizeof paint->name, "%s", name);
+        if (name != std::string("spare"))
+            VN_materialAssociate(paints.size() < 3 ? box : ball, paint, 1, 0, VN_T2D_UV);
+        vn_dbConvertMaterial2DB(paint);
+        paints.push_back(paint);
+    }
+    VN_dbConvertModelMatTxt2DB(box, 1, 0);
+    VN_dbConvertModelMatTxt2DB(ball, 1, 0);
+    auto *mesh = static_cast<VN_Mesh *>(box->definition);
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        mesh->polygons[i].material = int16_t(i % 3);
+
+    const auto deletes = [&](int number) {
+        return [=, this] {
+            VN_graflistDeleteNode(list, VN_findGlData(list, paints[size_t(number)], VN_GRAF_MATERIAL), 0);
+        };
+    };
+    expectUndone({{"of some polygons", deletes(1)},
+                  {"the only one of a model", deletes(3)},
+                  {"that nobody wears", deletes(4)},
+                  {"together with who wears it", [=, this] {
+                       deletes(2)();
+                       VN_graflistDeleteNode(list, nodeOf(box), 1);
                    }}});
 }
 

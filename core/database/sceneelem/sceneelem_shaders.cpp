@@ -15,6 +15,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/render/rencontrol.h"
 #include "core/system/text.h"
@@ -28,11 +29,12 @@ static bool isShaderChapter(int chapter)
     return false;
 }
 
-// The element of a new instance, under a name that is free.
+// The element of a new instance, under a name that is free; an undo brings it back under its own.
 static __VN_Elem *addInstance(VN_ElemDict *dict, __VN_UDF *shader)
 {
-    VN_DbListNode *node =
-        vn_dbListNodeNamed(nullptr, VN_elemdictGetNewName(dict, shader->chapterId, shader->name));
+    VN_DbListNode *node = vn_dbListNodeNamed(
+        nullptr,
+        VN_historyActive ? shader->name : VN_elemdictGetNewName(dict, shader->chapterId, shader->name));
     if (!node)
         return nullptr;
 

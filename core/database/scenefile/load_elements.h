@@ -5,6 +5,7 @@
 struct VN_ElemDict;
 struct VN_HierAnim;
 struct __VN_Elem;
+struct __VN_Material;
 struct __VN_Model;
 
 // Steps of VN_elemdictReadElements (elemdict.h), which gives the elements of a load their objects
@@ -24,6 +25,9 @@ __VN_Model *vn_modelFindNodeByName(VN_ElemDict *dict, __VN_Model *start, const c
 
 // "The model vase (MODELS/vase.1-0)", for messages
 std::string vn_elementInWords(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem);
+
+// The material, its textures and its shaders get the elements that they lack
+void vn_dbConvertMaterial2DB(__VN_Material *material);
 
 // An animation or structure key file. Its curves are the caller's. Null, with a message: there is none
 VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path);

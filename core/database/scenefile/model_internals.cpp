@@ -47,11 +47,13 @@ static void convertTexture3d(__VN_Texture3D *texture, bool force, Relate relate)
     convertShader(texture->udf, VN_CHAP_TEXTURES3D, texture);
 }
 
+// model null: nobody wears it yet
 static void convertMaterial(__VN_Model *model, __VN_Material *material, bool force)
 {
     if (force || !VN_edGetElemFromMaterial(material, nullptr)) {
         VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
-        VN_edModelSetMaterial(model, material);
+        if (model)
+            VN_edModelSetMaterial(model, material);
         for (__VN_UDF *shader : {material->materialShader, material->volumeShader, material->shadowShader})
             convertShader(shader, VN_CHAP_MATERIALS, material);
     }
@@ -60,6 +62,11 @@ static void convertMaterial(__VN_Model *model, __VN_Material *material, bool for
         convertTexture2d(texture, force, [=](__VN_LclMap *own) { VN_edModelSetLTexture2D(material, own); });
     convertTexture3d(material->texture3D, force,
                      [=](__VN_Texture3D *own) { VN_edModelSetLTexture3D(material, own); });
+}
+
+void vn_dbConvertMaterial2DB(__VN_Material *material)
+{
+    convertMaterial(nullptr, material, false);
 }
 
 static void convertAppearance(__VN_Model *model, bool force)

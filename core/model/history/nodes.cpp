@@ -61,7 +61,9 @@ class Existence : public State
 
         if (ties)
             ties->restoreLooks(node);
+        const int named = std::exchange(VN_uniqueNameFlag, 0); // materials and textures have their names
         VN_edGrafNodeSetDeleteFlag(held, 0, node, 0);
+        VN_uniqueNameFlag = named;
         free(std::exchange(held, nullptr));
         if (auto *root = vn_grafnodeModel(node))
             for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))

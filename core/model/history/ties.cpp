@@ -78,9 +78,10 @@ static std::string textOf(const char *text)
     return text ? text : "";
 }
 
-Ties::AnimationFile::AnimationFile(const __VN_Elem *file) : isNew(file ? file->isNew : VN_ELEM_MADE)
+Ties::File::File(const __VN_Elem *elem) : isNew(elem ? elem->isNew : VN_ELEM_MADE)
 {
-    if (const VN_DbListNode *node = file ? file->listNode : nullptr) {
+    if (const VN_DbListNode *node = elem ? elem->listNode : nullptr) {
+        prefix = textOf(node->prefix);
         name = textOf(node->name);
         version = textOf(node->vers);
         precision = textOf(node->prec);
@@ -88,16 +89,17 @@ Ties::AnimationFile::AnimationFile(const __VN_Elem *file) : isNew(file ? file->i
     }
 }
 
-void Ties::AnimationFile::restore(__VN_Elem *file) const
+void Ties::File::restore(__VN_Elem *elem) const
 {
-    VN_DbListNode *node = file ? file->listNode : nullptr;
-    if (!node || isNew == VN_ELEM_MADE || file->isNew != VN_ELEM_MADE || textOf(node->name) != name)
+    VN_DbListNode *node = elem ? elem->listNode : nullptr;
+    if (!node || isNew == VN_ELEM_MADE || elem->isNew != VN_ELEM_MADE || textOf(node->name) != name)
         return;
+    VN_strSet(&node->prefix, prefix.c_str());
     VN_strSet(&node->vers, version.c_str());
     VN_strSet(&node->prec, precision.c_str());
     VN_strSet(&node->subdir, directory.c_str());
     node->fullName = VN_dbFormatFullName(node);
-    file->isNew = isNew;
+    elem->isNew = isNew;
 }
 
 static __VN_Elem *animationFileOf(const __VN_Elem *curve)
@@ -118,7 +120,7 @@ void Ties::collectCurves(__VN_Elem *elem, int chapter, int relation)
             if (holder && holder->hierLevel > 0 && holder->data)
                 curves.push_back({{chapter, elem->index, elem->data},
                                   CurveCopy(static_cast<const fcurve *>(holder->data)),
-                                  AnimationFile(animationFileOf(holder))});
+                                  File(animationFileOf(holder))});
         }
 }
 
@@ -213,37 +215,77 @@ void Ties::collectFormulas(const __VN_Elem *elem)
             }
 }
 
-// visit(owner, number, slot) for the shaders that a model's materials and textures have room for
+// visit(owner, number, slot) for the shaders that textures, a material and a model with all it wears have room for
+template <class Visit>
+static void eachShader(__VN_LclMap *texture, Visit visit)
+{
+    for (; texture; texture = texture->next)
+        visit(texture, 0, texture->shader);
+}
+
+template <class Visit>
+static void eachShader(__VN_Material *material, Visit visit)
+{
+    visit(material, 0, material->materialShader);
+    visit(material, 1, material->volumeShader);
+    visit(material, 2, material->shadowShader);
+    if (material->texture3D) // or a copy of it by then
+        visit(material, 3, material->texture3D->udf);
+    eachShader(material->texture2D, visit);
+}
+
 template <class Visit>
 static void eachShader(const __VN_Model *model, Visit visit)
 {
-    const auto textures = [&](__VN_LclMap *texture) {
-        for (; texture; texture = texture->next)
-            visit(texture, 0, texture->shader);
-    };
     for (int i = 0; i < model->nbMtrl; ++i)
-        if (__VN_Material *material = model->mtrl[i]) {
-            visit(material, 0, material->materialShader);
-            visit(material, 1, material->volumeShader);
-            visit(material, 2, material->shadowShader);
-            if (material->texture3D) // or a copy of it by then
-                visit(material, 3, material->texture3D->udf);
-            textures(material->texture2D);
-        }
-    textures(model->txt);
+        if (model->mtrl[i])
+            eachShader(model->mtrl[i], visit);
+    eachShader(model->txt, visit);
     if (model->txt3D)
         visit(model, 0, model->txt3D->udf);
 }
 
+void Ties::collectShader(const void *owner, int number, const __VN_UDF *shader)
+{
+    if (shader)
+        shaders.push_back({owner, number, VN_udfCopy(const_cast<__VN_UDF *>(shader))});
+}
+
+void Ties::collectFile(int chapter, void *object)
+{
+    int index = -1;
+    if (const __VN_Elem *elem =
+            object ? VN_elemdictGetElemFromData(vn_currentDict(), chapter, object, &index) : nullptr)
+        files.push_back({{chapter, index, object}, File(elem)});
+}
+
+void Ties::collectFiles(const __VN_Material *material)
+{
+    collectFile(VN_cid.id[VN_CHAP_MATERIALS], const_cast<__VN_Material *>(material));
+    for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
+        collectFile(VN_cid.id[VN_CHAP_TEXTURES2D], texture);
+    collectFile(VN_cid.id[VN_CHAP_TEXTURES3D], material->texture3D);
+}
+
 void Ties::collectInside(__VN_GrafNode *node)
 {
+    const auto keepShader = [this](const void *owner, int number, const __VN_UDF *shader) {
+        collectShader(owner, number, shader);
+    };
+    if (node->type == VN_GRAF_MATERIAL && node->data) {
+        eachShader(static_cast<__VN_Material *>(node->data), keepShader);
+        collectFiles(static_cast<__VN_Material *>(node->data));
+    }
     __VN_Model *model = vn_grafnodeModel(node);
     if (!model)
         return;
-    eachShader(model, [this](const void *owner, int number, __VN_UDF *shader) {
-        if (shader)
-            shaders.push_back({owner, number, VN_udfCopy(shader)});
-    });
+    eachShader(model, keepShader);
+    for (int i = 0; i < model->nbMtrl; ++i)
+        if (model->mtrl[i])
+            collectFiles(model->mtrl[i]);
+    for (__VN_LclMap *texture = model->txt; texture; texture = texture->next)
+        collectFile(VN_cid.id[VN_CHAP_TEXTURES2D], texture);
+    collectFile(VN_cid.id[VN_CHAP_TEXTURES3D], model->txt3D);
 
     if (model->nbdef > 1)
         inside.push_back(copyGeometry(node));
@@ -297,13 +339,25 @@ void Ties::restoreLooks(__VN_GrafNode *node) const
             }
 }
 
+void Ties::restoreShader(const void *owner, int number, __VN_UDF *&slot)
+{
+    for (Shader &shader : shaders)
+        if (!slot && shader.owner == owner && shader.number == number)
+            slot = std::exchange(shader.copy, nullptr);
+}
+
+void Ties::restoreShaders(__VN_Material *material)
+{
+    eachShader(material, [this](const void *owner, int number, __VN_UDF *&slot) {
+        restoreShader(owner, number, slot);
+    });
+}
+
 void Ties::restoreShaders(__VN_Model *root)
 {
     for (__VN_Model *model = shaders.empty() ? nullptr : root; model; model = VN_modelNextSon(root, model))
         eachShader(model, [this](const void *owner, int number, __VN_UDF *&slot) {
-            for (Shader &shader : shaders)
-                if (!slot && shader.owner == owner && shader.number == number)
-                    slot = std::exchange(shader.copy, nullptr);
+            restoreShader(owner, number, slot);
         });
 }
 
@@ -368,6 +422,8 @@ void Ties::restore()
     Changes changes;
     for (const auto &state : inside)
         state->exchange(changes);
+    for (const auto &[place, file] : files)
+        file.restore(place.find());
     std::stable_sort(relations.begin(), relations.end(),
                      [](const Relation &a, const Relation &b) { return a.place < b.place; });
     for (const Relation &relation : relations)

@@ -11,6 +11,7 @@
 struct VN_ARelation;
 struct VN_Expression;
 struct __VN_Elem;
+struct __VN_Material;
 struct __VN_UDF;
 
 namespace history
@@ -27,6 +28,7 @@ class Ties
 
     void restoreLooks(__VN_GrafNode *node) const; // colours and displays
     void restoreShaders(__VN_Model *root);        // before the elements come back
+    void restoreShaders(__VN_Material *material); // likewise
     void restore();                               // once they are there
 
   private:
@@ -42,18 +44,18 @@ class Ties
         std::string data; // as scenes have it
         int place;        // in its group at the source
     };
-    // That the curves of a hierarchy lie in. It goes with the last of them, and a new one would take the place of its file
-    struct AnimationFile {
-        explicit AnimationFile(const __VN_Elem *file);
-        void restore(__VN_Elem *file) const;
+    // Of an element that doesn't wait for its object. The one that is made for it then would ask for a name that has a file
+    struct File {
+        explicit File(const __VN_Elem *elem);
+        void restore(__VN_Elem *elem) const;
 
-        std::string name, version, precision, directory;
+        std::string prefix, name, version, precision, directory;
         int isNew;
     };
     struct Curve {
         End owner;
         CurveCopy copy;
-        AnimationFile file;
+        File file; // that the curves of the hierarchy lie in
     };
     // Of a material or texture, which may go before the object comes back
     struct Shader {
@@ -78,6 +80,10 @@ class Ties
     void collectCurves(__VN_Elem *elem, int chapter, int relation);
     void collectFormulas(const __VN_Elem *elem);
     void collectInside(__VN_GrafNode *node);
+    void collectShader(const void *owner, int number, const __VN_UDF *shader);
+    void collectFile(int chapter, void *object);
+    void collectFiles(const __VN_Material *material);
+    void restoreShader(const void *owner, int number, __VN_UDF *&slot);
     void addRelation(const Relation &relation) const;
     void renewPointers() const;
 
@@ -85,6 +91,7 @@ class Ties
     std::vector<Relation> relations;
     std::vector<Curve> curves;
     std::vector<Shader> shaders;
+    std::vector<std::pair<End, File>> files; // of materials and textures
     std::vector<Formula> formulas;
     std::vector<Look> looks;
     std::vector<std::unique_ptr<State>> inside; // shapes and clusters of the models

@@ -1,0 +1,160 @@
+// Materials that are deleted come back to the models and polygons that wore them, with their textures and shaders.
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile/load_elements.h"
+#include "core/geometry/mesh.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/history/state.h"
+#include "core/model/history/ties.h"
+#include "core/model/model.h"
+
+using namespace history;
+
+// visit(polygon) for each one, in all shapes of a mesh model
+template <class Visit>
+static void eachPolygon(__VN_Model *model, Visit visit)
+{
+    int next = 0;
+    while (void *mesh = model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &next) : nullptr)
+        for (int i = 0; i < static_cast<VN_Mesh *>(mesh)->nbPolygons; ++i)
+            visit(static_cast<VN_Mesh *>(mesh)->polygons[i]);
+}
+
+namespace
+{
+
+// A model of the scene that shows the material
+class Wearer
+{
+  public:
+    Wearer(const __VN_GrafNode *node, const __VN_Material *material) : object(node)
+    {
+        __VN_Model *model = vn_grafnodeModel(node);
+        place = int(std::find(model->mtrl, model->mtrl + model->nbMtrl, material) - model->mtrl);
+        isCurrent = model->curMtrl == place;
+        eachPolygon(model, [this](const VN_Polygon &polygon) { shows.push_back(polygon.material == place); });
+    }
+
+    // As VN_materialDisassociate took it off; polygons that were cut or added since don't count
+    void putOn(__VN_Material *material) const
+    {
+        __VN_Model *model = object.model();
+        if (!model || !VN_materialAssociate(model, material, 1, 0, VN_T2D_UV))
+            return;
+
+        const int at = std::min(place, model->nbMtrl - 1);
+        std::rotate(model->mtrl + at, model->mtrl + model->nbMtrl - 1, model->mtrl + model->nbMtrl);
+        size_t count = 0, i = 0;
+        eachPolygon(model, [&](const VN_Polygon &) { ++count; });
+        eachPolygon(model, [&](VN_Polygon &polygon) {
+            if (count == shows.size() && shows[i++])
+                polygon.material = int16_t(at);
+            else if (polygon.material >= at && polygon.material + 1 < model->nbMtrl)
+                ++polygon.material;
+        });
+        for (int i = at; i < model->nbMtrl; ++i) { // in the order of the list
+            VN_edModelRelaxMaterial(model, model->mtrl[i]);
+            VN_edModelSetMaterial(model, model->mtrl[i]);
+        }
+        vn_modelMakeMaterialCurrent(model, isCurrent ? at : 0);
+        VN_modelTouchDefinition(model);
+    }
+
+  private:
+    Object object;
+    int place;
+    bool isCurrent;
+    std::vector<bool> shows; // by polygon
+};
+
+class MaterialExistence : public State
+{
+  public:
+    explicit MaterialExistence(__VN_Material *deleted) : material(deleted) { prepare(); }
+    ~MaterialExistence() override
+    {
+        // A deleted model may still have it.
+        if (isGone && --material->deletedUsers == 0 && !VN_edDisposeMaterial(material, 1))
+            free(material);
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        changes.values = true;
+        if (isGone) {
+            putBack();
+        } else if (VN_edGetElemFromMaterial(material, nullptr)) {
+            prepare();
+            VN_edDisposeMaterial(material, 1);
+        }
+        return true;
+    }
+
+  private:
+    // Before it goes. While the history counts among those who have it, it isn't freed
+    void prepare()
+    {
+        isGone = true;
+        ++material->deletedUsers;
+        const VN_GrafList *list = vn_currentGrafList();
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (const __VN_Model *model = vn_grafnodeModel(node);
+                model && std::count(model->mtrl, model->mtrl + model->nbMtrl, material))
+                wearers.emplace_back(node, material);
+        keepTies(material, VN_GRAF_MATERIAL);
+        for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
+            keepTies(texture, VN_GRAF_TEXTURE2D);
+        keepTies(material->texture3D, VN_GRAF_TEXTURE3D);
+    }
+
+    void keepTies(void *object, VN_GrafType type)
+    {
+        if (__VN_GrafNode *node = object ? VN_findGlData(vn_currentGrafList(), object, type) : nullptr)
+            ties.push_back(std::make_unique<Ties>(node));
+    }
+
+    void putBack()
+    {
+        isGone = false;
+        --material->deletedUsers;
+        for (const auto &each : ties)
+            each->restoreShaders(material);
+        const int32_t former = std::exchange(VN_uniqueNameFlag, 0); // it has its name
+        vn_dbConvertMaterial2DB(material);
+        VN_uniqueNameFlag = former;
+        for (const Wearer &wearer : wearers)
+            wearer.putOn(material);
+        for (const auto &each : ties)
+            each->restore();
+
+        wearers.clear();
+        ties.clear();
+    }
+
+    __VN_Material *material;
+    bool isGone;
+    std::vector<Wearer> wearers;
+    std::vector<std::unique_ptr<Ties>> ties;
+};
+
+} // namespace
+
+int vn_materialSaveHistoryDelete(__VN_Material *material)
+{
+    if (!records() || !material || !VN_edGetElemFromMaterial(material, nullptr))
+        return 0;
+    save(std::make_unique<MaterialExistence>(material));
+    return 1;
+}
