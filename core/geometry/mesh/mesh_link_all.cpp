@@ -302,12 +302,9 @@ void Linker::numberEdges()
                 edgeOf(end, start) = -number;
                 if (other == nobody)
                     return;
-                const VN_Polygon &back = mesh->polygons[other];
-                eachSide(back, [&](int backCorner, int backNext) {
-                    if (back.nodes[backCorner].vertex == end && back.nodes[backNext].vertex == start)
-                        std::atomic_ref(back.nodes[backCorner].edge)
-                            .store(-number, std::memory_order_relaxed);
-                });
+                Corner back;
+                findCorner(mesh->polygons[other], end, &back);
+                std::atomic_ref(back.node->edge).store(-number, std::memory_order_relaxed);
             });
         }
     });
