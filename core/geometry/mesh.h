@@ -34,7 +34,7 @@ struct VN_Mesh {
     VN_Vertex *vertices;  // owned, room for a multiple of 32
     VN_Polygon *polygons; // owned, room for a multiple of 32
     // Owned pages of 1024, the last one shorter; edge e = edges[e / 1024][e % 1024], or vn_meshEdge(mesh, e). There
-    // are nbEdges / 1024 + 1 pages. Null: never linked
+    // are nbEdges / 1024 + 1 pages. Null: not linked, or not yet (vn_meshNeedLinks)
     VN_Edge **edges;
     float creaseAngle; // = 60; degrees
     float creaseCos;   // = 0.5; whoever sets the angle sets its cosine
