@@ -168,17 +168,17 @@ static std::string withVersion(VN_DbInfo *db, std::string name)
 {
     if (name.ends_with(".dsc"))
         name.resize(name.size() - 4);
-    if (name.find('.') != name.npos)
-        return name;
-
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
-    for (const std::string &stored : {name, VN_latinFromUtf8(name)})
-        if (char *latest = VN_dbfileFindLatestVersion(db, stored.c_str())) {
-            const std::string found = latest;
+    for (std::string stored : {name, VN_latinFromUtf8(name)}) {
+        if (stored.find('.') == stored.npos) {
+            char *latest = VN_dbfileFindLatestVersion(db, stored.c_str());
+            stored = latest ? latest : stored;
             free(latest);
-            return found;
         }
+        if (fs::exists(db->curChapPath + stored + ".dsc"))
+            return stored;
+    }
     return name;
 }
 
