@@ -10,6 +10,8 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
@@ -47,6 +49,17 @@ wave_list_struct *vn_waveAllocate()
     return wave;
 }
 
+void vn_waveEnterScene(wave_list_struct *wave)
+{
+    wave_list_struct **place = &vn_waveStatus.waves;
+    while (*place && (*place)->number < wave->number)
+        place = &(*place)->next;
+    wave->next = *place;
+    *place = wave;
+    VN_edAddWave(nullptr, wave);
+    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 0);
+}
+
 static void leaveList(const wave_list_struct *wave)
 {
     wave_list_struct **place = &vn_waveStatus.waves;
@@ -69,14 +82,16 @@ void VN_waveDispose(wave_list_struct **wave)
         vn_edFcvRemove(gone, waves, VN_RELGR_TRANSFO, VN_ATTR_WAVE_SCALING, VN_ATTR_WAVE_TRANSLATION);
         VN_edDisposeWave(gone);
     }
+    leaveList(gone);
+    *wave = nullptr;
+    if (gone->isKept)
+        return;
 
     VN_modelDisposeNode(&gone->icon);
-    leaveList(gone);
     free(gone->name);
     free(gone->amplitude.points);
     free(gone->horizProfile.points);
     free(gone);
-    *wave = nullptr;
 }
 
 static bool copyGraph(const VN_WaveGraph &from, VN_WaveGraph *to)

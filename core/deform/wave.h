@@ -64,6 +64,7 @@ struct wave_list_struct {
     __VN_Model *model;         // the one attached model, not owned
     int32_t isBranch;          // 0 node, 1 branch
     __VN_Model *icon;          // owned: its transformation and path are the wave's
+    int32_t isKept;            // the undo history has it: it leaves the scene, but isn't freed
     wave_list_struct *next;
 };
 
@@ -85,9 +86,10 @@ extern VN_WaveStatus vn_waveStatus;
 
 // ---- Waves come and go
 
-void VN_initWave();                           // acts once
-wave_list_struct *vn_waveAllocate();          // new, in the list and the scene; null without memory
-void VN_waveDispose(wave_list_struct **wave); // with element and icon; clears
+void VN_initWave();                             // acts once
+wave_list_struct *vn_waveAllocate();            // new, in the list and the scene; null without memory
+void VN_waveDispose(wave_list_struct **wave);   // with element and icon; clears
+void vn_waveEnterScene(wave_list_struct *wave); // one that was kept, in its former place
 
 // new, in the list; name, model and keys are its own
 wave_list_struct *VN_waveDuplicate(wave_list_struct *wave);

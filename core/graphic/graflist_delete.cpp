@@ -374,6 +374,8 @@ void VN_graflistDeleteNode(VN_GrafList *list, __VN_GrafNode *node, int deleteBra
         if (!VN_materialDeleteCheck(node))
             return;
         vn_materialSaveHistoryDelete(static_cast<__VN_Material *>(node->data));
+    } else if (node->type == VN_GRAF_WAVE) {
+        vn_waveSaveHistoryDelete(node);
     }
 
     __VN_Model *model = vn_grafnodeModel(node);

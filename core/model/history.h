@@ -68,6 +68,7 @@ int VN_fcurveSaveHistory(__VN_Elem *elem);   // the f-curve's own element in ANI
 int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter);
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 int vn_materialSaveHistoryDelete(__VN_Material *material); // before it is deleted
+int vn_waveSaveHistoryDelete(__VN_GrafNode *node);         // likewise
 void vn_grafnodeSaveHistoryTies(__VN_GrafNode *node);      // before all else of its deletion
 int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node);     // takes the node; 0: disposed of at once
 

@@ -16,6 +16,7 @@
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
+#include "core/deform/wave.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/graphic/colour.h"
@@ -316,6 +317,38 @@ TEST_F(Undo, BringsBackDeletedMaterials)
                        deletes(2)();
                        VN_graflistDeleteNode(list, nodeOf(box), 1);
                    }}});
+}
+
+TEST_F(Undo, BringsBackDeletedWaves)
+{
+    __VN_Model *sea = show("sea"), *track = newModel("track");
+    VN_modelAddDefinition(sea, VN_MODELTYPE_MESH, cube());
+    VN_modelAddDefinition(track, VN_MODELTYPE_SPLINE, sampleSpline());
+    const VN_Vector size = {1.5f, 2, 0.7f}, turn = {0.1f, 0.7f, -2}, place = {1, 2, 3};
+    VN_modelSetState(sea, &size, &turn, &place);
+    std::vector<wave_list_struct *> waves;
+    for (const int branch : {0, 1, 0}) {
+        wave_list_struct *wave = vn_waveAllocate();
+        vn_waveAmpCreate(&wave->amplitude, track);
+        vn_waveCreateIconMdl(wave);
+        VN_waveInitDecay(wave);
+        VN_waveInitSpread(wave);
+        VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+        if (waves.size() < 2)
+            VN_waveAddMdl(wave, sea, branch, 0);
+        waves.push_back(wave);
+    }
+    evaluate();
+
+    const auto deletes = [&](int number) {
+        return [=, this] {
+            VN_graflistDeleteNode(list, VN_findGlData(list, waves[size_t(number)], VN_GRAF_WAVE), 0);
+        };
+    };
+    expectUndone(
+        {{"of a model", deletes(0)}, {"of a branch", deletes(1)}, {"that goes through nothing", deletes(2)}});
+    for (wave_list_struct *wave : waves)
+        VN_waveDispose(&wave);
 }
 
 // It has a file already, of which the next save makes a new version without asking for its name.

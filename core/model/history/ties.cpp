@@ -276,6 +276,8 @@ void Ties::collectInside(__VN_GrafNode *node)
         eachShader(static_cast<__VN_Material *>(node->data), keepShader);
         collectFiles(static_cast<__VN_Material *>(node->data));
     }
+    if (node->type == VN_GRAF_WAVE)
+        collectFile(VN_cid.id[VN_CHAP_WAVES], node->data);
     __VN_Model *model = vn_grafnodeModel(node);
     if (!model)
         return;

@@ -91,7 +91,7 @@ class Ties
     std::vector<Relation> relations;
     std::vector<Curve> curves;
     std::vector<Shader> shaders;
-    std::vector<std::pair<End, File>> files; // of materials and textures
+    std::vector<std::pair<End, File>> files; // of materials, textures and waves
     std::vector<Formula> formulas;
     std::vector<Look> looks;
     std::vector<std::unique_ptr<State>> inside; // shapes and clusters of the models
