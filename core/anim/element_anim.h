@@ -60,6 +60,9 @@ void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fc
 void vn_edFcvRemove(void *data, int chapter, int group, int first, int last);
 void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv);
 
+// The curves that switch relations from and to it; these then act as they are set
+void vn_edRemoveSwitches(__VN_Elem *elem, int chapter);
+
 // remove 0: only detached. The second works on the types switched on, and tells how many curves it met
 void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int remove);
 int VN_elemdictResetElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int remove);

@@ -9,6 +9,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
@@ -122,6 +123,14 @@ struct Undo : SavedScene {
         VN_modelSetTranslation(model, &place, mode, compensate);
     }
 
+    // For a second
+    void switchOff(__VN_Model *model, int relation)
+    {
+        __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+        vn_relationActiveRangeSetKey(VN_elemdictGetRelation(dict, elem, relation, -1, 0), elem,
+                                     VN_cid.id[VN_CHAP_MODELS], 1, 2, 0);
+    }
+
     struct Edit {
         const char *name;
         std::function<void()> edit;
@@ -221,6 +230,8 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
         ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1))
             << formula << VN_expGetParsingErrorMsg();
     }
+    switchOff(follower, VN_REL_POSITION_CONSTRAINT);
+    switchOff(follower, VN_REL_EXPRESSION_LINK);
     evaluate();
 
     expectUndone({{"its points and its cluster",
@@ -259,6 +270,8 @@ TEST_F(Undo, BringsBackDeformersWithTheirKeys)
     vn_modelPutIntoLattice(box, 1, vn_latticeAround(box, 1, cells, kinds));
     for (const float time : {0.f, 1.f})
         vn_latticeInsertKey(box, 1, time);
+    switchOff(rider, VN_REL_NODE_CURVE_FITTING);
+    switchOff(box, VN_REL_BRANCH_LATTICE);
     evaluate();
 
     expectUndone({{"a curve deformation",

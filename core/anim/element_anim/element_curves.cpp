@@ -281,6 +281,41 @@ void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv)
         VN_fcurveRemove(&unused);
 }
 
+void vn_edRemoveSwitches(__VN_Elem *elem, int chapter)
+{
+    struct Switched {
+        VN_ARelation *relation;
+        void *owner;
+        int chapter;
+    };
+    std::vector<Switched> found;
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
+            found.push_back({elem->forward.groups[group].rels[i], elem->data, chapter});
+    for (int group = 0; group < elem->backward.nbGroups; ++group)
+        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i) {
+            const VN_ARelation *back = elem->backward.groups[group].rels[i];
+            const __VN_Elem *other = back->id == VN_REL_PARENT_LINK
+                                         ? nullptr
+                                         : VN_elemdictGetElem(vn_currentDict(), back->chapter, back->elem);
+            if (!other || back->group >= other->forward.nbGroups)
+                continue;
+            const VN_RelList &list = other->forward.groups[back->group];
+            for (int k = 0; k < list.nbRels; ++k)
+                if (list.rels[k]->id == back->id && list.rels[k]->chapter == chapter &&
+                    list.rels[k]->elem == elem->index)
+                    found.push_back({list.rels[k], other->data, back->chapter});
+        }
+
+    std::erase_if(found, [](const Switched &each) { return each.relation->fcvElem < 0; });
+    for (const Switched &each : found) {
+        fcurve *fcv = VN_edGetFcvFromRelation(each.relation);
+        each.relation->fcvElem = -1;
+        if (fcv)
+            vn_edFcvRemoveCurve(each.owner, each.chapter, fcv);
+    }
+}
+
 void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fcvType, int match)
 {
     int run = 0; // curves of the type that follow each other

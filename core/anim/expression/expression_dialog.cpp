@@ -342,7 +342,6 @@ void ExpressionDialog::remove()
     const std::vector<VN_ARelation *> expressions = installed();
     if (place < expressions.size()) {
         vn_expUninstall(vn_currentDict(), elem, chapter, index, expressions[place]->serial);
-        VN_edCheckAnimFileDispose(elem, chapter);
         VN_refreshDopeSheet(VN_REFRESH_SWAP | VN_REFRESH_BOTH);
         VN_refreshSchematics(1);
     }

@@ -3,6 +3,7 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include "core/anim/element_anim.h"
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
@@ -178,8 +179,11 @@ bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int inde
 {
     const VN_ARelation *rel = VN_elemdictSetRelToSerialid(dict, target, VN_REL_EXPRESSION_LINK, serial, 1);
     const int place = rel && rel->chapter == chapterOf(VN_CHAP_EXPRESSIONS) ? rel->elem : -1;
+    const bool hasSwitch = rel && rel->fcvElem >= 0;
     if (!VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, index, VN_REL_EXPRESSION_LINK, serial))
         return false;
+    if (hasSwitch)
+        VN_edCheckAnimFileDispose(target, chapter);
     if (place >= 0)
         VN_edDisposeExpression(place);
     return true;

@@ -184,8 +184,10 @@ void VN_edDisposeShape(__VN_Model *model)
 
 void VN_edDisposeLattice(__VN_Model *model, int branch)
 {
-    if (const __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr))
+    if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr)) {
+        vn_edRemoveSwitches(elem, VN_cid.id[VN_CHAP_LATTICES]);
         removeElementOf(VN_CHAP_LATTICES, elem->data);
+    }
 }
 
 // The appearance of a deleted model. The objects stay with the model, but without shaders.

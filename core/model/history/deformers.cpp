@@ -39,6 +39,26 @@ void giveCurves(std::vector<CurveCopy> &curves, __VN_Elem *elem, int chapter)
     curves.clear();
 }
 
+VN_ARelation *firstRelation(__VN_Elem *elem, int type)
+{
+    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, type, -1, 0) : nullptr;
+}
+
+std::optional<Switch> switchOf(__VN_Model *model, int type)
+{
+    const VN_ARelation *relation = firstRelation(VN_edGetElemFromModel(model, nullptr), type);
+    return relation ? std::optional<Switch>(relation) : std::nullopt;
+}
+
+void giveSwitch(std::optional<Switch> &acting, __VN_Model *model, int type)
+{
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    VN_ARelation *relation = firstRelation(elem, type);
+    if (acting && relation)
+        acting->give(relation, elem, VN_cid.id[VN_CHAP_MODELS]);
+    acting.reset();
+}
+
 VN_SplFitting *&fittingOf(__VN_Model *model, int branch, const VN_SplFitting *)
 {
     return branch ? model->branchSplFit : model->nodeSplFit;
@@ -72,9 +92,8 @@ class SavedFitting
             return;
         saved = *own;
         carrier.emplace(node);
-        const int relation = isCurve ? (branch ? VN_REL_BRANCH_CURVE_FITTING : VN_REL_NODE_CURVE_FITTING)
-                                     : (branch ? VN_REL_BRANCH_SURFACE_FITTING : VN_REL_NODE_SURFACE_FITTING);
-        curves = copyCurves(VN_edGetElemFromModel(model, nullptr), relation);
+        curves = copyCurves(VN_edGetElemFromModel(model, nullptr), relationOf(branch));
+        acting = switchOf(model, relationOf(branch));
     }
 
     void give(__VN_Model *model, int branch)
@@ -93,9 +112,16 @@ class SavedFitting
         fittingOf(model, branch, fitting) = fitting;
         VN_edModelSetFitting(model, on, isCurve, branch);
         giveCurves(curves, VN_edGetElemFromModel(model, nullptr), VN_cid.id[VN_CHAP_MODELS]);
+        giveSwitch(acting, model, relationOf(branch));
     }
 
   private:
+    static int relationOf(int branch)
+    {
+        return isCurve ? (branch ? VN_REL_BRANCH_CURVE_FITTING : VN_REL_NODE_CURVE_FITTING)
+                       : (branch ? VN_REL_BRANCH_SURFACE_FITTING : VN_REL_NODE_SURFACE_FITTING);
+    }
+
     static Fitting *allocate()
     {
         if constexpr (isCurve)
@@ -107,6 +133,7 @@ class SavedFitting
     Fitting saved = {};
     std::optional<Object> carrier; // none: there was no fitting
     std::vector<CurveCopy> curves;
+    std::optional<Switch> acting;
 };
 
 class SavedLattices
@@ -128,6 +155,7 @@ class SavedLattices
                 lattices.push_back(copy);
         if (!lattices.empty())
             curves = copyCurves(VN_edGetElemFromLattice(model, branch, nullptr), -1);
+        acting = switchOf(model, relationOf(branch));
         shown = model->curLat;
     }
 
@@ -141,12 +169,16 @@ class SavedLattices
         lattices.clear();
         VN_edAddLattice(model, branch);
         giveCurves(curves, VN_edGetElemFromLattice(model, branch, nullptr), VN_cid.id[VN_CHAP_LATTICES]);
+        giveSwitch(acting, model, relationOf(branch));
         model->curLat = shown;
     }
 
   private:
+    static int relationOf(int branch) { return branch ? VN_REL_BRANCH_LATTICE : VN_REL_NODE_LATTICE; }
+
     std::vector<VN_Lattice *> lattices; // the keys, too
     std::vector<CurveCopy> curves;
+    std::optional<Switch> acting;
     int shown = 0;
 };
 

@@ -7,7 +7,7 @@
 #include <set>
 
 #include "core/anim/element_anim.h"
-#include "core/anim/expression.h"
+#include "core/anim/expression/expression_tree.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -102,26 +102,20 @@ void Ties::File::restore(__VN_Elem *elem) const
     elem->isNew = isNew;
 }
 
-static __VN_Elem *animationFileOf(const __VN_Elem *curve)
+static __VN_Elem *animationFileOf(int curve)
 {
-    return curve ? vn_elemdictLiveElem(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION], curve->hierRoot)
-                 : nullptr;
+    const int animation = VN_cid.id[VN_CHAP_ANIMATION];
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), animation, curve);
+    return elem ? vn_elemdictLiveElem(vn_currentDict(), animation, elem->hierRoot) : nullptr;
 }
 
 void Ties::collectCurves(__VN_Elem *elem, int chapter, int relation)
 {
-    const int animation = VN_cid.id[VN_CHAP_ANIMATION];
-    for (int group = 0; group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
-            const __VN_Elem *holder = rel->chapter == animation && (relation < 0 || rel->id == relation)
-                                          ? VN_elemdictGetElem(vn_currentDict(), animation, rel->elem)
-                                          : nullptr;
-            if (holder && holder->hierLevel > 0 && holder->data)
-                curves.push_back({{chapter, elem->index, elem->data},
-                                  CurveCopy(static_cast<const fcurve *>(holder->data)),
-                                  File(animationFileOf(holder))});
-        }
+    eachCurve(elem, [&](const VN_ARelation &rel, const fcurve *curve) {
+        if (relation < 0 || rel.id == relation)
+            curves.push_back(
+                {{chapter, elem->index, elem->data}, CurveCopy(curve), File(animationFileOf(rel.elem))});
+    });
 }
 
 // The source's copy of a relation. Types with several rules join the same two several times, in other groups.
@@ -159,7 +153,7 @@ void Ties::collect(__VN_Elem *elem, int chapter)
                                      rel->group,
                                      rel->id,
                                      rel->serial,
-                                     rel->active,
+                                     Switch(rel),
                                      textOf(chapter, elem, rel),
                                      i});
         }
@@ -182,7 +176,7 @@ void Ties::collect(__VN_Elem *elem, int chapter)
                                  group,
                                  rel->id,
                                  rel->serial,
-                                 rel->active,
+                                 Switch(source),
                                  textOf(rel->chapter, other, source),
                                  placeOf(other, rel->group, source)});
             collectCurves(other, rel->chapter, rel->id);
@@ -201,7 +195,7 @@ void Ties::collectFormulas(const __VN_Elem *elem)
                                         [&](const Formula &formula) { return formula.place == rel->elem; });
         if (expression && isNew)
             formulas.push_back({rel->elem, expression->listNode->name,
-                                VN_expDataCopy(static_cast<VN_Expression *>(expression->data))});
+                                VN_expDataCopy(static_cast<VN_Expression *>(expression->data)), Switch(rel)});
     };
     for (const VN_Relations *side : {&elem->forward, &elem->backward})
         for (int group = 0; group < side->nbGroups; ++group)
@@ -363,13 +357,15 @@ void Ties::restoreShaders(__VN_Model *root)
         });
 }
 
-void Ties::addRelation(const Relation &relation) const
+void Ties::addRelation(Relation &relation)
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *from = relation.from.find(), *to = relation.to.find();
-    if (!from || !to ||
-        findRelation(from, relation.fromGroup, to, relation.to.chapter, relation.toGroup, relation.id,
-                     relation.serial))
+    const auto present = [&] {
+        return findRelation(from, relation.fromGroup, to, relation.to.chapter, relation.toGroup, relation.id,
+                            relation.serial);
+    };
+    if (!from || !to || present())
         return;
 
     void *data = nullptr;
@@ -382,8 +378,10 @@ void Ties::addRelation(const Relation &relation) const
     }
     if (!VN_elemdictAddSerialRelation(dict, &VN_RD, relation.from.chapter, relation.to.chapter,
                                       relation.fromGroup, relation.toGroup, from->index, to->index,
-                                      relation.id, relation.serial, 1, 0, data, relation.active, 0))
+                                      relation.id, relation.serial, 1, 0, data, 1, 0))
         vn_relFreeData(relation.id, relation.to.chapter, to->index, data);
+    else if (VN_ARelation *made = present())
+        relation.acting.give(made, from, relation.from.chapter);
 }
 
 // Paths, deformations and lists of lights are read from the relations, as after a load.
@@ -428,24 +426,25 @@ void Ties::restore()
         file.restore(place.find());
     std::stable_sort(relations.begin(), relations.end(),
                      [](const Relation &a, const Relation &b) { return a.place < b.place; });
-    for (const Relation &relation : relations)
+    for (Relation &relation : relations)
         addRelation(relation);
     for (Curve &curve : curves) {
         __VN_Elem *elem = curve.owner.find();
-        fcurve *own = elem ? curve.copy.release(curve.owner.object) : nullptr;
-        const int added = own ? VN_edFcvAdd(own, elem, curve.owner.chapter, elem->index) : -1;
-        if (added < 0)
-            VN_fcurveDispose(&own);
-        else
-            curve.file.restore(
-                animationFileOf(VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION], added)));
+        const int added = elem ? giveCurve(curve.copy, elem, curve.owner.chapter) : -1;
+        if (added >= 0)
+            curve.file.restore(animationFileOf(added));
     }
     std::sort(formulas.begin(), formulas.end(),
               [](const Formula &a, const Formula &b) { return a.place < b.place; });
     for (Formula &formula : formulas) {
         char *name = formula.name.data();
-        if (VN_edElementSetExpression(formula.copy, &name, -1))
-            formula.copy = nullptr; // the scene's
+        VN_ARelation *made = VN_edElementSetExpression(formula.copy, &name, -1);
+        if (!made)
+            continue;
+        const VN_ExpArgNode *target = vn_expTargetOf(formula.copy);
+        formula.acting.give(made, VN_elemdictGetElem(vn_currentDict(), target->chapter, target->elemIndex),
+                            target->chapter);
+        formula.copy = nullptr; // the scene's
     }
     renewPointers();
     vn_elemdictSetChanged(vn_currentDict());

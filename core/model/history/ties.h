@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "core/model/history/curve_copy.h"
+#include "core/model/history/curves_of_element.h"
 #include "core/model/history/state.h"
 
 struct VN_ARelation;
@@ -40,7 +40,8 @@ class Ties
     };
     struct Relation {
         End from, to;
-        int fromGroup, toGroup, id, serial, active;
+        int fromGroup, toGroup, id, serial;
+        Switch acting;
         std::string data; // as scenes have it
         int place;        // in its group at the source
     };
@@ -69,6 +70,7 @@ class Ties
         int place; // of its element, while it is there
         std::string name;
         VN_Expression *copy;
+        Switch acting;
     };
 
     struct Look {
@@ -84,7 +86,7 @@ class Ties
     void collectFile(int chapter, void *object);
     void collectFiles(const __VN_Material *material);
     void restoreShader(const void *owner, int number, __VN_UDF *&slot);
-    void addRelation(const Relation &relation) const;
+    static void addRelation(Relation &relation);
     void renewPointers() const;
 
     std::set<std::pair<int, int>> members; // chapter and index of what is deleted
