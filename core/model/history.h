@@ -66,6 +66,9 @@ int VN_fcurveSaveHistory(__VN_Elem *elem);   // the f-curve's own element in ANI
 
 // the f-curves that an element has, before some of them go. Not those of paths, shapes, clusters, lattices and waves
 int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter);
+
+// the expressions that drive an element, and the parameter that one is about to drive, or 0
+int vn_elementSaveHistoryExpressions(__VN_Elem *elem, int chapter, int fcvType);
 int VN_sprdSaveHistory(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 int vn_materialSaveHistoryDelete(__VN_Material *material); // before it is deleted
 int vn_waveSaveHistoryDelete(__VN_GrafNode *node);         // likewise

@@ -1,6 +1,7 @@
 #include "core/anim/access_info.h"
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
+#include "core/model/history.h"
 #include "tests/anim/item_scene.h"
 #include "tests/dialog_user.h"
 
@@ -23,6 +24,7 @@ struct ExpressionDialog : ItemScene {
     void SetUp() override
     {
         ItemScene::SetUp();
+        VN_historyDispose();
         ball = shown("ball");
         wheel = shown("wheel");
         const auto parameter = [this](__VN_Model *model, int fcvType) {
@@ -35,6 +37,7 @@ struct ExpressionDialog : ItemScene {
     void TearDown() override
     {
         user.end();
+        VN_historyDispose();
         for (__VN_Model *model : {ball, wheel})
             VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
         ItemScene::TearDown();
@@ -81,6 +84,13 @@ TEST_F(ExpressionDialog, InstallsWhatIsTyped)
     EXPECT_EQ(user.seen.at(1)[COUNTER], "2 of 2");
     EXPECT_EQ(user.seen.at(2)[TARGET], wheelY);
     EXPECT_FALSE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
+
+    // What was done in the dialog is one step.
+    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_TRUE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
+    EXPECT_TRUE(VN_historyUndoRedo(0));
+    EXPECT_FALSE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
+    EXPECT_FLOAT_EQ(wheel->trans.y, 0);
 }
 
 TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)

@@ -11,6 +11,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
+#include "core/database/attdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/scenefile/load_elements.h"
@@ -251,6 +252,42 @@ TEST_F(Undo, BringsBackTheTiesOfWhatWasDeleted)
                   {"two that are tied", [&] {
                        VN_graflistDeleteNode(list, nodeOf(rider), 1);
                        VN_graflistDeleteNode(list, nodeOf(arm), 1);
+                   }}});
+}
+
+TEST_F(Undo, BringsBackExpressionsAndWhatTheyDrove)
+{
+    __VN_Model *wheel = show("wheel"), *axle = show("axle");
+    const VN_Vector size = {1, 2, 3}, turn = {0.1f, 0.7f, -2}, place = {1, 2, 3};
+    VN_modelSetState(wheel, &size, &turn, &place);
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    __VN_Elem *elem = VN_edGetElemFromModel(wheel, nullptr);
+    const auto drive = [&](int fcvType) {
+        const char *parameter = VN_attdictGetNameFromFcurve(&VN_ATD, fcvType);
+        const std::string formula =
+            std::string(wheel->name) + "." + parameter + " = 5 + 2 * " + axle->name + "." + parameter;
+        VN_Expression *expression = nullptr;
+        VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
+        vn_elementSaveHistoryExpressions(elem, models, fcvType);
+        EXPECT_TRUE(VN_edElementSetExpression(expression, nullptr, -1)) << VN_expGetParsingErrorMsg();
+        evaluate();
+    };
+    evaluate();
+
+    expectUndone({{"a first one", [&] { drive(VN_FCV_MODEL_ROTATION_X); }},
+                  {"several", [&] {
+                       for (const int type :
+                            {VN_FCV_MODEL_SCALING_Y, VN_FCV_MODEL_TRANSLATION_Z, VN_FCV_MODEL_ROTATION_X})
+                           drive(type);
+                       switchOff(wheel, VN_REL_EXPRESSION_LINK);
+                   }}});
+
+    drive(VN_FCV_MODEL_ROTATION_X);
+    drive(VN_FCV_MODEL_SCALING_Y);
+    switchOff(wheel, VN_REL_EXPRESSION_LINK);
+    expectUndone({{"all removed", [&] {
+                       vn_elementSaveHistoryExpressions(elem, models, 0);
+                       VN_edRemoveElemExpressions(dict, elem, models, elem->index);
                    }}});
 }
 

@@ -28,6 +28,7 @@
 #include "core/editors/fcurve_editor/edited_curve.h"
 #include "core/editors/playbox.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
@@ -89,6 +90,7 @@ class ExpressionDialog
 
     std::vector<VN_ARelation *> installed() const;
     void showPlace();
+    void saveHistory(const VN_ExpArgNode *target) const;
     bool install(VN_Expression *expression);
     void remove();
     void step(int way);
@@ -272,6 +274,15 @@ static void noteTarget(const VN_ExpArgNode *target)
         vn_fcurveSetChanged(fcv);
 }
 
+// Of the element, and of what an expression drives instead
+void ExpressionDialog::saveHistory(const VN_ExpArgNode *target) const
+{
+    if (target->chapter != chapter || target->elemIndex != index)
+        vn_elementSaveHistoryExpressions(elem, chapter, 0);
+    vn_elementSaveHistoryExpressions(VN_elemdictGetElem(vn_currentDict(), target->chapter, target->elemIndex),
+                                     target->chapter, target->fcvType);
+}
+
 // In place of the one that is shown, which comes back when the new one would close a circle
 bool ExpressionDialog::install(VN_Expression *expression)
 {
@@ -282,6 +293,7 @@ bool ExpressionDialog::install(VN_Expression *expression)
     int16_t active = 1;
     VN_Expression *kept = nullptr;
     std::string formerName;
+    saveHistory(vn_expTargetOf(expression));
     if (replaces) {
         VN_ARelation *rel = expressions[place];
         const __VN_Elem *old = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], rel->elem);
@@ -341,6 +353,7 @@ void ExpressionDialog::remove()
     }
     const std::vector<VN_ARelation *> expressions = installed();
     if (place < expressions.size()) {
+        vn_elementSaveHistoryExpressions(elem, chapter, 0);
         vn_expUninstall(vn_currentDict(), elem, chapter, index, expressions[place]->serial);
         VN_refreshDopeSheet(VN_REFRESH_SWAP | VN_REFRESH_BOTH);
         VN_refreshSchematics(1);
@@ -615,5 +628,11 @@ int VN_expressDialogBox(VN_ExprDialogMode mode, VN_Expression **expression)
             return 0;
     }
     __VN_Dialog *dialog = VN_dialogOpen(mode == VN_EXPRDIALOG_QUERY ? 7202 : 7201);
-    return dialog ? ExpressionDialog(dialog, mode, expression, node).run() : 0;
+    if (!dialog)
+        return 0;
+    const int opened = VN_historyOpenCluster();
+    const int accepted = ExpressionDialog(dialog, mode, expression, node).run();
+    if (opened)
+        VN_historyCloseCluster();
+    return accepted;
 }

@@ -7,7 +7,7 @@
 #include <set>
 
 #include "core/anim/element_anim.h"
-#include "core/anim/expression/expression_tree.h"
+#include "core/anim/expression.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -194,8 +194,7 @@ void Ties::collectFormulas(const __VN_Elem *elem)
         const bool isNew = std::none_of(formulas.begin(), formulas.end(),
                                         [&](const Formula &formula) { return formula.place == rel->elem; });
         if (expression && isNew)
-            formulas.push_back({rel->elem, expression->listNode->name,
-                                VN_expDataCopy(static_cast<VN_Expression *>(expression->data)), Switch(rel)});
+            formulas.emplace_back(expression, rel);
     };
     for (const VN_Relations *side : {&elem->forward, &elem->backward})
         for (int group = 0; group < side->nbGroups; ++group)
@@ -308,19 +307,11 @@ Ties::Ties(__VN_GrafNode *node)
     }
 }
 
-static void dispose(VN_Expression *expression)
-{
-    VN_expressDataDispose(expression);
-    free(expression);
-}
-
 Ties::~Ties()
 {
     for (const Shader &shader : shaders)
         if (shader.copy)
             VN_udfDispose(shader.copy);
-    for (const Formula &formula : formulas)
-        dispose(formula.copy);
 }
 
 // ---- Bringing back
@@ -436,16 +427,8 @@ void Ties::restore()
     }
     std::sort(formulas.begin(), formulas.end(),
               [](const Formula &a, const Formula &b) { return a.place < b.place; });
-    for (Formula &formula : formulas) {
-        char *name = formula.name.data();
-        VN_ARelation *made = VN_edElementSetExpression(formula.copy, &name, -1);
-        if (!made)
-            continue;
-        const VN_ExpArgNode *target = vn_expTargetOf(formula.copy);
-        formula.acting.give(made, VN_elemdictGetElem(vn_currentDict(), target->chapter, target->elemIndex),
-                            target->chapter);
-        formula.copy = nullptr; // the scene's
-    }
+    for (Formula &formula : formulas)
+        formula.install();
     renewPointers();
     vn_elemdictSetChanged(vn_currentDict());
 }

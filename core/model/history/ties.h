@@ -5,11 +5,10 @@
 #include <string>
 #include <vector>
 
-#include "core/model/history/curves_of_element.h"
+#include "core/model/history/formula.h"
 #include "core/model/history/state.h"
 
 struct VN_ARelation;
-struct VN_Expression;
 struct __VN_Elem;
 struct __VN_Material;
 struct __VN_UDF;
@@ -63,14 +62,6 @@ class Ties
         const void *owner;
         int number;
         __VN_UDF *copy;
-    };
-
-    // The elements keep their places, so it still tells which it is about.
-    struct Formula {
-        int place; // of its element, while it is there
-        std::string name;
-        VN_Expression *copy;
-        Switch acting;
     };
 
     struct Look {
