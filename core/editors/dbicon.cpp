@@ -129,6 +129,11 @@ struct VN_DbIconLayout {
     int offset = 0; // of what is seen from the top
 
     void arrange(int width);
+    int heightOf(const Cell &cell) const // in a list there is text beside the icon
+    {
+        return isList ? std::max(int(cell.icon->height), LINE) : int(cell.icon->height);
+    }
+    bool isHit(const Cell &cell, int right, int down) const; // from the upper left corner
     int hidden(const VN_Scroll &item) const { return std::max(0, height - (item.y2 - item.y1)); }
 };
 
@@ -163,11 +168,11 @@ void VN_DbIconLayout::arrange(int width)
             cell.x = x + (cell.width - cell.icon->width) / 2;
             x += cell.width + GAP;
             lines = std::max(lines, cell.lines.size());
-            tallest = std::max(tallest, cell.icon->height);
+            tallest = std::max(tallest, heightOf(cell));
         }
         top += tallest + (isList ? 0 : int(lines) * LINE);
         for (size_t i = first; i < last; ++i)
-            cells[i].y = top;
+            cells[i].y = top - (heightOf(cells[i]) - cells[i].icon->height) / 2;
         top += GAP;
     }
     height = top;
@@ -370,6 +375,14 @@ void VN_dbHandleIconSlider(__VN_Dialog *dialog, int index)
     }
 }
 
+// Pictures of a few pixels can only be hit where their text is.
+bool VN_DbIconLayout::isHit(const Cell &cell, int right, int down) const
+{
+    const int room = heightOf(cell), low = cell.y + (room - cell.icon->height) / 2;
+    return right >= cell.x && (isList || right < cell.x + cell.icon->width) && down <= low &&
+           down >= low - room;
+}
+
 int VN_dbListHandleIconEvent(__VN_Dialog *dialog, VN_ElemDict *dict, VN_ElemList *, VN_Textlist *list,
                              int item)
 {
@@ -385,9 +398,7 @@ int VN_dbListHandleIconEvent(__VN_Dialog *dialog, VN_ElemDict *dict, VN_ElemList
             list->entries[i].selected = 0;
     const int right = x - scroll->x1, down = scroll->y2 - y + layout->offset;
     for (int i = 0; i < std::min(list->count, int(layout->cells.size())); ++i) {
-        const Cell &cell = layout->cells[size_t(i)];
-        if (right < cell.x || right >= cell.x + cell.icon->width || down > cell.y ||
-            down <= cell.y - cell.icon->height)
+        if (!layout->isHit(layout->cells[size_t(i)], right, down))
             continue;
         list->entries[i].selected = 1;
         return 1;

@@ -70,6 +70,30 @@ TEST_F(PaintDialog, ANewClipIsAPictureBesideTheModel)
     EXPECT_EQ(bricks, wall->picName);
 }
 
+// The row of a small picture is as low as its text, and can be hit there.
+TEST_F(PaintDialog, TheListOfClipsFollowsWhatIsUndoneThere)
+{
+    enum { COPY = 1, PASTE = 2 };
+    __VN_LclMap *wall = addTexture(model, "wall", bricks),
+                *roof = addTexture(model, "roof", writeSample("tiles"));
+    user.dialogs = {{{VN_PITEM_NEW_CLIP}},
+                    {user.typed(3, "64"), user.typed(9, "64"), {1}}, // its size
+                    {{VN_PITEM_CLIPBOARD_MENU, COPY},
+                     {VN_PITEM_CLIP_LIST},
+                     {VN_PITEM_CLIPS, 0},
+                     {VN_PITEM_CLIPBOARD_MENU, PASTE},
+                     {VN_PITEM_UNDO},
+                     {VN_PITEM_CLIPS, 2}, // where the second row is now
+                     {VN_PITEM_CLIP_LIST},
+                     {vn_paintToolItem(VN_PAINT_FLOOD_FILL)},
+                     {VN_PITEM_PICTURE},
+                     {VN_PITEM_OK}},
+                    {{1}}};
+    EXPECT_EQ(1, VN_paint(nullptr, nullptr, nullptr, 0, 0));
+    EXPECT_EQ(bricks, wall->picName);
+    EXPECT_EQ(folder / "db/PICTURES/tiles", roof->picName);
+}
+
 TEST_F(PaintDialog, ATextureThatIsEditedIsPaintedAsItIsThere)
 {
     __VN_LclMap *wall = addTexture(model, "wall", writeSample("tiles", 16, 16));

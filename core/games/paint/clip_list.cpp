@@ -133,17 +133,8 @@ static vn_PaintClip *clipAt(int row)
 
 static void deleteClip(int row)
 {
-    vn_PaintSession &session = *vn_paintSession;
-    const bool isCurrent = clipAt(row) == session.clip;
-    if (clipAt(row)->texture)
+    if (!vn_paintClipDelete(row))
         return VN_displayStatusError("Can only delete user clips");
-    if (isCurrent) { // the next one takes its place, or the one before
-        const int last = int(session.clips.size()) - 2;
-        vn_paintClipActivate(row < last ? clipAt(row + 1)
-                             : row > 0  ? clipAt(row - 1)
-                                        : &session.clips.front());
-    }
-    vn_paintClipDelete(row);
     vn_paintClipListRefresh();
 }
 
@@ -201,7 +192,6 @@ void vn_paintPictureLoad()
         return;
     vn_paintClipActivate(clip);
     vn_paintSetMode(mode);
-    vn_paintViewFit();
     if (!session.showsPicture)
         vn_paintClipListRefresh();
 }

@@ -215,8 +215,10 @@ bool vn_paintClipDelete(int position)
     const auto clip = std::next(session.clips.begin(), position + 1);
     if (clip->texture)
         return false;
-    if (session.clip == &*clip)
-        vn_paintClipActivate(&*std::prev(clip));
+    if (session.clip == &*clip) { // the next one takes its place, or the one before
+        const auto next = std::next(clip);
+        vn_paintClipActivate(&*(next != session.clips.end() ? next : std::prev(clip)));
+    }
     session.clips.erase(clip);
     return true;
 }

@@ -125,9 +125,9 @@ static void newClip(const VN_Event &)
     int width = 0, height = 0;
     if (!vn_paintNewClipSize(&width, &height))
         return;
-    if (vn_PaintClip *clip = vn_paintClipBlank(width, height))
-        vn_paintClipActivate(clip);
-    session().showsPicture ? vn_paintViewFit() : vn_paintClipListRefresh();
+    vn_paintClipBlank(width, height);
+    if (!session().showsPicture)
+        vn_paintClipListRefresh();
 }
 
 static void chooseMode(const VN_Event &click)
@@ -220,6 +220,8 @@ static void undo(bool isRedo, bool ofPolygons)
     vn_paintNotifyForegroundChanged(false); // perhaps the palette was edited
     if (session().showsModel)
         vn_paintTaggedBuild();
+    if (!session().showsPicture)
+        vn_paintClipListRefresh(); // with other sizes and small pictures
 }
 
 template <bool IsRedo, bool OfPolygons>
