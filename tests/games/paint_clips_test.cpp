@@ -1,5 +1,6 @@
 // The pictures that the paint tool works on: from the textures of a model to the files that these show afterwards
 
+#include "core/games/paint/tools.h"
 #include "core/geometry/mesh.h"
 #include "tests/games/paint_user.h"
 
@@ -198,6 +199,15 @@ TEST_F(PaintClips, TheCropStaysOnTheSamePartOfThePicture)
     wall->cropV[0] = 0, wall->cropV[1] = 1; // the two upper rows
     session.clip = vn_paintClipsFromModel(elemOf(model));
     EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
+
+    const uint32_t corner = session.clip->picture.at(2, 2);
+    vn_paintRotateCommand(false); // clockwise
+    const vn_PaintArea turned = vn_paintClipCropped(*session.clip);
+    EXPECT_EQ((vn_PaintArea{2, 2, 3, 5}), turned);
+    EXPECT_EQ(corner, session.clip->picture.at(turned.x0, turned.y1));
+    VN_gamesUndo(&session.clip->history);
+    EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
+
     vn_paintClipCrop(*session.clip, session.clip->picture.area());
     EXPECT_EQ(0, wall->cropOn);
     vn_paintClipCropsRestore();

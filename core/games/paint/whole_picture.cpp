@@ -4,10 +4,12 @@
 #include <array>
 #include <utility>
 
+#include "core/games/paint/clips.h"
 #include "core/games/paint/history.h"
 #include "core/games/paint/model_view.h"
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/tools.h"
+#include "core/matter/texture2d.h"
 #include "core/system/errors.h"
 #include "core/ui/status.h"
 
@@ -92,8 +94,20 @@ static void change(Picture *picture, WholeChange how, bool isOffset)
     }
 }
 
+// What the texture shows of it turns with it: there may be nothing in its former place.
+static void turnCrop(const vn_PaintClip &clip, bool isLeft)
+{
+    const vn_PaintArea part = vn_paintClipCropped(clip), whole = clip.picture.area();
+    const vn_PaintArea turned = isLeft
+                                    ? vn_PaintArea{whole.y1 - part.y1, part.x0, whole.y1 - part.y0, part.x1}
+                                    : vn_PaintArea{part.y0, whole.x1 - part.x1, part.y1, whole.x1 - part.x0};
+    vn_paintTextureCrop(clip.texture, turned, clip.picture.height, clip.picture.width);
+}
+
 static void changePictures(vn_PaintClip &clip, WholeChange how)
 {
+    if (clip.texture && clip.texture->cropOn && (how == TURN_LEFT || how == TURN_RIGHT))
+        turnCrop(clip, how == TURN_LEFT);
     for (vn_PaintPicture *picture : {&clip.picture, &clip.unreduced})
         change(picture, how, clip.isOffset);
     change(&clip.colours.picture, how, clip.isOffset);
