@@ -1,6 +1,7 @@
 // The picture of the paint tool: what brushes do to it, how it turns, what the view shows of it, and the way back
 
 #include "core/games/paint/clips.h"
+#include "core/games/paint/items.h"
 #include "tests/games/painted_picture.h"
 
 TEST_F(PaintPicture, AStrokeCoversAPixelOnce)
@@ -300,6 +301,23 @@ TEST_F(PaintPictureView, TheColoursOfAPaletteAndTheWayBack)
     undo();
     EXPECT_EQ(VN_PAINT_RGBA, clip.mode);
     EXPECT_EQ("bkt", rows());
+}
+
+TEST_F(PaintPictureView, AnotherModeDrawsNothingBesideTheDialog)
+{
+    set("bt");
+    vn_paintClipboardCopy({0, 0, 1, 0});
+    const VN_Scroll &preview = session.dialog->items[VN_PITEM_CLIPBOARD - 1];
+    const auto below = [&] { // in the main window, where its corner and the dialog's would be the same
+        std::vector<uint32_t> pixels(20 * 20);
+        const int x = preview.x1 - session.dialog->x1 + 20, y = preview.y1 - session.dialog->y1 + 20;
+        gl::lrectread(x, y, x + 19, y + 19, pixels.data());
+        return pixels;
+    };
+    gl::winset(VN_sysid);
+    const std::vector<uint32_t> before = below();
+    vn_paintSetMode(VN_PAINT_ALPHA);
+    EXPECT_EQ(before, below());
 }
 
 TEST_F(PaintPictureView, WhatIsMadeOfIndexesHasColoursToGoBackTo)

@@ -57,7 +57,6 @@ static void showMode(const vn_PaintClip &clip)
     vn_paintViewNewPicture();
     vn_paintClipTexture3D(clip);
     vn_paintElemDraw();
-    vn_paintClipboardPreviewDraw();
 }
 
 // One step to undo, with all that the clip was
