@@ -394,6 +394,9 @@ TEST_F(PaintedPair, CornersTurnAndAreCopied)
     EXPECT_EQ(start, places(1));
     VN_gamesUndo(&session->clip->history);
     EXPECT_EQ(other, places(1));
+
+    vn_3Drelease();
+    EXPECT_FALSE(vn_paintPolygonAttribCanPaste(true, true)) << "into another model, with other materials";
 }
 
 // Handles move in the picture, as the pointer does

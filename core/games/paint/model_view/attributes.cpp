@@ -9,10 +9,17 @@
 #include "core/ui/event.h"
 
 // The polygon that was copied. Without corners: none was yet
-static struct {
+struct Copied {
     vn_ViewPoly polygon;
     bool hasColours = false;
-} copied;
+};
+static Copied copied;
+
+// Another model may lack its material.
+void vn_forgetCopiedPolygon()
+{
+    copied = {};
+}
 
 static bool showsColours(const vn_ViewPoly &polygon)
 {

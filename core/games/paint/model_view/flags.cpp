@@ -148,8 +148,6 @@ void vn_paint3DTexturePick(int button)
     vn_PaintClip *clip = vn_paintClipWith(texture);
     if (clip && clip != vn_paintSession->clip) {
         vn_paintClipActivate(clip);
-        vn_paintViewFit();
-        vn_paintViewRedraw();
         vn_paintElemDraw();
     }
     vn_paintFlagClipPolygons(button);

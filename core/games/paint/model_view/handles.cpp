@@ -309,7 +309,6 @@ class Moved
             for (const vn_ViewVertex *vertex : vertices)
                 vn_rememberPlace(*vertex);
             VN_stopRemember(&vn_paintSession->clip->history);
-            vn_paintSession->clip->hasMovedHandles = true;
         }
         for (size_t i = 0; i < vertices.size(); ++i) {
             const Point now = place(starts[i]);
@@ -433,7 +432,4 @@ void vn_paintUVConvertCommand()
         return;
     vn_paintClipTexture3D(*clip);
     vn_paintElemDraw();
-    vn_paintViewFit();
-    vn_paintViewRedraw();
-    vn_paintOverlaysRedraw();
 }

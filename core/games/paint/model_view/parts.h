@@ -60,6 +60,8 @@ class vn_PointerWay
     int x, y;
 };
 
+void vn_forgetCopiedPolygon(); // it is of the model that was painted
+
 // Those that a brush works on when it hits one: of polygons that it may change
 std::vector<vn_ViewVertex *> vn_verticesWith(vn_ViewVertex &hit, bool withCoincident);
 

@@ -320,5 +320,6 @@ void vn_3Drelease()
     vn_viewpolys.clear();
     vn_listTagged = {};
     shown.reset();
+    vn_forgetCopiedPolygon();
     vn_closeModelView();
 }
