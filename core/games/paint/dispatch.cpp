@@ -105,10 +105,9 @@ void vn_paintPictureViewEvent(const VN_Event &event)
                : button == VN_buttonMiddle ? vn_paintCentrePosition(button)
                                            : vn_paintCentreReset(button);
     case VN_KEYMODE_MOVE:
-        if (!hasHandles(session))
-            return;
-        session.clip->hasMovedHandles = true;
-        return vn_paintUVHandleDrag(button);
+        if (hasHandles(session))
+            vn_paintUVHandleDrag(button);
+        return;
     case VN_KEYMODE_TAG:
         return vn_paintTagHandles();
     case VN_KEYMODE_SELECT:

@@ -48,12 +48,6 @@ void vn_paintStopRemember(VN_UndoList &list)
     forgetCells();
 }
 
-void vn_paintAbortRemember(VN_UndoList &list)
-{
-    VN_abortRemember(&list);
-    forgetCells();
-}
-
 template <class Record>
 static void keep(vn_PaintClip &clip, Record record)
 {
@@ -126,11 +120,6 @@ class PixelRecord
     std::vector<uint16_t> indexes;
 };
 } // namespace
-
-void VN_paintCurrentImageSave()
-{
-    vn_undoAreaSave(vn_paintSession->clip->picture.area());
-}
 
 void vn_undoAreaSave(const vn_PaintArea &area)
 {

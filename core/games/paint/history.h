@@ -7,11 +7,9 @@
 
 void vn_paintStartRemember(VN_UndoList &list);
 void vn_paintStopRemember(VN_UndoList &list); // a step in which nothing was kept is none
-void vn_paintAbortRemember(VN_UndoList &list);
 
 // ---- The current clip's picture, in the step that is open in its history. With colour indexes these are kept
 
 void vn_undoAreaSave(
-    const vn_PaintArea &area);   // cells of 16 x 16 pixels that it touches, each once in a step
-void VN_paintCurrentImageSave(); // all of them
-void vn_undoClipChangeSave();    // size, crop and colour mode, with the pictures
+    const vn_PaintArea &area); // cells of 16 x 16 pixels that it touches, each once in a step
+void vn_undoClipChangeSave();  // size, crop and colour mode, with the pictures

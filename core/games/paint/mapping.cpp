@@ -42,7 +42,6 @@ struct KeptMesh {
 struct Snapshot {
     std::vector<KeptTexture> textures;
     std::vector<KeptMesh> meshes;
-    int material = -1; // the current one
 };
 Snapshot kept;
 
@@ -75,7 +74,6 @@ void vn_paintMappingSnapshot(__VN_Elem *element)
     auto *model = element ? static_cast<__VN_Model *>(element->data) : nullptr;
     if (!model)
         return;
-    kept.material = model->curMtrl;
     keepMesh(model);
     for (const vn_PaintClip &clip : vn_paintSession->clips)
         if (const __VN_LclMap *t = clip.texture)
@@ -126,8 +124,6 @@ void vn_paintMappingRestore(__VN_Elem *element)
     }
     for (const KeptMesh &copy : kept.meshes)
         giveBack(copy);
-    if (model)
-        vn_modelMakeMaterialCurrent(model, kept.material);
 }
 
 void vn_paintMappingSnapshotFree()

@@ -92,9 +92,10 @@ struct vn_PaintClip {
     vn_PaintMode mode = VN_PAINT_RGBA;
 
     vn_PaintPicture picture;
-    vn_PaintPicture unreduced; // with VN_PAINT_INDEXES: as it was before it got the colours of the palette, as large
-    vn_PaletteWork colours;    // the palette, and with VN_PAINT_INDEXES the picture in its colours
-    VN_UndoList history;       // of both
+    vn_PaintPicture
+        unreduced; // with VN_PAINT_INDEXES: as it was before it got the colours of the palette, as large
+    vn_PaletteWork colours; // the palette, and with VN_PAINT_INDEXES the picture in its colours
+    VN_UndoList history;    // of both
 
     vn_PaintCrop formerCrop; // the texture's, when the session began
     bool isDummy = false;    // stands for the picture that a model without textures lacks
@@ -102,7 +103,6 @@ struct vn_PaintClip {
         uint64_t state = 0; // of the picture, when a file had it; 0: none has
         int width = 0, height = 0;
     } saved;
-    bool hasMovedHandles = false;
     bool isOffset = false; // by half its size: the same again brings everything back
 };
 
