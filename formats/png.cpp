@@ -44,9 +44,9 @@ class PngFile final : public VN_ImageFile
         png = {};
         png.version = PNG_IMAGE_VERSION;
         if (!png_image_begin_read_from_stdio(&png, stream))
-            return fail();
+            return fail(png.message);
         if (png.width > INT16_MAX || png.height > INT16_MAX) // no more fits into the system's pictures
-            return 0;
+            return fail("it has more than 32767 pixels a side");
 
         width = static_cast<int32_t>(png.width);
         height = static_cast<int32_t>(png.height);
@@ -88,7 +88,7 @@ class PngFile final : public VN_ImageFile
             pixels.resize(stride * static_cast<size_t>(height));
             if (!png_image_finish_read(&png, nullptr, pixels.data(), -static_cast<png_int_32>(stride),
                                        nullptr))
-                return fail();
+                return fail(png.message);
         }
 
         const uint8_t *pixel = pixels.data() + stride * static_cast<size_t>(y);
@@ -98,10 +98,10 @@ class PngFile final : public VN_ImageFile
     }
 
   private:
-    int fail()
+    int fail(const char *reason) const
     {
         const std::string name = fileName ? fileName : "The picture";
-        VN_displayStatusError((name + " can't be read: " + png.message).c_str());
+        VN_displayStatusError((name + " can't be read: " + reason).c_str());
         return 0;
     }
 
