@@ -1,9 +1,12 @@
 #include <string>
 
+#include "core/channel/tablet.h"
+#include "core/matter/camera.h"
 #include "core/ui/canvas.h"
 #include "core/ui/menu.h"
 #include "core/ui/module/client.h"
 #include "core/ui/status.h"
+#include "core/view/view.h"
 #include "tests/ui/main_window.h"
 
 using namespace gl;
@@ -140,6 +143,31 @@ TEST_F(Modules, OfferOnlyWhatTheyHave)
     EXPECT_EQ(menu->entries[0].ghost, 1);
     EXPECT_EQ(menu->entries[1].ghost, 0);
     vn_popupFreeMenu(menu);
+}
+
+// "Copy F-curves" waits for an object to copy from, and the status line promises that the right button ends that.
+TEST_F(Modules, LeaveAModeWithTheRightButton)
+{
+    constexpr int copyCurves = 743;
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_FRONT;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    const auto run = [] {
+        VN_Event *event = nullptr;
+        VN_moduleRun(VN_MODULE_MOTION, &event);
+    };
+
+    vn_pushQE(VN_EVENT_MENU, copyCurves, 0, 0, 0, nullptr);
+    VN_clientActivate(VN_MODULE_MOTION, 0); // which comes first
+    run();
+    EXPECT_STREQ(VN_currentRightmouse, "End Mode");
+
+    VN_tabletButton = RIGHTMOUSE;
+    vn_pushQE(VN_EVENT_VIEW, 0, RIGHTMOUSE, 0, 0, &view);
+    run();
+    VN_tabletButton = 0;
+    EXPECT_STREQ(VN_currentRightmouse, "");
 }
 
 } // namespace

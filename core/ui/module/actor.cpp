@@ -123,23 +123,21 @@ enum ActorMode : int {
     LIMITING_BOUND
 };
 
-static constexpr VN_ModuleMode clicks(int mode, int group, VN_ClientFunc click, const char *text,
-                                      const char *left, const char *middle, const char *right,
-                                      void (*end)() = nullptr)
-{
-    return {mode, group, text, left, middle, right, click, end};
-}
-
 template <VN_EnvBndMdlType Type>
 static constexpr VN_ModuleMode boundMode(int mode)
 {
-    return clicks(mode, 6400, boundClick<Type>, "Select Joint Bounding Model", "Bounding Box",
-                  "Bounding Cylinder", "Bounding Sphere");
+    return {mode,
+            6400,
+            "Select Joint Bounding Model",
+            "Bounding Box",
+            "Bounding Cylinder",
+            "Bounding Sphere",
+            boundClick<Type>};
 }
 
 static constexpr VN_ModuleMode running(int mode, const char *text, const char *right)
 {
-    return {mode, 6150, text, "", "", right, nullptr, nullptr};
+    return {mode, 6150, text, "", "", right, nullptr};
 }
 
 static constexpr VN_ModuleMode modes[] = {
@@ -163,8 +161,8 @@ static constexpr VN_ModuleMode modes[] = {
                                "End Mode", vn_justEnd),
     vn_mode<vn_envelopReassignMan>(REASSIGN, 6400, "Reassign Vertices Manually", "Pick Joint",
                                    "Assign to NO Joint", "End Mode", vn_justEnd),
-    clicks(SKELETON_COLOUR, 6400, skeletonColourClick, "Set Skeleton Colour", "Set Colour", "Reset Colour",
-           "End Mode", vn_justEnd),
+    {SKELETON_COLOUR, 6400, "Set Skeleton Colour", "Set Colour", "Reset Colour", "End Mode",
+     skeletonColourClick, vn_justEnd},
     vn_mode<vn_envelopJntColour>(JOINT_COLOUR, 6400, "Select Joint Colour", "Change Colour", "Change Colour",
                                  "End Mode", vn_justEnd),
     vn_mode<vn_autoEnvelopSet>(AUTO_ENVELOPE, 6400, "Set Automatic Flexible Envelope", "Pick Curve",
@@ -177,29 +175,28 @@ static constexpr VN_ModuleMode modes[] = {
     boundMode<VN_ENVBND_EXCLUDING>(EXCLUDING_BOUND),
     boundMode<VN_ENVBND_LIMITING>(LIMITING_BOUND),
 
-    clicks(CHAIN_2D, 6300, chainClick<0>, "Draw 2D Articulated Chain", "Add Joint", "Start New Chain",
-           "End Mode", chainsDone),
-    clicks(CHAIN_3D, 6300, chainClick<1>, "Draw 3D Articulated Chain", "Add Joint", "Start New Chain",
-           "End Mode", chainsDone),
+    {CHAIN_2D, 6300, "Draw 2D Articulated Chain", "Add Joint", "Start New Chain", "End Mode", chainClick<0>,
+     chainsDone},
+    {CHAIN_3D, 6300, "Draw 3D Articulated Chain", "Add Joint", "Start New Chain", "End Mode", chainClick<1>,
+     chainsDone},
     vn_mode<vn_jointBranchMove, 0>(MOVE_JOINT, 6300, "Move Joint", "X Translate", "Free Translate",
                                    "End Mode", vn_justEnd),
     vn_mode<vn_jointBranchMove, 1>(MOVE_BRANCH, 6300, "Move Branch", "X Translate", "Free Translate",
                                    "End Mode", vn_justEnd),
-    clicks(MOVE_CHOSEN_JOINT, 6300, chosenJointClick<0>, "Move Joint", "X Translate", "Free Translate",
-           "End Mode", vn_justEnd),
-    clicks(MOVE_CHOSEN_BRANCH, 6300, chosenJointClick<1>, "Move Branch", "X Translate", "Free Translate",
-           "End Mode", vn_justEnd),
+    {MOVE_CHOSEN_JOINT, 6300, "Move Joint", "X Translate", "Free Translate", "End Mode", chosenJointClick<0>,
+     vn_justEnd},
+    {MOVE_CHOSEN_BRANCH, 6300, "Move Branch", "X Translate", "Free Translate", "End Mode",
+     chosenJointClick<1>, vn_justEnd},
     vn_mode<vn_envelopSkeletonSet>(SKELETON_DATA, 6300, "Set/Reset Skeleton Data", "Set Skeleton",
                                    "Reset Skeleton", "End Mode", vn_justEnd),
 
-    clicks(CONSTRAIN, 723, constraintClick, "Constraint", "Pick Reference", "Pick Reference", "End Mode",
-           vn_justEnd),
-    clicks(RELAX, -1, relaxClick, "Relax Constraint", "Pick Item", "Relax All", "End Mode", vn_justEnd),
-    clicks(TWO_POINTS, 723, severalClick<VN_motionSelect2PntsConstr>, "Please pick TWO models.",
-           "Pick Reference", "Re-Select", "End Mode", vn_justEnd),
-    clicks(THREE_POINTS, 723, severalClick<VN_motionSelect3PntsConstr>,
-           "Please pick THREE models. First model defines X-axis.", "Pick Reference", "Re-Select", "End Mode",
-           vn_justEnd),
+    {CONSTRAIN, 723, "Constraint", "Pick Reference", "Pick Reference", "End Mode", constraintClick,
+     vn_justEnd},
+    {RELAX, -1, "Relax Constraint", "Pick Item", "Relax All", "End Mode", relaxClick, vn_justEnd},
+    {TWO_POINTS, 723, "Please pick TWO models.", "Pick Reference", "Re-Select", "End Mode",
+     severalClick<VN_motionSelect2PntsConstr>, vn_justEnd},
+    {THREE_POINTS, 723, "Please pick THREE models. First model defines X-axis.", "Pick Reference",
+     "Re-Select", "End Mode", severalClick<VN_motionSelect3PntsConstr>, vn_justEnd},
 };
 
 // ---- Menus ----
