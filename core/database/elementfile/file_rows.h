@@ -35,10 +35,8 @@ class FileRows
         return isRead;
     }
 
-    void pass(BinaryReader &in) const
-    {
-        passTo(in, start + count * int64_t(size));
-    } // the reader goes on behind it
+    // The reader goes on behind it
+    void pass(BinaryReader &in) const { passTo(in, start + count * int64_t(size)); }
     void passTo(BinaryReader &in, int64_t place) const;
 
     int64_t start = 0, fileSize = 0;

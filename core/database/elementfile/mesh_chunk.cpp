@@ -1,39 +1,14 @@
 #include <algorithm>
 #include <atomic>
-#include <cmath>
 #include <stdlib.h>
-#include <utility>
 
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/file_rows.h"
-#include "core/database/elementfile/files_ahead.h"
 #include "core/database/elementfile/link_meshes.h"
-#include "core/geometry/mesh/mesh_edit.h"
-#include "core/model/model.h"
-#include "core/system/process.h"
+#include "core/database/elementfile/mesh_rows.h"
 
 // Meshes are the bulk of a scene, millions of corners each. In files of today's layout, vertices, corners and
 // edges are rows of one size and move many at a time; files of any other layout go field by field.
-
-static constexpr size_t vertexBytes = 14, cornerBytes = 28, edgeBytes = 10;
-
-static bool laidOutAsToday(const RecordReader &in, int kind)
-{
-    const uint16_t *codes = in.codes(kind);
-    if (!codes)
-        return false;
-
-    for (const uint16_t code : recordLayout(kind).groups[0].codes)
-        if (*codes++ != code)
-            return false;
-    return *codes == 0;
-}
-
-static VN_Vector takeVector(const unsigned char *&at)
-{
-    const float x = takeNumber<float>(at), y = takeNumber<float>(at), z = takeNumber<float>(at);
-    return {x, y, z};
-}
 
 static void putVector(unsigned char *&at, const VN_Vector &v)
 {
@@ -89,20 +64,6 @@ static bool edgeField(Io &io, int code, VN_Edge &edge)
 }
 
 // --- reading
-
-static vn_StoredEdge takeEdge(const unsigned char *at)
-{
-    const auto vertex1 = takeNumber<int32_t>(at), vertex2 = takeNumber<int32_t>(at);
-    return {vertex1, vertex2, takeNumber<uint16_t>(at)};
-}
-
-// Polygons of a damaged file may name vertices that aren't there.
-static bool isStray(const VN_Mesh *mesh, const VN_Polygon &polygon)
-{
-    return std::any_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [=](const VN_Node &corner) {
-        return corner.vertex < -1 || corner.vertex >= mesh->nbVertices;
-    });
-}
 
 struct MeshReader {
     RecordReader &in;
@@ -170,16 +131,6 @@ static void readVertices(MeshReader &reader, int64_t count)
     free(reader.mesh->vertices);
     reader.mesh->vertices = vertices.items;
     reader.mesh->nbVertices = int32_t(vertices.count);
-}
-
-static void takeCorner(const unsigned char *at, VN_Node &corner)
-{
-    corner.vertex = takeNumber<int32_t>(at);
-    corner.edge = 0;
-    corner.normal = takeVector(at);
-    corner.u = takeNumber<float>(at);
-    corner.v = takeNumber<float>(at);
-    corner.color = takeNumber<uint32_t>(at);
 }
 
 static void readCorners(MeshReader &reader, VN_Polygon &polygon)
@@ -394,17 +345,6 @@ static void readPolygonsInTurn(MeshReader &reader, int64_t count, bool withFlags
     reader.normals |= nbCorners > 0;
 }
 
-// Corners, the material, and in most files the flags
-static bool arePolygonsAsToday(const RecordReader &in, bool *withFlags)
-{
-    const uint16_t *codes = in.codes(RECORD_POLYGON);
-    const bool isAsToday = codes && codes[0] == 2 && codes[1] == 3 &&
-                           (codes[2] == 0 || (codes[2] == 4 && codes[3] == 0)) &&
-                           laidOutAsToday(in, RECORD_CORNER);
-    *withFlags = isAsToday && codes[2] == 4;
-    return isAsToday;
-}
-
 static void readPolygons(MeshReader &reader, int64_t count)
 {
     vn_meshChanged(reader.mesh);
@@ -477,12 +417,6 @@ static void readEdges(MeshReader &reader, int64_t count)
     }
 }
 
-static void setCreaseAngle(VN_Mesh *mesh, float degrees)
-{
-    mesh->creaseAngle = degrees;
-    mesh->creaseCos = std::cos(degrees * 0.0174532925f);
-}
-
 static bool meshField(MeshReader &reader, int code)
 {
     RecordReader &in = reader.in;
@@ -521,275 +455,6 @@ static bool meshField(MeshReader &reader, int code)
     return false;
 }
 
-static void dropStrayPolygons(VN_Mesh *mesh)
-{
-    const std::vector<size_t> strays = vn_sumByPiece(
-        mesh->nbPolygons, PolygonPlaces::piece, [&](int64_t i) { return isStray(mesh, mesh->polygons[i]); });
-    if (strays.back() == 0)
-        return;
-
-    int kept = 0;
-    for (int i = 0; i < mesh->nbPolygons; ++i) {
-        VN_Polygon &polygon = mesh->polygons[i];
-        if (isStray(mesh, polygon)) {
-            vn_meshFreeCorners(mesh, polygon);
-            continue;
-        }
-        if (kept < i)
-            mesh->polygons[kept] = polygon;
-        ++kept;
-    }
-    std::fill(mesh->polygons + kept, mesh->polygons + mesh->nbPolygons, VN_Polygon{});
-    mesh->nbPolygons = kept;
-}
-
-// Where the parts of a mesh lie in a file that is in memory. They are checked: all of it is there
-struct MeshBytes {
-    const __VN_Model *model = nullptr; // that gets it; null: the mesh has been read
-    const unsigned char *vertices = nullptr, *polygons = nullptr, *edges = nullptr;
-    int32_t nbVertices = 0, nbPolygons = 0, nbEdges = 0;
-    int64_t nbCorners = 0;
-    bool withFlags = false; // in polygons
-};
-
-// What the file tells of a mesh beside its vertices and polygons, until it is linked
-struct StoredLinks {
-    VN_Mesh *mesh;
-    vn_StoredEdges edges;
-    bool hasEdges, normals, hasStrays;
-    MeshBytes bytes = {}; // or all of it
-};
-
-static int cornersAt(const unsigned char *at)
-{
-    return std::max<int>(int16_t(takeNumber<uint16_t>(at)), 0);
-}
-
-// Vertices and polygons of a mesh that waits in memory
-static void take(MeshBytes &bytes, VN_Mesh *mesh)
-{
-    const int nbMaterials = std::exchange(bytes.model, nullptr)->nbMtrl;
-    mesh->vertices = VN_vertexAllocate(bytes.nbVertices);
-    mesh->nbVertices = mesh->vertices ? bytes.nbVertices : 0;
-    const unsigned char *at = bytes.vertices;
-    for (VN_Vertex *vertex = mesh->vertices; vertex < mesh->vertices + mesh->nbVertices; ++vertex) {
-        vertex->position = takeVector(at);
-        vertex->flags = takeNumber<uint16_t>(at);
-    }
-
-    mesh->polygons = VN_polygonAllocate(bytes.nbPolygons);
-    mesh->corners = static_cast<VN_Node *>(VN_malloc(size_t(bytes.nbCorners) * sizeof(VN_Node)));
-    if (!mesh->polygons || (!mesh->corners && bytes.nbCorners > 0))
-        return;
-    mesh->nbPolygons = bytes.nbPolygons;
-    mesh->nbCorners = bytes.nbCorners;
-    VN_Node *corner = mesh->corners;
-    at = bytes.polygons;
-    for (VN_Polygon *polygon = mesh->polygons; polygon < mesh->polygons + mesh->nbPolygons; ++polygon) {
-        polygon->nbNodes = cornersAt(at);
-        polygon->nodes = polygon->nbNodes ? corner : nullptr;
-        at += 2;
-        for (const VN_Node *end = corner + polygon->nbNodes; corner < end; ++corner, at += cornerBytes)
-            takeCorner(at, *corner);
-        polygon->material = takeNumber<int16_t>(at);
-        if (polygon->material < 0 || polygon->material >= nbMaterials)
-            polygon->material = 0;
-        if (bytes.withFlags)
-            polygon->flags = takeNumber<uint16_t>(at);
-    }
-}
-
-// Many pictures are made without edges and fans. So a process that only renders doesn't make them for a large mesh until
-// somebody asks
-static void link(StoredLinks &stored, bool isLarge)
-{
-    VN_Mesh *mesh = stored.mesh;
-    if (stored.bytes.model)
-        take(stored.bytes, mesh);
-    stored.edges.reserve(size_t(stored.bytes.nbEdges));
-    for (int64_t i = 0; i < stored.bytes.nbEdges; ++i)
-        stored.edges.push_back(takeEdge(stored.bytes.edges + i * edgeBytes));
-    if (stored.hasStrays)
-        dropStrayPolygons(mesh);
-
-    if (stored.hasEdges && stored.normals) {
-        vn_meshRenewPolygonNormals(mesh);
-        vn_meshLinkAsStored(mesh, std::move(stored.edges), isLarge && VN_standaloneRenderer);
-        VN_meshUpdatePolygonLists(mesh);
-        return;
-    }
-
-    VN_meshUpdateNodes(mesh, !stored.normals);
-    if (stored.hasEdges) {
-        vn_meshMarkEdges(mesh, stored.edges);
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
-    }
-}
-
-// --- many small ones
-
-// Those that wait, while somebody reads many
-static thread_local std::vector<StoredLinks> *waiting;
-static thread_local int64_t nbWaitingPolygons;
-
-vn_LinkMeshesTogether::vn_LinkMeshesTogether() : isOutermost(!waiting)
-{
-    if (isOutermost)
-        waiting = new std::vector<StoredLinks>;
-}
-
-vn_LinkMeshesTogether::~vn_LinkMeshesTogether()
-{
-    now();
-    if (isOutermost)
-        delete std::exchange(waiting, nullptr);
-}
-
-void vn_LinkMeshesTogether::now()
-{
-    nbWaitingPolygons = 0;
-    if (!waiting)
-        return;
-    std::vector<StoredLinks> meshes = std::move(*waiting);
-    waiting->clear();
-    VN_parallelFor(int64_t(meshes.size()), 1, [&](int64_t i, int64_t) { link(meshes[size_t(i)], false); });
-}
-
-void vn_LinkMeshesTogether::nowIfMany()
-{
-    constexpr int64_t many = 1 << 18; // polygons
-    if (nbWaitingPolygons > many)
-        now();
-}
-
-// The one that was read last comes first.
-static StoredLinks *findWaiting(const void *mesh)
-{
-    for (size_t i = waiting ? waiting->size() : 0; i-- > 0;)
-        if ((*waiting)[i].mesh == mesh)
-            return &(*waiting)[i];
-    return nullptr;
-}
-
-void vn_LinkMeshesTogether::forget(const void *mesh)
-{
-    if (const StoredLinks *stored = findWaiting(mesh))
-        waiting->erase(waiting->begin() + (stored - waiting->data()));
-}
-
-void vn_LinkMeshesTogether::needPoints(const void *mesh)
-{
-    StoredLinks *stored = findWaiting(mesh);
-    if (stored && stored->bytes.model)
-        take(stored->bytes, stored->mesh);
-}
-
-static void linkNowOrLater(StoredLinks stored)
-{
-    constexpr int small = 1 << 14; // polygons
-    const bool isLarge = stored.mesh->nbPolygons > small;
-    if (!waiting || isLarge)
-        return link(stored, isLarge);
-
-    nbWaitingPolygons += stored.mesh->nbPolygons;
-    waiting->push_back(std::move(stored));
-}
-
-static bool passPolygons(const unsigned char *&at, const unsigned char *end, MeshBytes *bytes)
-{
-    const int64_t rest = bytes->withFlags ? 6 : 4;
-    const auto bytesOf = [=](int corners) { return rest + int64_t(cornerBytes) * corners; };
-
-    // All of them mostly have as many corners as the first. To see that, nothing waits for the one before.
-    const int first = end - at >= 2 ? cornersAt(at) : 0;
-    if (bytes->nbPolygons <= (end - at) / bytesOf(first)) {
-        bool areAlike = true;
-        for (int64_t i = 0; i < bytes->nbPolygons; ++i)
-            areAlike &= cornersAt(at + i * bytesOf(first)) == first;
-        if (areAlike) {
-            at += bytes->nbPolygons * bytesOf(first);
-            bytes->nbCorners = int64_t(bytes->nbPolygons) * first;
-            return true;
-        }
-    }
-
-    for (int i = 0; i < bytes->nbPolygons; ++i) {
-        const int own = end - at >= 2 ? cornersAt(at) : 0;
-        if (end - at < bytesOf(own))
-            return false;
-        at += bytesOf(own);
-        bytes->nbCorners += own;
-    }
-    return true;
-}
-
-// Finds the parts of a mesh that comes next in memory. False: it is laid out in another way, or damaged
-static bool findParts(const RecordReader &in, std::span<const unsigned char> file, VN_Mesh *mesh,
-                      MeshBytes *bytes, size_t *length)
-{
-    if (!laidOutAsToday(in, RECORD_MESH) || !laidOutAsToday(in, RECORD_VERTEX) ||
-        !laidOutAsToday(in, RECORD_EDGE) || !arePolygonsAsToday(in, &bytes->withFlags))
-        return false;
-
-    constexpr int64_t heads = 2 + 4 + 4; // flags, crease angle, number of vertices
-    const unsigned char *at = file.data(), *end = at + file.size();
-    const auto passRow = [&](int64_t count, size_t size) {
-        if (count < 0 || (end - at) / int64_t(size) < count)
-            return false;
-        at += count * int64_t(size);
-        return true;
-    };
-    const auto number = [&] { return end - at >= 4 ? takeNumber<int32_t>(at) : -1; };
-    if (end - at < heads)
-        return false;
-
-    const auto flags = takeNumber<uint16_t>(at);
-    const auto creaseAngle = takeNumber<float>(at);
-    bytes->nbVertices = takeNumber<int32_t>(at);
-    bytes->vertices = at;
-    if (!passRow(bytes->nbVertices, vertexBytes))
-        return false;
-
-    bytes->nbPolygons = number();
-    bytes->polygons = at;
-    if (bytes->nbPolygons < 0 || !passPolygons(at, end, bytes))
-        return false;
-
-    bytes->nbEdges = number();
-    bytes->edges = at;
-    if (!passRow(bytes->nbEdges, edgeBytes))
-        return false;
-
-    mesh->flags = flags;
-    setCreaseAngle(mesh, creaseAngle);
-    *length = size_t(at - file.data());
-    return true;
-}
-
-VN_Mesh *vn_meshBinaryReadLater(RecordReader &in, const __VN_Model *model)
-{
-    const std::span<const unsigned char> file =
-        waiting ? FileInMemory::bytesBehind(in.file) : std::span<const unsigned char>();
-    VN_Mesh *mesh = file.empty() ? nullptr : VN_meshAllocate();
-    MeshBytes bytes{model};
-    size_t length;
-    if (!mesh || !findParts(in, file, mesh, &bytes, &length) ||
-        fseeko(in.file, off_t(length), SEEK_CUR) != 0) {
-        free(mesh);
-        return nullptr;
-    }
-    nbWaitingPolygons += bytes.nbPolygons;
-    waiting->push_back({.mesh = mesh,
-                        .edges = {},
-                        .hasEdges = true,
-                        .normals = bytes.nbCorners > 0,
-                        .hasStrays = true,
-                        .bytes = bytes});
-    return mesh;
-}
-
 VN_Mesh *vn_meshBinaryRead(RecordReader &in)
 {
     VN_Mesh *mesh = VN_meshAllocate();
@@ -798,7 +463,7 @@ VN_Mesh *vn_meshBinaryRead(RecordReader &in)
 
     MeshReader reader{in, mesh};
     eachField(in, RECORD_MESH, [&](int code) { return meshField(reader, code); });
-    linkNowOrLater({mesh, std::move(reader.edges), reader.hasEdges, reader.normals, reader.hasStrays});
+    vn_linkReadMesh(mesh, reader.hasEdges ? &reader.edges : nullptr, reader.normals, reader.hasStrays);
     return mesh;
 }
 

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/database/elementfile/records.h"
+#include "core/geometry/mesh/mesh_edit.h"
+
+// How meshes lie in files of today's layout: vertices, corners and edges are rows of one size each.
+
+constexpr size_t vertexBytes = 14, cornerBytes = 28, edgeBytes = 10;
+
+inline VN_Vector takeVector(const unsigned char *&at)
+{
+    const float x = takeNumber<float>(at), y = takeNumber<float>(at), z = takeNumber<float>(at);
+    return {x, y, z};
+}
+
+inline void takeCorner(const unsigned char *at, VN_Node &corner)
+{
+    corner.vertex = takeNumber<int32_t>(at);
+    corner.edge = 0;
+    corner.normal = takeVector(at);
+    corner.u = takeNumber<float>(at);
+    corner.v = takeNumber<float>(at);
+    corner.color = takeNumber<uint32_t>(at);
+}
+
+inline vn_StoredEdge takeEdge(const unsigned char *at)
+{
+    const auto vertex1 = takeNumber<int32_t>(at), vertex2 = takeNumber<int32_t>(at);
+    return {vertex1, vertex2, takeNumber<uint16_t>(at)};
+}
+
+// kind: RECORD_
+inline bool laidOutAsToday(const RecordReader &in, int kind)
+{
+    const uint16_t *codes = in.codes(kind);
+    if (!codes)
+        return false;
+
+    for (const uint16_t code : recordLayout(kind).groups[0].codes)
+        if (*codes++ != code)
+            return false;
+    return *codes == 0;
+}
+
+// Corners, the material, and in most files the flags
+inline bool arePolygonsAsToday(const RecordReader &in, bool *withFlags)
+{
+    const uint16_t *codes = in.codes(RECORD_POLYGON);
+    const bool isAsToday = codes && codes[0] == 2 && codes[1] == 3 &&
+                           (codes[2] == 0 || (codes[2] == 4 && codes[3] == 0)) &&
+                           laidOutAsToday(in, RECORD_CORNER);
+    *withFlags = isAsToday && codes[2] == 4;
+    return isAsToday;
+}
+
+inline void setCreaseAngle(VN_Mesh *mesh, float degrees)
+{
+    mesh->creaseAngle = degrees;
+    mesh->creaseCos = std::cos(degrees * 0.0174532925f);
+}
+
+// Polygons of a damaged file may name vertices that aren't there.
+inline bool isStray(const VN_Mesh *mesh, const VN_Polygon &polygon)
+{
+    return std::any_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [=](const VN_Node &corner) {
+        return corner.vertex < -1 || corner.vertex >= mesh->nbVertices;
+    });
+}
