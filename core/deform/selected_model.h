@@ -8,7 +8,7 @@ struct __VN_Model;
 __VN_GrafNode *vn_nodeToDeform(const char *purpose);
 __VN_Model *vn_modelToDeform(const char *purpose);
 
-// Its deformers into the undo history, before they change. frozen: with the shapes that they will leave, 1 those of its
-// branch too
+// Into the undo history, before they change: its deformers, and for a freezing also the shapes that take their form, with
+// branch 1 those of all below it too
 void vn_saveDeformers();
 void vn_saveFrozen(int branch);

@@ -27,9 +27,11 @@ void VN_dialogMetaballSettings(VN_MetaSystem *system); // null ignored
 void VN_textureInfoDialogBox();
 void VN_dialPictureInfo(const char *path); // without suffix
 int VN_sceneDirty();                       // 1 a model has unsaved changes
-void vn_forgetAnimatedChanges(
-    __VN_Model *model);     // what a curve drives changes with every frame, and is no work of the user
-int VN_sceneTriangleSize(); // triangles of the current scene
+int VN_sceneTriangleSize();                // triangles of the current scene
+
+// What a curve drives changes with every frame, and is no work of the user
+void vn_forgetAnimatedChanges(__VN_Model *model);
+
 void VN_dialogRenderSetup(__VN_Model *model); // render properties of one model
 void VN_dialPropDoModal();                    // render properties of all selected models
 

@@ -4,8 +4,9 @@
 
 #include "core/matter/texture2d.h"
 
-// A picture that goes round the model ends at the seam, where it begins. As the surface's own coordinates can't jump there, they go
-// on in a second copy of the picture beside the first one (VN_picEnlarge). One that covers half a round or less needs none.
+// A picture that goes round the model ends at the seam, where it begins. As the surface's own coordinates can't jump
+// there, they go on in a second copy of the picture beside the first one (VN_picEnlarge). One that covers half a round or
+// less needs none.
 inline bool vn_textureHasSeam(const __VN_LclMap &texture)
 {
     return texture.uScale > 0.5f &&

@@ -1,7 +1,5 @@
 // What goes on film, or how far the film moves
 
-#include <stdlib.h>
-
 #include <initializer_list>
 #include <optional>
 
@@ -11,7 +9,6 @@
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
-#include "core/ui/textlist.h"
 #include "core/ui/typed_text.h"
 #include "core/view/settings/dialog.h"
 #include "platform/gl/gl.h"
@@ -94,10 +91,8 @@ class FilmDialog
                     vn_chooseRadio(dialog, group, item);
         switch (item) {
         case BROWSE:
-            if (char *chosen = VN_getFileName(".pic", "default", "Filename:")) {
-                VN_setTexed(dialog, NAME, chosen);
-                free(chosen);
-            }
+            if (const std::string chosen = vn_askForPicture("default", "Filename:"); !chosen.empty())
+                VN_setTexed(dialog, NAME, chosen.c_str());
             break;
         case DOUBLED:
         case CENTRED:

@@ -19,10 +19,9 @@ struct vn_FilmJob {
     int resolution = 2; // of the raster: 2, 4 or 8 times 1024 lines
     bool isCentred = false;
     int x = 0, y = 0;
-    bool isFitted =
-        false; // centred, and as large as the raster: the other settings of place and size don't count
     float zoom = 1, blur = 1;
     bool isDoubled = false; // each pixel becomes four
+    bool isFitted = false;  // centred and as large as the raster, whatever the others say
 
     float gamma = 1;
     int table = FilmRecorder::TABLE_DEFAULT;

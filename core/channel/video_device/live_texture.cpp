@@ -11,6 +11,7 @@
 #include "core/graphic/gprops.h"
 #include "core/matter/texture2d.h"
 #include "core/system/errors.h"
+#include "core/system/matrix.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/video.h"
@@ -85,7 +86,6 @@ void vn_siriusSetMatrix()
 
 void vn_siriusResetMatrix(int texture)
 {
-    static constexpr float identity[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
     if (texture == LIVE_PICTURE)
-        setTextureMatrix(identity);
+        setTextureMatrix(VN_identite);
 }

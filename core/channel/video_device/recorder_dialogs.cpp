@@ -1,7 +1,5 @@
 // What is recorded on a disk recorder, or grabbed from there
 
-#include <stdlib.h>
-
 #include <initializer_list>
 #include <optional>
 
@@ -11,7 +9,6 @@
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
-#include "core/ui/textlist.h"
 #include "core/ui/typed_text.h"
 #include "core/view/settings/dialog.h"
 #include "platform/gl/gl.h"
@@ -79,10 +76,8 @@ class RecorderDialog
     {
         const int shortNumbers = kind.shortNumbers, longNumbers = shortNumbers + 1;
         if (item == BROWSE) {
-            if (char *chosen = VN_getFileName(".pic", "default", "Filename:")) {
-                VN_setTexed(dialog, NAME, chosen);
-                free(chosen);
-            }
+            if (const std::string chosen = vn_askForPicture("default", "Filename:"); !chosen.empty())
+                VN_setTexed(dialog, NAME, chosen.c_str());
         } else if (item == SINGLE || item == SEQUENCE) {
             vn_chooseRadio(dialog, std::initializer_list<int>{SINGLE, SEQUENCE}, item);
             showUsable();

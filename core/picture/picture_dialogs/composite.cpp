@@ -19,7 +19,6 @@
 #include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/ui/text_rows.h"
-#include "core/ui/textlist.h"
 #include "core/ui/typed_text.h"
 #include "core/view/settings/dialog.h"
 #include "platform/gl/gl.h"
@@ -31,19 +30,6 @@ static void showNumber(__VN_Dialog *dialog, int item, const char *format, double
     char text[40];
     snprintf(text, sizeof text, format, value);
     VN_setTexed(dialog, item, text);
-}
-
-static void toggle(__VN_Dialog *dialog, int item)
-{
-    VN_setStateItem(dialog, item, !vn_itemIsOn(dialog, item));
-}
-
-static std::string askForPicture(const char *start, const char *prompt)
-{
-    char *chosen = VN_getFileName(".pic", start, prompt);
-    const std::string path = chosen ? chosen : "";
-    free(chosen);
-    return path;
 }
 
 static bool refuse(const char *format, const std::string &name)
@@ -217,11 +203,11 @@ class LayerDialog
     void handle(int item) const
     {
         if (item == BROWSE) {
-            const std::string path = askForPicture("layer", "Layer Name");
+            const std::string path = vn_askForPicture("layer", "Layer Name");
             if (!path.empty())
                 VN_setTexed(dialog, NAME, path.c_str());
         } else if (item == SEQUENCE) {
-            toggle(dialog, item);
+            vn_flipItem(dialog, item);
         } else if (item >= OVER && item <= MIX) {
             vn_chooseRadio(dialog, Radio{OVER, OVERLAP, MIX}, item);
         }
@@ -359,14 +345,14 @@ class CompositeDialog
     {
         switch (item) {
         case BROWSE:
-            if (const std::string path = askForPicture("default", "Picture Name"); !path.empty())
+            if (const std::string path = vn_askForPicture("default", "Picture Name"); !path.empty())
                 VN_setTexed(dialog, NAME, vn_sequenceName(path).c_str());
             break;
         case SEQUENCE:
         case ALPHA:
         case DISPLAY:
         case DEPTHS:
-            toggle(dialog, item);
+            vn_flipItem(dialog, item);
             break;
         case HEIGHT_FITS:
         case WIDTH_FITS:

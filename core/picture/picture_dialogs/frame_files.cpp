@@ -1,7 +1,18 @@
 #include "core/picture/picture_dialogs/frame_files.h"
 
+#include <stdlib.h>
+
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
+#include "core/ui/textlist.h"
+
+std::string vn_askForPicture(const char *start, const char *prompt)
+{
+    char *chosen = VN_getFileName(".pic", start, prompt);
+    const std::string path = chosen ? chosen : "";
+    free(chosen);
+    return path;
+}
 
 std::string vn_sequenceName(const std::string &path)
 {

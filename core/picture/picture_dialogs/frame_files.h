@@ -6,7 +6,10 @@
 
 struct __VN_Dialog;
 
-// What dialogs about sequences of pictures share.
+// What dialogs about pictures and sequences of them share.
+
+// The user chooses one, which is told without ".pic"; "": cancelled
+std::string vn_askForPicture(const char *start, const char *prompt);
 
 std::string vn_sequenceName(const std::string &path); // "shots/walk" of "shots/walk.12.1.pic"
 std::string vn_pictureName(const std::string &path);  // "shots/walk.12.1" of it
