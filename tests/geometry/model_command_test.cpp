@@ -419,12 +419,14 @@ TEST_F(ModelCommand, AFaceBecomesAPolygonBesideIt)
     }
 }
 
-// Fonts are found once in a run.
+// Fonts are found once in a run, so it has to look again while there are none.
 TEST_F(ModelCommand, TextIsWrittenInTheChosenFont)
 {
     const char *folder = "/usr/share/fonts/truetype/dejavu";
     if (!std::filesystem::exists(folder))
         GTEST_SKIP() << "no fonts";
+    setenv("VN_FONTS", "/nowhere", 1);
+    EXPECT_FALSE(made(VN_dialogGetText, {}));
     setenv("VN_FONTS", (std::string("/nowhere:") + folder).c_str(), 1);
     EXPECT_FALSE(made(VN_dialogGetText, {{1}})); // no font chosen
     const __VN_Model *text = made(VN_dialogGetText, {{4, 0}, {1, -1, "Hi", 6}});

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <memory>
+#include <sstream>
 #include <string>
 #include <system_error>
 #include <vector>
@@ -48,7 +49,6 @@ static void addFonts(const std::string &folder, std::vector<Font> &fonts)
     if (error)
         return vn_printMessage(VN_SEVERITY_ERROR, "Cannot read font directory: %s", folder.c_str());
 
-    const size_t before = fonts.size();
     for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
         const std::string file = entry->path().filename().string();
         std::error_code unreadable;
@@ -64,23 +64,43 @@ static void addFonts(const std::string &folder, std::vector<Font> &fonts)
         }
         fonts.push_back(font);
     }
-    if (fonts.size() == before)
-        vn_printMessage(VN_SEVERITY_ERROR, "No TrueType fonts found in directory: %s", folder.c_str());
+}
+
+// Those that VN_FONTS names, else the system's own, else those of this machine, which lie in folders of their families.
+static std::vector<std::string> fontFolders()
+{
+    std::vector<std::string> folders;
+    if (const char *path = getenv("VN_FONTS")) {
+        std::istringstream names(path);
+        for (std::string name; std::getline(names, name, ':');)
+            if (!name.empty())
+                folders.push_back(name);
+        return folders;
+    }
+
+    std::error_code error;
+    if (std::filesystem::is_directory("/usr/vantor/fonts", error))
+        return {"/usr/vantor/fonts"};
+    using Walk = std::filesystem::recursive_directory_iterator;
+    for (Walk entry("/usr/share/fonts", error); !error && entry != Walk(); entry.increment(error)) {
+        std::error_code unreadable;
+        if (entry->is_directory(unreadable))
+            folders.push_back(entry->path().string());
+    }
+    return folders;
 }
 
 static std::vector<Font> findFonts()
 {
-    const char *path = getenv("VN_FONTS");
-    if (!path)
-        VN_displayStatusError("VN_FONTS environment variable not specified.");
-    const std::string folders = path ? path : "/usr/vantor/fonts";
-
     std::vector<Font> fonts;
-    for (size_t from = 0, to; from < folders.size(); from = to + 1) {
-        to = std::min(folders.find(':', from), folders.size());
-        if (to > from)
-            addFonts(folders.substr(from, to - from), fonts);
+    for (const std::string &folder : fontFolders()) {
+        const size_t before = fonts.size();
+        addFonts(folder, fonts);
+        if (fonts.size() == before && getenv("VN_FONTS"))
+            vn_printMessage(VN_SEVERITY_ERROR, "No TrueType fonts found in directory: %s", folder.c_str());
     }
+    if (fonts.empty() && !getenv("VN_FONTS"))
+        VN_displayStatusError("There are no TrueType fonts. The variable VN_FONTS names the folders with them.");
     std::sort(fonts.begin(), fonts.end(), [](const Font &a, const Font &b) { return a.name < b.name; });
     return fonts;
 }
@@ -128,7 +148,9 @@ static std::string allCharacters()
 
 void VN_dialogGetText()
 {
-    static const std::vector<Font> fonts = findFonts();
+    static std::vector<Font> fonts;
+    if (fonts.empty())
+        fonts = findFonts();
     static TextChoices choices;
     __VN_Dialog *dialog = fonts.empty() ? nullptr : VN_dialogOpen(1280);
     if (!dialog)

@@ -101,9 +101,11 @@ int vn_dynaSegmentRange(int *first, int *last, int anyFrame)
                        VN_SEVERITY_ERROR);
         return 0;
     }
+    static constexpr char noStart[] =
+        "All transition curves are empty: \"Key Transition\" says where the simulation begins.";
     const char *reason = chains == 0                             ? "No item with physical properties found."
                          : frozen == chains                      ? "All the simulations are freezed."
-                         : !anyFrame && empty == chains - frozen ? "All transition curves are empty."
+                         : !anyFrame && empty == chains - frozen ? noStart
                                                                  : nullptr;
     if (reason || (!anyFrame && empty > 0))
         vn_dynaMessage(reason ? reason : "Some transition curves are empty.", VN_SEVERITY_MESSAGE);

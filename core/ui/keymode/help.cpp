@@ -132,8 +132,8 @@ static void showModuleHelp()
 {
     static void (*const modules[])() = {VN_mdlStatusMessages, VN_scnmodStatus, VN_actorStatus, VN_mtrstatus};
 
-    if (!vn_leaveMsg)
-        show({"NIL"});
+    if (!vn_leaveMsg && !vn_actorShowMsg)
+        show({""});
     if (VN_activeCanvas && VN_activeCanvas->transformOn)
         VN_modeBoxRefresh();
     else if (!vn_leaveMsg && VN_active >= 0 && VN_active < static_cast<int>(std::size(modules)))
@@ -147,7 +147,7 @@ void VN_displayMessages(VN_TSupraMode mode)
         return;
 
     if (mode != VN_KEYMODE_NIL)
-        vn_leaveMsg = 0; // what stood there is written over
+        vn_leaveMsg = vn_actorShowMsg = 0; // what stood there is written over
     switch (mode) {
     case VN_KEYMODE_NIL:
         showModuleHelp();

@@ -235,8 +235,15 @@ template <int Mode, void (*Run)()>
 static void simulate(VN_Event **)
 {
     setMode(Mode);
+    vn_actorShowMsg = 0;
     Run();
-    setMode(0);
+    if (!vn_actorShowMsg)
+        return setMode(0);
+
+    // What it told stays to be read: mostly why nothing moved.
+    vn_actorMode = 0;
+    VN_buttonOff(6150);
+    VN_statusDisplayMouse("", "", "");
 }
 
 static void fromStart()
