@@ -6,6 +6,7 @@
 
 #include "core/deform/point_remap.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/primitive.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
@@ -30,6 +31,13 @@ TEST(MeshMeasure, AUnitCubeAndASquareWithAHole)
     EXPECT_EQ(VN_meshPlanar(cube.get()), 1);
     cube->vertices[0].position.x -= 0.1f;
     EXPECT_EQ(VN_meshPlanar(cube.get()), 0);
+
+    MeshPtr ball(VN_meshSphere(1, 24, 24)); // of triangles and quadrilaterals
+    const VN_Vector middle = {30, 100, -20};
+    for (int i = 0; i < ball->nbVertices; ++i)
+        ball->vertices[i].position += middle;
+    VN_meshCentroid(ball.get(), &centre);
+    EXPECT_LT(length(centre - middle), 1e-3f);
 
     MeshPtr frame =
         makeMesh({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {1, 1, 0}, {1, 2, 0}, {2, 2, 0}, {2, 1, 0}},

@@ -94,8 +94,8 @@ int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
     return 1;
 }
 
-// The tetrahedra between the origin and each three corners in a row. Each corner begins one, so that for triangles
-// and flat quadrilaterals all count alike.
+// Of the tetrahedra between the origin and the triangles of each polygon. Each has to count once: else a mesh with triangles and
+// quadrilaterals has its centre the farther off, the farther it is from the origin.
 void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
 {
     double volume = 0;
@@ -105,12 +105,9 @@ void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
         vn_eachLoop(polygon, [&](int first, int last) {
             if (!hasItsVertices(mesh, polygon, first, last))
                 return true;
-            VN_Dvector p, q = position(mesh, polygon, last > first ? last - 1 : last);
-            VN_Dvector r = position(mesh, polygon, last);
-            for (int k = first; k <= last; ++k) {
-                p = q;
-                q = r;
-                r = position(mesh, polygon, k);
+            const VN_Dvector p = position(mesh, polygon, first);
+            for (int k = first + 2; k <= last; ++k) {
+                const VN_Dvector q = position(mesh, polygon, k - 1), r = position(mesh, polygon, k);
                 const double weight = dot(p, cross(q - p, r - p));
                 volume += weight;
                 sum += (p + q + r) * weight;
