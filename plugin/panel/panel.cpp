@@ -174,7 +174,8 @@ void LumacastGUI::useCamera(int type)
     void (Lumacast::*const cameras[])() = {&Lumacast::setPellorCamera, &Lumacast::setVantCamera,
                                            &Lumacast::setCustomCamera};
     if (type != tool._cameraType) {
-        (tool.*cameras[type])();
+        const auto setCamera = cameras[type];
+        (tool.*setCamera)();
         tool.setDirtyFlag();
     }
     update();
