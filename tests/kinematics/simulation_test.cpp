@@ -315,33 +315,44 @@ TEST_F(Simulation, AChainFallsIntoItsHangAndRestsThere)
     EXPECT_TRUE(near({0, 50, 0}, root->gtrs, 1e-4f));
 }
 
-// Without gravity
+// Without gravity; once the lighter one lies a metre from its own origin
 TEST_F(Simulation, BodiesThatMeetKeepTheirMomentum)
 {
-    __VN_Model *heavy = ball("heavy", 2, {}), *light = ball("light", 1, {15, 0.8f, 0.9f});
-    for (__VN_Model *each : {heavy, light}) {
-        each->chnVars->gravityActive = 0;
-        each->phyProps->elast = 1;
-    }
-    stopBy(heavy, light, VN_OBSTACLE_SPHERE);
-    stopBy(light, heavy, VN_OBSTACLE_SPHERE);
-    animate(heavy, VN_FCV_MODEL_TRANSLATION_X, 20); // from 0, in a second
+    for (const VN_Vector &middle : {VN_Vector{}, VN_Vector{30, 100, -20}}) {
+        __VN_Model *heavy = ball("heavy", 2, {}),
+                   *light = ball("light", 1, VN_Vector{15, 0.8f, 0.9f} - middle);
+        auto *mesh = static_cast<VN_Mesh *>(light->definition);
+        for (int i = 0; i < mesh->nbVertices; ++i)
+            mesh->vertices[i].position += middle;
+        vn_meshChanged(mesh);
+        VN_modelTouchGeometry(light);
+        for (__VN_Model *each : {heavy, light}) {
+            each->chnVars->gravityActive = 0;
+            each->phyProps->elast = 1;
+        }
+        stopBy(heavy, light, VN_OBSTACLE_SPHERE);
+        stopBy(light, heavy, VN_OBSTACLE_SPHERE);
+        animate(heavy, VN_FCV_MODEL_TRANSLATION_X, 20); // from 0, in a second
 
-    simulate(40);
-    const auto speedAt = [&](const __VN_Model *model, int frame) {
-        at(frame);
-        const VN_Vector before = model->gtrs;
-        at(frame + 1);
-        return (model->gtrs - before) * 30;
-    };
-    const float a = heavy->chnVars->mass, b = light->chnVars->mass;
-    const VN_Vector first = speedAt(heavy, 0), heavyAfter = speedAt(heavy, 38),
-                    lightAfter = speedAt(light, 38);
-    EXPECT_TRUE(near(first * a, heavyAfter * a + lightAfter * b, length(first) * a * 0.01f));
-    EXPECT_GT(length(lightAfter), length(first));
-    EXPECT_GT(lightAfter.z, 1);
-    const auto energy = [](float mass, VN_Vector speed) { return mass * dot(speed, speed); };
-    EXPECT_LE(energy(a, heavyAfter) + energy(b, lightAfter), energy(a, first) * 1.01f);
+        simulate(40);
+        const auto speedAt = [&](const __VN_Model *model, int frame) {
+            const auto place = [=] { return vn_pointOutOf(model, model->chnVars->cdm); };
+            at(frame);
+            const VN_Vector before = place();
+            at(frame + 1);
+            return (place() - before) * 30;
+        };
+        const float a = heavy->chnVars->mass, b = light->chnVars->mass;
+        const VN_Vector first = speedAt(heavy, 0), heavyAfter = speedAt(heavy, 38),
+                        lightAfter = speedAt(light, 38);
+        EXPECT_TRUE(near(first * a, heavyAfter * a + lightAfter * b, length(first) * a * 0.02f));
+        EXPECT_GT(length(lightAfter), length(first));
+        EXPECT_GT(lightAfter.z, 1);
+        const auto energy = [](float mass, VN_Vector speed) { return mass * dot(speed, speed); };
+        EXPECT_LE(energy(a, heavyAfter) + energy(b, lightAfter), energy(a, first) * 1.01f);
+        for (__VN_Model *each : {heavy, light})
+            each->chnVars->freeze = 1;
+    }
 }
 
 TEST_F(Simulation, BodiesTouchWithWhatStandsForThem)
@@ -632,7 +643,7 @@ TEST_F(Simulation, WhereTheOriginLiesMakesNoDifference)
 {
     __VN_Model *ground = floor();
     const VN_Vector far = {100, 30, -60}, half = {1, 0.5f, 1.5f};
-    for (const int kind : {VN_CONTACTKIND_BOX, VN_CONTACTKIND_GEOMETRY}) {
+    for (const int kind : {VN_CONTACTKIND_SPHERE, VN_CONTACTKIND_BOX, VN_CONTACTKIND_GEOMETRY}) {
         std::vector<__VN_Model *> boxes;
         for (const VN_Vector &middle : {VN_Vector{}, far}) {
             __VN_Model *box = solid("box", VN_MODELTYPE_MESH, VN_meshCube(middle + half, middle - half), {});

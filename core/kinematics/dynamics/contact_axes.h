@@ -129,6 +129,24 @@ inline float vn_scaledRadius(const __VN_Model *model)
     return model->radius * vn_largest(model->gscl);
 }
 
+// The sphere that stands for a model, in its axes: about its origin, or round its box where that lies elsewhere
+struct vn_BoundingSphere {
+    explicit vn_BoundingSphere(const __VN_Model *model) : radius(vn_scaledRadius(model))
+    {
+        const vn_ScaledBox box(model);
+        const VN_Vector a = box.min, b = box.max;
+        if (a.x <= 0 && a.y <= 0 && a.z <= 0 && b.x >= 0 && b.y >= 0 && b.z >= 0)
+            return;
+        const float half = length(b - a) / 2;
+        if (half < 0.5f * radius) {
+            centre = (a + b) * 0.5f;
+            radius = half;
+        }
+    }
+    VN_Vector centre = {};
+    float radius;
+};
+
 // A part that is no part of a joint's first one stands in that one's axes, by the world.
 inline VN_Vector vn_partToJoint(const __VN_Model *joint, const __VN_Model *part, VN_Vector point)
 {

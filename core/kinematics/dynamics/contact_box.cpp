@@ -7,7 +7,8 @@ int vn_dynaObstacleSphereContact(__VN_Model *chain, __VN_Model *shape, __VN_Mode
                                  int addPoint, VN_SurfOfContact *record)
 {
     // The sphere's centre in the axes of the shape
-    VN_Vector centre = vn_pointInto(chain, vn_pointOutOf(obstacle, {}));
+    const vn_BoundingSphere sphere(obstacle);
+    VN_Vector centre = vn_pointInto(chain, vn_pointOutOf(obstacle, sphere.centre));
     if (vn_isRootOfJoints(chain)) {
         centre = vn_chainToBody(body, centre - body->jntVars->chnpos);
         if (shape) {
@@ -23,14 +24,14 @@ int vn_dynaObstacleSphereContact(__VN_Model *chain, __VN_Model *shape, __VN_Mode
     const __VN_Model *boxed = shape ? shape : body;
     const vn_ScaledBox box(boxed);
     VN_Vector offset, angles;
-    if (!vn_dynaSphereBoxContact(centre, vn_scaledRadius(obstacle), box.min, box.max, &offset, &angles))
+    if (!vn_dynaSphereBoxContact(centre, sphere.radius, box.min, box.max, &offset, &angles))
         return 0;
 
     const VN_Vector way = vn_directionInto(obstacle, vn_directionOutOf(boxed, offset));
     const float size = length(way);
     const VN_Vector out = double(size) > 0.0001 ? way * (1 / size) : way;
     if (addPoint)
-        vn_dynaContactAddPoint(vn_pointInto(body, vn_pointOutOf(obstacle, way)),
+        vn_dynaContactAddPoint(vn_pointInto(body, vn_pointOutOf(obstacle, sphere.centre + way)),
                                shape && shape->phyProps ? shape : body, record);
     record->normal = record->obstacleAxis = record->obstaclePoint = way;
     record->area = 0;

@@ -38,17 +38,18 @@ void vn_dynaContactAddPoint(VN_Vector point, __VN_Model *model, VN_SurfOfContact
 int vn_dynaBoundingSphereTest(__VN_Model *chain, __VN_Model *shape, __VN_Model *body, __VN_Model *obstacle,
                               int addPoint, VN_SurfOfContact *record)
 {
-    const VN_Vector middle = vn_shapeToBody(chain, shape, body, {});
+    const vn_BoundingSphere sphere(shape ? shape : body), other(obstacle);
+    const VN_Vector middle = vn_shapeToBody(chain, shape, body, sphere.centre);
     const VN_Vector centre = vn_pointInto(obstacle, vn_bodyToWorld(chain, body, middle));
-    const float radius = vn_scaledRadius(shape ? shape : body);
+    const float radius = sphere.radius;
     const vn_ScaledBox box(obstacle);
     VN_Vector offset, angles;
     int touches = 0;
     float depth = 0;
     switch (record->obstacleKind) {
     case VN_OBSTACLE_SPHERE:
-        touches = vn_dynaSphereSphereContact(centre, radius, vn_scaledRadius(obstacle), &offset, &angles);
-        depth = radius + vn_scaledRadius(obstacle) - length(centre);
+        touches = vn_dynaSphereSphereContact(centre - other.centre, radius, other.radius, &offset, &angles);
+        depth = radius + other.radius - length(centre - other.centre);
         break;
     case VN_OBSTACLE_PLANE:
         touches = vn_dynaSpherePlaneContact(centre, radius, box.max, &offset, &angles);
@@ -67,11 +68,8 @@ int vn_dynaBoundingSphereTest(__VN_Model *chain, __VN_Model *shape, __VN_Model *
 
     const __VN_Model *axes = vn_axesOfChain(chain);
     VN_Vector point = vn_chainToBody(body, vn_directionInto(axes, vn_directionOutOf(obstacle, offset)));
-    if (vn_isRootOfJoints(chain))
-        point += middle;
+    point += middle;
     vn_vectorClean(&point, VN_CLEAN_LEVER);
-    if (shape && !vn_isRootOfJoints(chain))
-        point = vn_partToModel(chain, shape, point);
     if (addPoint)
         vn_dynaContactAddPoint(point, shape && shape->phyProps ? shape : body, record);
 

@@ -9,9 +9,12 @@ static float atMost(float value, float size)
 }
 
 // Against turning on the spot, in the axes of the body. press: how hard it stands on the ground
-static VN_Vector spinFriction(const vn_ContactAxes &axes, const __VN_Model *body, VN_Vector torque,
-                              float press)
+static VN_Vector spinFriction(const vn_ContactAxes &axes, const __VN_Model *body, VN_Vector force,
+                              VN_Vector torque, float press)
 {
+    // A force on the centre of mass turns nothing, wherever the origin is.
+    if (body->chnVars)
+        torque -= cross(body->chnVars->cdm, vn_chainToBody(body, force));
     const float turning = axes.up(vn_bodyToChain(body, torque)).y;
     const __VN_DynaMatterInfo &matter = *body->phyProps;
     float counter = 0;
@@ -46,15 +49,16 @@ void vn_dynaEvaluateSphereSupport(__VN_Model *chain, __VN_Model *body, __VN_Dyna
 
     // What friction leaves makes it roll.
     VN_Vector rolling = {};
-    const float mass = vn_massOf(body), radius = body->radius * vn_largest(body->gscl);
+    const float mass = vn_massOf(body), radius = vn_BoundingSphere(body).radius;
     if (mass > 0 && radius > 0) {
         const float k = matter.mu_s / radius;
         const float x = (load.x - matter.mu_k * load.x) / mass, z = (load.z - matter.mu_k * load.z) / mass;
         const VN_Vector turning = vn_turned<3>(vars->RIt, axes.down({k * z, 0, -k * x}));
-        rolling = vn_turned<3>(vn_isRootOfJoints(chain) ? matter.inertie : body->chnVars->inertie, turning);
+        rolling =
+            vn_turned<3>(vn_isRootOfJoints(chain) ? matter.inertie : body->chnVars->inertieCdm, turning);
     }
-    entry->moment = rolling + spinFriction(axes, body, *torque, -load.y);
-    entry->point = {};
+    entry->moment = rolling + spinFriction(axes, body, *force, *torque, -load.y);
+    entry->point = body->chnVars ? body->chnVars->cdm : VN_Vector{};
     dampOnce(axes, body, reaction, 1 - 0.1 * matter.mu_k);
 }
 
@@ -87,7 +91,7 @@ void vn_dynaEvaluateBboxSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJn
     if (press > 0) {
         reaction = {slideFriction(matter, load.x, press), press, slideFriction(matter, load.z, press)};
         entry->force = axes.down(reaction);
-        entry->moment = spinFriction(axes, body, torque, press);
+        entry->moment = spinFriction(axes, body, force, torque, press);
     }
     dampOnce(axes, body, reaction, 1 - 0.8 * matter.mu_k);
     if (press > 0 && reaction.x == -load.x && reaction.z == -load.z)
