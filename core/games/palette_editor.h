@@ -132,6 +132,7 @@ class vn_PaletteEditor
     void endMode();
     void load(bool follows);
     void save() const;
+    static vn_Palette &clipboard(); // stays from one dialog to the next
 
     __VN_Dialog *const dialog;
     const vn_PaletteItems items;
