@@ -282,8 +282,10 @@ TEST(NurbsConvert, ClosedSurfacesBecomeClosedMeshes)
     }
     __VN_Model *model = VN_modelAllocate("torus");
     model->renVrt = static_cast<VN_RVertex *>(VN_malloc(100)); // of the last render
+    model->renSource = 1;
     VN_Mesh *mesh = VN_nurbsConvertToMesh(model, torus.get());
     EXPECT_FALSE(model->renVrt);
+    EXPECT_EQ(model->renSource, 0u) << "the next render would go without them";
     ASSERT_TRUE(mesh);
     EXPECT_EQ(mesh->nbVertices, 18 * 15);
     EXPECT_EQ(mesh->nbPolygons, 18 * 15);

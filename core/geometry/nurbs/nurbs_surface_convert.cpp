@@ -156,12 +156,7 @@ static bool showsOwnCoordinates(__VN_Model *model)
 
 VN_Mesh *VN_nurbsConvertToMesh(__VN_Model *model, VN_NurbsSrf *srf)
 {
-    free(model->renVrt);
-    free(model->renTri);
-    model->renVrt = nullptr;
-    model->renTri = nullptr;
-    model->nbRenVrt = model->nbRenTri = 0;
-
+    vn_freeRenderArrays(model);
     if (VN_nurbsSrfNoTriangles(srf) <= 0)
         return nullptr;
     VN_Mesh *mesh = VN_meshAllocate();
