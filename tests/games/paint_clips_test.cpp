@@ -205,6 +205,11 @@ TEST_F(PaintClips, TheCropStaysOnTheSamePartOfThePicture)
     const vn_PaintArea turned = vn_paintClipCropped(*session.clip);
     EXPECT_EQ((vn_PaintArea{2, 2, 3, 5}), turned);
     EXPECT_EQ(corner, session.clip->picture.at(turned.x0, turned.y1));
+    user.dialogs = {{{2}}};
+    EXPECT_TRUE(vn_paintClipsSave()) << "without this picture";
+    EXPECT_EQ(2, wall->cropU[0]) << "in that of the file";
+    EXPECT_EQ(5, wall->cropU[1]);
+    vn_paintClipCrop(*session.clip, turned);
     VN_gamesUndo(&session.clip->history);
     EXPECT_EQ((vn_PaintArea{2, 2, 5, 3}), vn_paintClipCropped(*session.clip));
 

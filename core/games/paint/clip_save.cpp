@@ -107,12 +107,16 @@ static bool mustBeSaved(const vn_PaintClip &clip)
 // The texture keeps its file's picture, and shows the same part of it.
 static void leave(const vn_PaintClip &clip)
 {
-    const int width = clip.picture.width, height = clip.picture.height;
-    if (clip.texture && clip.texture->cropOn && (clip.saved.width != width || clip.saved.height != height))
-        vn_paintTextureCrop(
-            clip.texture,
-            vn_paintAreaScaled(vn_paintClipCropped(clip), width, height, clip.saved.width, clip.saved.height),
-            clip.saved.width, clip.saved.height);
+    if (!clip.texture || !clip.texture->cropOn)
+        return;
+    const auto &[state, savedWidth, savedHeight, quarters] = clip.saved;
+    int width = clip.picture.width, height = clip.picture.height;
+    const vn_PaintArea part =
+        vn_paintAreaTurned(vn_paintClipCropped(clip), width, height, (4 - quarters) % 4);
+    if (quarters % 2)
+        std::swap(width, height);
+    vn_paintTextureCrop(clip.texture, vn_paintAreaScaled(part, width, height, savedWidth, savedHeight),
+                        savedWidth, savedHeight);
 }
 
 // ---- The copy that an editor works on

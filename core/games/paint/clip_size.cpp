@@ -161,6 +161,15 @@ vn_PaintArea vn_paintAreaScaled(const vn_PaintArea &area, int width, int height,
     return result;
 }
 
+vn_PaintArea vn_paintAreaTurned(vn_PaintArea area, int width, int height, int quarters)
+{
+    for (int i = 0; i < quarters; ++i) {
+        area = {height - 1 - area.y1, area.x0, height - 1 - area.y0, area.x1};
+        std::swap(width, height);
+    }
+    return area;
+}
+
 void vn_paintClipResize(vn_PaintClip &clip)
 {
     int width = clip.picture.width, height = clip.picture.height;

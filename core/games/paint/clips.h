@@ -58,6 +58,9 @@ void vn_paintMapInfo(); // writes what the current clip is into the dialog
 // The same part of a picture that has another size
 vn_PaintArea vn_paintAreaScaled(const vn_PaintArea &area, int width, int height, int newWidth, int newHeight);
 
+// The same part of a picture that is turned, from this size, by so many quarters counter-clockwise
+vn_PaintArea vn_paintAreaTurned(vn_PaintArea area, int width, int height, int quarters);
+
 void vn_paintClipResize(vn_PaintClip &clip); // asks
 vn_PaintPicture vn_paintPictureResample(const vn_PaintPicture &picture, int width, int height, bool filters);
 bool vn_paintNewClipSize(int *width, int *height); // asks; false, and both 0: cancelled

@@ -102,6 +102,7 @@ struct vn_PaintClip {
     struct {
         uint64_t state = 0; // of the picture, when a file had it; 0: none has
         int width = 0, height = 0;
+        int quarters = 0; // that the picture was turned since, counter-clockwise: 0 to 3
     } saved;
     bool isOffset = false; // by half its size: the same again brings everything back
 };

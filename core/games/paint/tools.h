@@ -51,7 +51,7 @@ bool vn_paintLuminanceDab(int x, int y);
 bool vn_paintSprayDab(int x, int y);
 bool vn_paintBlurDab(int x, int y);
 bool vn_paintSmearDab(int x, int y);
-void vn_paintStartSmear(); // before its first dab
+void vn_paintStartSmear();                   // before its first dab
 void vn_paintLuminanceWeights(bool darkens); // before its first dab
 
 // ---- Strokes

@@ -95,18 +95,19 @@ static void change(Picture *picture, WholeChange how, bool isOffset)
 }
 
 // What the texture shows of it turns with it: there may be nothing in its former place.
-static void turnCrop(const vn_PaintClip &clip, bool isLeft)
+static void turnCrop(vn_PaintClip &clip, bool isLeft)
 {
-    const vn_PaintArea part = vn_paintClipCropped(clip), whole = clip.picture.area();
-    const vn_PaintArea turned = isLeft
-                                    ? vn_PaintArea{whole.y1 - part.y1, part.x0, whole.y1 - part.y0, part.x1}
-                                    : vn_PaintArea{part.y0, whole.x1 - part.x1, part.y1, whole.x1 - part.x0};
-    vn_paintTextureCrop(clip.texture, turned, clip.picture.height, clip.picture.width);
+    const int width = clip.picture.width, height = clip.picture.height, quarters = isLeft ? 1 : 3;
+    clip.saved.quarters = (clip.saved.quarters + quarters) % 4;
+    if (clip.texture && clip.texture->cropOn)
+        vn_paintTextureCrop(clip.texture,
+                            vn_paintAreaTurned(vn_paintClipCropped(clip), width, height, quarters), height,
+                            width);
 }
 
 static void changePictures(vn_PaintClip &clip, WholeChange how)
 {
-    if (clip.texture && clip.texture->cropOn && (how == TURN_LEFT || how == TURN_RIGHT))
+    if (how == TURN_LEFT || how == TURN_RIGHT)
         turnCrop(clip, how == TURN_LEFT);
     for (vn_PaintPicture *picture : {&clip.picture, &clip.unreduced})
         change(picture, how, clip.isOffset);
