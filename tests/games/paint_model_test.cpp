@@ -449,6 +449,10 @@ TEST_F(PaintedPair, VerticesTakeTheColour)
     vn_paintTaggedBuild();
     vn_paintVertexPreviewOn();
     EXPECT_EQ("g-------", colours());
+    session->previewsVertices = session->pastesColours = vn_viewpolys[0].isSelected = true;
+    vn_paintPolygonAttribRotate(gl::LEFTMOUSE);
+    EXPECT_EQ("g-------", colours()) << "the preview would take it back";
+    session->previewsVertices = false;
     vn_paintVertexPreviewApply();
     vn_paintVertexPreviewOff();
     EXPECT_EQ("g-------", colours()) << "kept";

@@ -68,7 +68,7 @@ static void greyItems(const vn_PaintSession &session)
                editsMesh = session.showsModel && isMesh && hasMaterial, hasTexture = clip.texture,
                hasIndexes = clip.mode == VN_PAINT_INDEXES,
                showsPicture = !clip.isDummy && session.showsPicture,
-               pastes = session.pastesPlaces || session.pastesColours,
+               pastes = session.pastesPlaces || (session.pastesColours && !session.previewsVertices),
                hasSelected = std::ranges::any_of(vn_listTagged.polygons, &vn_ViewPoly::isSelected);
 
     const auto allow = [&](std::initializer_list<int> items, bool isAllowed) {

@@ -21,6 +21,12 @@ void vn_forgetCopiedPolygon()
     copied = {};
 }
 
+// A preview gives back the colours that it found.
+static bool canChangeColours()
+{
+    return !vn_paintSession->previewsVertices;
+}
+
 static bool showsColours(const vn_ViewPoly &polygon)
 {
     const __VN_Model &model = *vn_paintSession->model;
@@ -75,7 +81,7 @@ void vn_paintPolygonAttribCopy()
 bool vn_paintPolygonAttribCanPaste(bool places, bool colours)
 {
     return !copied.polygon.vertices.empty() &&
-           ((places && copied.polygon.ownsPlaces) || (colours && copied.hasColours));
+           ((places && copied.polygon.ownsPlaces) || (colours && copied.hasColours && canChangeColours()));
 }
 
 // Of corners that the copied polygon lacks
@@ -106,7 +112,7 @@ void vn_paintPolygonAttribPaste(bool places, bool colours)
     if (!vn_paintPolygonAttribCanPaste(places, colours))
         return;
     places = places && copied.polygon.ownsPlaces;
-    colours = colours && copied.hasColours;
+    colours = colours && copied.hasColours && canChangeColours();
     const std::vector<vn_ViewVertex> &from = copied.polygon.vertices;
     const auto [u, v] = meanPlace();
     forSelected(places, colours, [&](vn_ViewPoly &polygon) {
@@ -132,7 +138,8 @@ void vn_paintPolygonAttribPaste(bool places, bool colours)
 template <class Source>
 static void exchangeCorners(const Source &source)
 {
-    const bool places = vn_paintSession->pastesPlaces, colours = vn_paintSession->pastesColours;
+    const bool places = vn_paintSession->pastesPlaces,
+               colours = vn_paintSession->pastesColours && canChangeColours();
     forSelected(places, colours, [&](vn_ViewPoly &polygon) {
         const std::vector<vn_ViewVertex> before = polygon.vertices;
         for (vn_ViewVertex &vertex : polygon.vertices) {
