@@ -4,6 +4,7 @@
 #include "core/games/paint/dialog.h"
 #include "core/games/paint/items.h"
 #include "core/ui/keymode.h"
+#include "core/ui/status.h"
 #include "tests/games/paint_user.h"
 
 class PaintDialog : public PaintUser
@@ -119,6 +120,22 @@ TEST_F(PaintDialog, ANewTextureIsOnTheModelForTheTimeAlone)
     user.dialogs = fill(VN_PITEM_OK);
     EXPECT_EQ(1, VN_paint(nullptr, made, nullptr, 1, 0)) << "without a model";
     VN_txt2dDispose(nullptr, &made);
+}
+
+TEST_F(PaintDialog, WhatWentWrongIsNotWrittenOverByTheFirstHelp)
+{
+    vn_PaintSession session;
+    vn_paintSession = &session;
+    vn_leaveMsg = 0;
+    vn_paintShowToolHelp(true);
+    EXPECT_STREQ("Pen", VN_currentMsg);
+    displayStatusWarning("A picture can't be read");
+    session.tool = VN_PAINT_BLUR;
+    vn_paintShowToolHelp(true);
+    EXPECT_STREQ("Pen", VN_currentMsg);
+    vn_paintShowToolHelp(true);
+    EXPECT_STREQ("Blur", VN_currentMsg);
+    vn_paintSession = nullptr;
 }
 
 TEST_F(PaintDialog, HeldKeysGiveAToolForAWhile)

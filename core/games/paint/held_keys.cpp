@@ -3,6 +3,7 @@
 #include <stdint.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "core/games/paint/dialog.h"
 #include "core/games/paint/items.h"
@@ -103,7 +104,8 @@ void vn_paintShowToolHelp(bool isForced)
         return;
     shown = help;
     VN_statusDisplayMouse(help.left, help.middle, help.right);
-    VN_statusDisplayMessage(help.title, VN_SEVERITY_MODE);
+    if (!std::exchange(vn_leaveMsg, 0)) // what went wrong can still be read
+        VN_statusDisplayMessage(help.title, VN_SEVERITY_MODE);
 }
 
 // ---- Keys that choose for good
