@@ -367,6 +367,14 @@ TEST_F(Undo, BringsBackDeletedMaterials)
                        deletes(2)();
                        VN_graflistDeleteNode(list, nodeOf(box), 1);
                    }}});
+
+    // They end with the history, also when a deleted model wears one too.
+    deletes(4)();
+    VN_graflistDeleteNode(list, nodeOf(ball), 1);
+    VN_historyUndoRedo(0);
+    deletes(3)();
+    VN_historyDispose();
+    EXPECT_EQ(3u, objectsOf(VN_CHAP_MATERIALS).size());
 }
 
 TEST_F(Undo, BringsBackDeletedWaves)
@@ -397,8 +405,11 @@ TEST_F(Undo, BringsBackDeletedWaves)
     };
     expectUndone(
         {{"of a model", deletes(0)}, {"of a branch", deletes(1)}, {"that goes through nothing", deletes(2)}});
-    for (wave_list_struct *wave : waves)
-        VN_waveDispose(&wave);
+    deletes(1)();
+    VN_historyDispose(); // the wave ends with it
+    EXPECT_EQ(waves[2], waves[0]->next);
+    VN_waveDispose(&waves[0]);
+    VN_waveDispose(&waves[2]);
 }
 
 // It has a file already, of which the next save makes a new version without asking for its name.
