@@ -60,7 +60,8 @@ void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fc
 void vn_edFcvRemove(void *data, int chapter, int group, int first, int last);
 void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv);
 
-// The curves that switch relations from and to it; these then act as they are set
+// The curve that switches a relation, which then acts as it is set; or all those of relations from and to the element
+void vn_edRemoveSwitch(VN_ARelation *relation, void *owner, int chapter);
 void vn_edRemoveSwitches(__VN_Elem *elem, int chapter);
 
 // remove 0: only detached. The second works on the types switched on, and tells how many curves it met

@@ -639,6 +639,22 @@ int vn_relCount(const VN_Relations *side)
     return count;
 }
 
+// Another curve may get its place.
+static void forgetSwitch(VN_ElemDict *dict, const __VN_Elem *curve)
+{
+    for (int group = 0; group < curve->backward.nbGroups; ++group)
+        for (int i = 0; i < curve->backward.groups[group].nbRels; ++i) {
+            const VN_ARelation *back = curve->backward.groups[group].rels[i];
+            const __VN_Elem *owner = back->id == VN_REL_ACTIVATION_CURVE
+                                         ? VN_elemdictGetElem(dict, back->chapter, back->elem)
+                                         : nullptr;
+            for (int side = 0; owner && side < owner->forward.nbGroups; ++side)
+                for (int k = 0; k < owner->forward.groups[side].nbRels; ++k)
+                    if (VN_ARelation *rel = owner->forward.groups[side].rels[k]; rel->fcvElem == curve->index)
+                        rel->fcvElem = -1;
+        }
+}
+
 int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int parent,
                              int keepIfShared, int freeSlot)
 {
@@ -651,6 +667,8 @@ int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, in
         return 1;
     }
 
+    if (chapter == VN_cid.id[VN_CHAP_ANIMATION])
+        forgetSwitch(dict, elem);
     VN_relRemoveRelations(dict, elem, chapter, index, 1);
     VN_relRemoveRelations(dict, elem, chapter, index, 0);
 

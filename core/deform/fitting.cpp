@@ -112,7 +112,6 @@ int VN_modelRemoveFitting(__VN_Model *model, int isCurve, int branch, int update
     if (updateDependents)
         VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
     VN_edModelRelaxFitting(model, isCurve, branch);
-    VN_edCheckAnimFileDispose(VN_edGetElemFromModel(model, nullptr), VN_cid.id[VN_CHAP_MODELS]);
     return 1;
 }
 

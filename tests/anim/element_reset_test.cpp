@@ -2,6 +2,7 @@
 
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/kinematics/constraint.h"
@@ -85,6 +86,23 @@ TEST_F(ElementReset, ConstraintsGoWithEitherSide)
     VN_itemRelaxConstraint(dog, VN_GRAF_MODEL);
     EXPECT_FALSE(held(dog, VN_REL_POSITION_CONSTRAINT) || held(dog, VN_REL_ORIENTATION_CONSTRAINT) ||
                  held(dog, VN_REL_TWO_POINT_CONSTRAINT));
+}
+
+// Else the next curve in its place would switch it.
+TEST_F(ElementReset, ARelationForgetsTheCurveThatSwitchedIt)
+{
+    __VN_Model *dog = addModel("dog"), *post = addModel("post");
+    relate(dog, post, VN_REL_POSITION_CONSTRAINT);
+    VN_ARelation *held = VN_elemdictGetRelation(dict, elemOf(dog), VN_REL_POSITION_CONSTRAINT, -1, 0);
+    vn_relationActiveRangeSetKey(held, elemOf(dog), chapter(VN_CHAP_MODELS), 1, 2, 0);
+    fcurve *fcv = VN_edGetFcvFromRelation(held);
+    ASSERT_TRUE(fcv);
+
+    const int curves = chapter(VN_CHAP_ANIMATION);
+    VN_elemdictSetDeleteElem(dict, curves, VN_elemdictGetElem(dict, curves, held->fcvElem), held->fcvElem, -1,
+                             0, 1);
+    VN_fcurveRemove(&fcv);
+    EXPECT_EQ(held->fcvElem, -1);
 }
 
 TEST_F(ElementReset, SharedCurvesStayWithTheOtherElement)

@@ -281,6 +281,14 @@ void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv)
         VN_fcurveRemove(&unused);
 }
 
+void vn_edRemoveSwitch(VN_ARelation *relation, void *owner, int chapter)
+{
+    fcurve *fcv = VN_edGetFcvFromRelation(relation);
+    relation->fcvElem = -1;
+    if (fcv)
+        vn_edFcvRemoveCurve(owner, chapter, fcv);
+}
+
 void vn_edRemoveSwitches(__VN_Elem *elem, int chapter)
 {
     struct Switched {
@@ -308,12 +316,8 @@ void vn_edRemoveSwitches(__VN_Elem *elem, int chapter)
         }
 
     std::erase_if(found, [](const Switched &each) { return each.relation->fcvElem < 0; });
-    for (const Switched &each : found) {
-        fcurve *fcv = VN_edGetFcvFromRelation(each.relation);
-        each.relation->fcvElem = -1;
-        if (fcv)
-            vn_edFcvRemoveCurve(each.owner, each.chapter, fcv);
-    }
+    for (const Switched &each : found)
+        vn_edRemoveSwitch(each.relation, each.owner, each.chapter);
 }
 
 void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fcvType, int match)

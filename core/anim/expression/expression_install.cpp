@@ -177,13 +177,12 @@ static constexpr int groups[] = {VN_RELGR_PARAM, VN_RELGR_TRANSFO, VN_RELGR_GEOM
 // Of the relations that one expression has, the first leads to its own element.
 bool vn_expUninstall(VN_ElemDict *dict, __VN_Elem *target, int chapter, int index, int serial)
 {
-    const VN_ARelation *rel = VN_elemdictSetRelToSerialid(dict, target, VN_REL_EXPRESSION_LINK, serial, 1);
+    VN_ARelation *rel = VN_elemdictSetRelToSerialid(dict, target, VN_REL_EXPRESSION_LINK, serial, 1);
     const int place = rel && rel->chapter == chapterOf(VN_CHAP_EXPRESSIONS) ? rel->elem : -1;
-    const bool hasSwitch = rel && rel->fcvElem >= 0;
+    if (rel && rel->fcvElem >= 0)
+        vn_edRemoveSwitch(rel, target->data, chapter);
     if (!VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, index, VN_REL_EXPRESSION_LINK, serial))
         return false;
-    if (hasSwitch)
-        VN_edCheckAnimFileDispose(target, chapter);
     if (place >= 0)
         VN_edDisposeExpression(place);
     return true;

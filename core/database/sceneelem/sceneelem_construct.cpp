@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -109,7 +110,11 @@ static void removeRelations(int index, int id)
 
 void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch)
 {
-    removeRelations(vn_edModelIndex(model), vn_edFittingRelationId(curve, branch));
+    const int id = vn_edFittingRelationId(curve, branch);
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    if (VN_ARelation *relation = elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, -1, 0) : nullptr)
+        vn_edRemoveSwitch(relation, model, VN_cid.id[VN_CHAP_MODELS]);
+    removeRelations(vn_edModelIndex(model), id);
 }
 
 static void relateCluster(__VN_Model *model, kluster *cluster, int id)
