@@ -1,10 +1,10 @@
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/file_name.h"
 #include "core/database/listnode.h"
 #include "core/system/text.h"
 
@@ -20,9 +20,8 @@ class KeptNames
             for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
                 __VN_Elem *elem = dict->chapters[chapter].elems[i];
                 if (const VN_DbListNode *node = elem->deleteState != VN_ELEM_FREE ? elem->listNode : nullptr)
-                    kept.push_back({elem, chapter == VN_cid.id[VN_CHAP_SCENES], textOf(node->prefix),
-                                    textOf(node->name), textOf(node->vers), textOf(node->subdir), elem->isNew,
-                                    elem->dirty});
+                    kept.push_back({elem, chapter == VN_cid.id[VN_CHAP_SCENES], vn_FileName(node),
+                                    elem->isNew, elem->dirty});
             }
     }
     ~KeptNames() { restore(); }
@@ -38,13 +37,10 @@ class KeptNames
             if (!node)
                 continue;
             if (names.isScene)
-                VN_strSet(&node->name, names.name.c_str());
-            VN_strSet(&node->prefix, names.prefix.c_str());
-            VN_strSet(&node->vers, names.version.c_str());
-            VN_strSet(&node->subdir, names.directory.c_str());
-            node->fullName = VN_dbFormatFullName(node);
+                VN_strSet(&node->name, names.file.name.c_str());
+            names.file.giveBack(node);
             // One of two with the same name keeps the number that it got, and no file has that name yet.
-            if (textOf(node->name) == names.name)
+            if (names.file.hasName(node))
                 names.elem->isNew = names.isNew;
             names.elem->dirty = names.dirty;
         }
@@ -52,12 +48,10 @@ class KeptNames
     }
 
   private:
-    static std::string textOf(const char *text) { return text ? text : ""; }
-
     struct Names {
         __VN_Elem *elem;
         bool isScene;
-        std::string prefix, name, version, directory;
+        vn_FileName file;
         int isNew, dirty;
     };
     std::vector<Names> kept;

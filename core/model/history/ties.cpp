@@ -10,7 +10,6 @@
 #include "core/anim/expression.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
@@ -24,7 +23,6 @@
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "core/system/text.h"
 #include "core/system/tokens.h"
 
 using namespace history;
@@ -73,32 +71,17 @@ static bool isTie(const VN_ARelation *rel)
     }
 }
 
-static std::string textOf(const char *text)
+Ties::File::File(const __VN_Elem *elem)
+    : names(elem ? elem->listNode : nullptr), isNew(elem ? elem->isNew : VN_ELEM_MADE)
 {
-    return text ? text : "";
-}
-
-Ties::File::File(const __VN_Elem *elem) : isNew(elem ? elem->isNew : VN_ELEM_MADE)
-{
-    if (const VN_DbListNode *node = elem ? elem->listNode : nullptr) {
-        prefix = textOf(node->prefix);
-        name = textOf(node->name);
-        version = textOf(node->vers);
-        precision = textOf(node->prec);
-        directory = textOf(node->subdir);
-    }
 }
 
 void Ties::File::restore(__VN_Elem *elem) const
 {
     VN_DbListNode *node = elem ? elem->listNode : nullptr;
-    if (!node || isNew == VN_ELEM_MADE || elem->isNew != VN_ELEM_MADE || textOf(node->name) != name)
+    if (!node || isNew == VN_ELEM_MADE || elem->isNew != VN_ELEM_MADE || !names.hasName(node))
         return;
-    VN_strSet(&node->prefix, prefix.c_str());
-    VN_strSet(&node->vers, version.c_str());
-    VN_strSet(&node->prec, precision.c_str());
-    VN_strSet(&node->subdir, directory.c_str());
-    node->fullName = VN_dbFormatFullName(node);
+    names.giveBack(node);
     elem->isNew = isNew;
 }
 

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/database/file_name.h"
 #include "core/model/history/formula.h"
 #include "core/model/history/state.h"
 
@@ -17,7 +18,8 @@ namespace history
 {
 
 // What ties an object and all below it to the rest of the scene: its animation, its constraints and those that it has a
-// part in, expressions that drive or read it, paths, deformations, the lights that choose it, its shaders. All that ends when it is deleted
+// part in, expressions that drive or read it, paths, deformations, the lights that choose it, its shaders. All that ends
+// when it is deleted
 class Ties
 {
   public:
@@ -49,7 +51,7 @@ class Ties
         explicit File(const __VN_Elem *elem);
         void restore(__VN_Elem *elem) const;
 
-        std::string prefix, name, version, precision, directory;
+        vn_FileName names;
         int isNew;
     };
     struct Curve {

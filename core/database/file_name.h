@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+struct VN_DbListNode;
+
+// The names by which an element finds its file, kept aside while it has others
+struct vn_FileName {
+    explicit vn_FileName(const VN_DbListNode *node); // null: all are empty
+    bool hasName(const VN_DbListNode *node) const;   // the same between prefix and version
+    void giveBack(VN_DbListNode *node) const;        // the rest
+
+    std::string prefix, name, version, precision, directory;
+};
