@@ -101,8 +101,7 @@ int vn_dynaSegmentRange(int *first, int *last, int anyFrame)
                        VN_SEVERITY_ERROR);
         return 0;
     }
-    static constexpr char noStart[] =
-        "All transition curves are empty: \"Key Transition\" says where the simulation begins.";
+    static constexpr char noStart[] = "Transitions are empty: \"Key Transition\" starts one.";
     const char *reason = chains == 0                             ? "No item with physical properties found."
                          : frozen == chains                      ? "All the simulations are freezed."
                          : !anyFrame && empty == chains - frozen ? noStart
