@@ -456,6 +456,7 @@ TEST_F(SceneLoad, LeavesNoModelUnsaved)
     EXPECT_TRUE(user.asked.empty());
     EXPECT_EQ(0, VN_graflistTypeCount(list, VN_GRAF_MODEL, VN_GRAF_SUBMODEL, nullptr));
     EXPECT_EQ(1, VN_historyUndoRedo(0)); // the models are the test's to free
+    takeModels();
     VN_historyDispose();
 }
 
