@@ -145,6 +145,28 @@ TEST_F(Modules, OfferOnlyWhatTheyHave)
     vn_popupFreeMenu(menu);
 }
 
+// A button is lit while its dialog is open, or as long as its mode is on.
+TEST_F(Modules, SwitchTheirButtonsOffBehindThem)
+{
+    static constexpr VN_ModuleCommand commands[] = {{925, VN_ENTRY_BUTTON, [](VN_Event **) {}},
+                                                    vn_modeCommand(520, VN_ENTRY_BUTTON, 6)};
+    static int32_t mode;
+    const VN_ModuleClient client = {VN_MODULE_MODEL, commands, {}, &mode, nullptr};
+    for (const int button : {925, 520}) {
+        VN_Group group = {};
+        group.id = button;
+        group.state = 1;
+        pages[0].groups1 = &group;
+        pages[0].groupCount1 = 1;
+        vn_pushQE(VN_EVENT_GROUP, button, -1, 0, 0, nullptr);
+        VN_clientActivate(VN_MODULE_MODEL, 0);
+        VN_Event *event = nullptr;
+        vn_clientRun(client, &event);
+        EXPECT_EQ(group.state, button == 520) << button;
+    }
+    pages[0].groupCount1 = 0;
+}
+
 // "Copy F-curves" waits for an object to copy from, and the status line promises that the right button ends that.
 TEST_F(Modules, LeaveAModeWithTheRightButton)
 {

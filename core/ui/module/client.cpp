@@ -195,8 +195,9 @@ static void buttonPressed(const VN_ModuleClient &client, VN_Event **event)
     if (group && groupMenu(*group))
         return; // it opened its menu, and nothing was chosen there
     if (command)
-        return run(client, *command, event);
-    VN_controlOff(nullptr, 1);
+        run(client, *command, event);
+    if (!command || command->run) // that of a mode stays lit
+        VN_controlOff(nullptr, 1);
 }
 
 // Escape, or another key that acts at once
