@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/channel/tablet.h"
 #include "core/matter/matter.h"
 #include "core/ui/dialog/colour_fields.h"
 #include "core/ui/dialog/draw.h"
@@ -17,14 +16,6 @@
 #include "platform/gl/gl.h"
 
 vn_PaletteEditor *vn_PaletteEditor::active;
-
-static bool isHeld(int device) // looked at once for each picture of the screen
-{
-    gl::gsync();
-    if (VN_tabletActive)
-        VN_tabletGetButtonUpEvent();
-    return gl::getbutton(device) || VN_tabletButton == device;
-}
 
 static std::pair<int, int> pointer()
 {
@@ -237,7 +228,7 @@ void vn_PaletteEditor::pickColour(int part, int device, bool isFast)
         }
         if (step < 1)
             vn_repeatPause();
-    } while (isHeld(device));
+    } while (vn_stillHeld(device));
     commit();
 }
 
@@ -266,7 +257,7 @@ void vn_PaletteEditor::editRamp(int device)
         rampKeys.erase(near);
         return;
     }
-    for (at = near->first; isHeld(device);) {
+    for (at = near->first; vn_stillHeld(device);) {
         const int to = place();
         if (rampKeys.contains(to))
             continue;
@@ -338,7 +329,7 @@ void vn_PaletteEditor::clickGrid(int device)
         }
         showFields();
         redraw();
-    } while (isHeld(device));
+    } while (vn_stillHeld(device));
 }
 
 // ---- What the user does

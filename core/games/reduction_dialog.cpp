@@ -207,12 +207,6 @@ class ReductionDialog
         place((original->width - view.xmax + view.xmin) / 2, (original->height - view.ymax + view.ymin) / 2);
     }
 
-    static bool isHeld(int device) // looked at once for each picture of the screen
-    {
-        gl::gsync();
-        return gl::getbutton(device);
-    }
-
     std::pair<int, int> pixelAt(int item) const
     {
         const VN_Irect view = inside(item);
@@ -236,7 +230,7 @@ class ReductionDialog
                 vn_repeatPause();
             }
             redraw();
-        } while (isHeld(device));
+        } while (vn_stillHeld(device));
     }
 
     // Of the original the colour, of the result the entry: the left button for the foreground
@@ -259,7 +253,7 @@ class ReductionDialog
                 editor.pictureChanged();
             }
             vn_PaletteEditor::redrawColours();
-        } while (isHeld(device));
+        } while (vn_stillHeld(device));
         if (item == ORIGINAL)
             work.remember(former);
     }

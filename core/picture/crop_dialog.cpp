@@ -252,13 +252,13 @@ class CropDialog
             do {
                 scrollTo(item, bar(item).first + way);
                 vn_repeatPause();
-            } while (vn_cropIsHeld());
+            } while (vn_buttonHeld());
         } else if (from < pressed.thumbStart()) {
             scrollTo(item, pressed.first - pressed.pixelsFor(pressed.thumbStart() - from));
         } else if (from > pressed.thumbEnd()) {
             scrollTo(item, pressed.first + pressed.pixelsFor(from - pressed.thumbEnd()));
         } else {
-            for (int last = from; vn_cropIsHeld(); gl::gsync())
+            for (int last = from; vn_buttonHeld(); gl::gsync())
                 if (const int now = pointer(item); now != last)
                     scrollTo(item, pressed.first + pressed.pixelsFor((last = now) - from));
         }

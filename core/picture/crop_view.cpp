@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/channel/tablet.h"
 #include "core/graphic/colour.h"
 #include "core/matter/editors/ball.h"
 #include "core/matter/material.h"
@@ -18,6 +17,7 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
@@ -458,14 +458,6 @@ void vn_cropShowNumbers(const VN_CropView &view, __VN_Dialog *dialog, bool isCro
         VN_setTexed(dialog, fields[isCropDialog][i], std::to_string(values[i]).c_str());
 }
 
-bool vn_cropIsHeld()
-{
-    if (VN_tabletActive)
-        VN_tabletGetButtonUpEvent();
-    return gl::getbutton(gl::LEFTMOUSE) || gl::getbutton(gl::MIDDLEMOUSE) || gl::getbutton(gl::RIGHTMOUSE) ||
-           VN_tabletButton != 0;
-}
-
 namespace
 {
 
@@ -521,7 +513,7 @@ class CropDrag
         const bool moves = !edgeX && !edgeY;
         const VN_Irect limit = limitOf(*view), formerBox = view->box, formerCrop = view->crop;
         auto last = pointer();
-        while (vn_cropIsHeld()) {
+        while (vn_buttonHeld()) {
             gl::gsync();
             const auto now = pointer();
             const int dx = now.first - last.first, dy = now.second - last.second;

@@ -11,4 +11,3 @@ void vn_cropSee(VN_CropView *view,
                 VN_Irect part); // in view mode ACTUAL: the part of the picture that is seen
 void vn_cropShowNumbers(const VN_CropView &view, __VN_Dialog *dialog, bool isCropDialog);
 bool vn_cropMoveBox(VN_CropView *view); // the user drags it as a whole; false: the pointer isn't on it
-bool vn_cropIsHeld();                   // a button of the mouse or tablet

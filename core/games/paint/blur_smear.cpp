@@ -6,6 +6,7 @@
 #include "core/games/paint/history.h"
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/strokes.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 
 static uint32_t blended(std::initializer_list<std::pair<uint32_t, float>> parts)
@@ -66,7 +67,7 @@ void vn_paintBlurStroke()
 {
     vn_paintStroke({.spacing = std::max(vn_paintSession->radius / 2, 1),
                     .goesOn = true,
-                    .isOnce = !vn_paintIsDown(VN_buttonLeft)},
+                    .isOnce = !vn_buttonHeld(VN_buttonLeft)},
                    vn_paintBlurDab);
 }
 

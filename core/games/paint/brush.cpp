@@ -198,7 +198,7 @@ void vn_paintStroke(const vn_StrokeKind &kind, const std::function<void(int, int
     auto [x, y] = vn_paintSnapPointer();
     dab(x, y);
     showPass(vn_PaintArea{x, y, x, y}.widened(radius));
-    while (!kind.isOnce && vn_paintHeld()) {
+    while (!kind.isOnce && vn_stillHeld()) {
         if (kind.pause > 0)
             irix::pause(kind.pause);
         const auto [nextX, nextY] = vn_paintSnapPointer();
@@ -222,7 +222,7 @@ void vn_paintStroke(const vn_StrokeKind &kind, const std::function<void(int, int
 void vn_paintPenStroke()
 {
     if (vn_paintSession->tool == VN_PAINT_LUMINANCE) {
-        vn_paintLuminanceWeights(!vn_paintIsDown(VN_buttonLeft));
+        vn_paintLuminanceWeights(!vn_buttonHeld(VN_buttonLeft));
         return vn_paintStroke({}, vn_paintLuminanceDab);
     }
     vn_paintStroke({}, [isFirst = true](int x, int y) mutable {

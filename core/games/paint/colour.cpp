@@ -12,6 +12,7 @@
 #include "core/matter/material.h"
 #include "core/model/model.h"
 #include "core/system/check.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/dialog/items.h"
 #include "core/ui/event.h"
 #include "platform/gl/gl.h"
@@ -140,7 +141,7 @@ static void pickEntry(int button)
             other = picked;
         picked = entry;
         vn_PaletteEditor::redrawColours();
-    } while (vn_paintHeld(button));
+    } while (vn_stillHeld(button));
     vn_paintCurColSet(VN_buttonLeft);
 }
 
@@ -157,7 +158,7 @@ void vn_paintPickColor2D(int button)
         const auto [x, y] = vn_paintPixel();
         if (pointer.look() && clip.picture.area().holds(x, y))
             picking.take(clip.picture.at(x, y));
-    } while (vn_paintHeld(button));
+    } while (vn_stillHeld(button));
 }
 
 void vn_paintPickColor3D(int button)
@@ -177,7 +178,7 @@ void vn_paintPickColor3D(int button)
         if (x >= view->x1 && x <= view->x2 && y >= view->y1 && y <= view->y2 &&
             gl::readdisplay(x, y, x, y, &pixel))
             picking.take(pixel);
-    } while (vn_paintHeld(button));
+    } while (vn_stillHeld(button));
 }
 
 // Of a polygon whose material shows vertex colours it is that of the nearest vertex, else the material's.
@@ -205,5 +206,5 @@ void vn_paintPickVertexColor(int button)
             colour = level(own.red) | level(own.green) << 8 | level(own.blue) << 16;
         }
         picking.take(colour | uint32_t(vn_paintSession->colour[3]) << 24);
-    } while (vn_paintHeld(button));
+    } while (vn_stillHeld(button));
 }

@@ -6,6 +6,7 @@
 #include "core/games/paint/dialog.h"
 #include "core/games/paint/model_view.h"
 #include "core/games/paint/picture_view.h"
+#include "core/ui/dialog/event.h"
 #include "platform/gl/gl.h"
 
 static void setMode(bool isOn)
@@ -112,5 +113,5 @@ void vn_paintCropBoxDrag()
         vn_paintCropBoxDraw();
         vn_paintClipTexture3D(clip);
         vn_paintElemDraw();
-    } while (vn_paintHeld());
+    } while (vn_stillHeld());
 }

@@ -9,6 +9,7 @@
 #include "core/games/paint/history.h"
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/tools.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 
 namespace
@@ -147,7 +148,7 @@ void vn_paintLineFillTool(bool isRow, bool toBackground)
     vn_paintStartRemember(history);
     auto [lastX, lastY] = vn_paintPixel();
     fillLine(lastX, lastY, isRow, toBackground);
-    while (vn_paintHeld()) {
+    while (vn_stillHeld()) {
         const auto [x, y] = vn_paintPixel();
         if (x == lastX && y == lastY)
             continue;

@@ -10,6 +10,7 @@
 #include "core/games/paint/history.h"
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/tools.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 
 // ---- Colours by number
@@ -172,7 +173,7 @@ static void pasteIntoView(int button)
         vn_paintViewRedrawRect(place);
     };
     show();
-    while (vn_paintHeld(button)) {
+    while (vn_stillHeld(button)) {
         const vn_PaintArea now = placeOfClipboard();
         if (now == place)
             continue;

@@ -8,7 +8,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/channel/tablet.h"
 #include "core/games/paint/clips.h"
 #include "core/graphic/colour.h"
 #include "core/matter/texture2d.h"
@@ -181,25 +180,10 @@ void vn_paintZoomTool(int button)
                 redrawAll();
         }
         vn_paintShowPosition();
-    } while (vn_paintHeld(button));
+    } while (vn_stillHeld(button));
 }
 
 // ---- The pointer
-
-bool vn_paintIsDown(int button)
-{
-    if (!button)
-        return vn_buttonHeld();
-    if (VN_tabletActive)
-        VN_tabletGetButtonUpEvent();
-    return gl::getbutton(button) || VN_tabletButton == button;
-}
-
-bool vn_paintHeld(int button)
-{
-    gl::gsync();
-    return vn_paintIsDown(button);
-}
 
 static std::pair<int, int> pixelBelow()
 {

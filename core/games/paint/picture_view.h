@@ -27,9 +27,6 @@ void vn_paintZoomTool(int button);
 
 // ---- A drag
 
-bool vn_paintIsDown(int button); // of the mouse or the tablet; 0: any of them
-bool vn_paintHeld(
-    int button = 0); // the same while a drag goes on: shows what was drawn, and keeps the pace of the screen
 std::pair<int, int> vn_paintPixel(); // below the pointer, perhaps outside; shows its place
 
 // The same by the grid, where that is asked for, and inside the picture then

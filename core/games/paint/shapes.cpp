@@ -60,7 +60,7 @@ static std::pair<int, int> drag(int startX, int startY, Place place, Show show)
             end = now;
             show(end.first, end.second);
         }
-    } while (vn_paintHeld());
+    } while (vn_stillHeld());
     show(end.first, end.second);
     return end;
 }

@@ -42,12 +42,20 @@ void vn_dialogForgetPress()
     pressed = {};
 }
 
-bool vn_buttonHeld()
+bool vn_buttonHeld(int button)
 {
     if (VN_tabletActive)
         VN_tabletGetButtonUpEvent();
+    if (button)
+        return gl::getbutton(button) || VN_tabletButton == button;
     return gl::getbutton(gl::LEFTMOUSE) || gl::getbutton(gl::MIDDLEMOUSE) || gl::getbutton(gl::RIGHTMOUSE) ||
            VN_tabletButton != 0;
+}
+
+bool vn_stillHeld(int button)
+{
+    gl::gsync();
+    return vn_buttonHeld(button);
 }
 
 bool vn_shiftHeld()

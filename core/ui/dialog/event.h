@@ -6,9 +6,10 @@ struct VN_Event;
 
 // What the files share that handle the events of dialogs. Positions are on the screen.
 
-// Of the mouse or, where it is in use, of the tablet. What follows the pointer goes on until it is false, at the pace of the
-// screen.
-bool vn_buttonHeld();
+// Of the mouse or, where it is in use, of the tablet; 0: any of them. What follows the pointer goes on until it is false. The
+// second looks once for each picture of the screen
+bool vn_buttonHeld(int button = 0);
+bool vn_stillHeld(int button = 0);
 bool vn_shiftHeld();
 void vn_endPress(); // notes for the log where it ended
 void vn_repeatPause(); // between the steps of what repeats: the left button is the slowest, the right one the fastest

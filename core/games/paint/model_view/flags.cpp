@@ -3,6 +3,7 @@
 #include "core/games/paint/clips.h"
 #include "core/games/paint/model_view/parts.h"
 #include "core/games/paint/picture_view.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "platform/gl/gl.h"
 
@@ -71,7 +72,7 @@ static void passOver(int button, Touch touch)
             if (isNew)
                 show();
             isAny |= isNew;
-        } while (vn_paintHeld(button));
+        } while (vn_stillHeld(button));
         return isAny;
     });
 }

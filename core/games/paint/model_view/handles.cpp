@@ -11,6 +11,7 @@
 #include "core/games/paint/picture_view.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture_seam.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "core/ui/keymode.h"
 #include "platform/gl/gl.h"
@@ -211,7 +212,7 @@ void vn_paintCentrePosition(int button)
     const Frame frame;
     float *centre = vn_paintSession->centre;
     const Point from = frame.toTexture(pointerInPicture()), start = {centre[0], centre[1]};
-    while (vn_paintHeld(button)) {
+    while (vn_stillHeld(button)) {
         const Point now = frame.toTexture(pointerInPicture());
         const Point moved = {start.x + now.x - from.x, start.y + now.y - from.y};
         if (moved.x == centre[0] && moved.y == centre[1])
@@ -228,7 +229,7 @@ void vn_paintCentreReset(int button)
         return;
     centreOnTagged();
     vn_paintOverlaysRedraw();
-    while (vn_paintHeld(button))
+    while (vn_stillHeld(button))
         ;
 }
 
@@ -240,7 +241,7 @@ static vn_PaintArea dragBox(int button)
     const auto [x, y] = vn_paintPixel();
     vn_PaintArea box = {x, y, x, y};
     vn_paintRubberBox(box);
-    while (vn_paintHeld(button)) {
+    while (vn_stillHeld(button)) {
         const auto [nowX, nowY] = vn_paintPixel();
         if (nowX == box.x1 && nowY == box.y1)
             continue;
@@ -257,9 +258,9 @@ void vn_paintTagHandles()
 {
     if (!hasPlaces() || vn_paintSession->previewsVertices)
         return;
-    const int button = vn_paintIsDown(VN_buttonRight)    ? VN_buttonRight
-                       : vn_paintIsDown(VN_buttonMiddle) ? VN_buttonMiddle
-                                                         : VN_buttonLeft;
+    const int button = vn_buttonHeld(VN_buttonRight)    ? VN_buttonRight
+                       : vn_buttonHeld(VN_buttonMiddle) ? VN_buttonMiddle
+                                                        : VN_buttonLeft;
     const vn_PaintArea box = dragBox(button);
 
     const Frame frame;
@@ -348,7 +349,7 @@ void vn_paintTransformHandles()
 
     Moved handles(taggedHandles());
     Point last = from;
-    while (vn_paintHeld(VN_buttonLeft)) {
+    while (vn_stillHeld(VN_buttonLeft)) {
         vn_paintShowPosition();
         const Point now = pointerInPicture(), by = {now.x - from.x, now.y - from.y};
         if (now.x == last.x && now.y == last.y)
@@ -406,7 +407,7 @@ void vn_paintUVHandleDrag(int button)
 
     Moved handles(std::move(taken));
     Point last = from;
-    while (vn_paintHeld(button)) {
+    while (vn_stillHeld(button)) {
         vn_paintShowPosition();
         const Point now = dragged();
         if (now.x == last.x && now.y == last.y)

@@ -7,6 +7,7 @@
 #include "core/games/paint/model_view/parts.h"
 #include "core/games/paint/picture_view.h"
 #include "core/games/paint/tools.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
@@ -142,7 +143,7 @@ static void showModel()
 void vn_paint3DStroke()
 {
     vn_PaintSession &session = *vn_paintSession;
-    const int button = vn_paintIsDown(VN_buttonMiddle) ? VN_buttonMiddle : VN_buttonLeft;
+    const int button = vn_buttonHeld(VN_buttonMiddle) ? VN_buttonMiddle : VN_buttonLeft;
     const Brush *brush = brushOf(session.tool);
     if (!brush || !session.clip->texture || !session.clip->picture || vn_modelView.window < 0 ||
         !vn_paintCurColSet(button))
@@ -167,7 +168,7 @@ void vn_paint3DStroke()
             session.updatesModel ? showModel() : drawTrace(last.hit, now.hit);
         }
         last = now;
-    } while (vn_paintHeld(button));
+    } while (vn_stillHeld(button));
     vn_paintStopRemember(session.clip->history);
     vn_paintCurColSet(VN_buttonLeft);
     showModel();

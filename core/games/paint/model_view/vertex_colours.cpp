@@ -139,7 +139,7 @@ class VertexBrush
 void vn_paintVertexBrush()
 {
     vn_PaintSession &session = *vn_paintSession;
-    const int button = vn_paintIsDown(VN_buttonMiddle) ? VN_buttonMiddle : VN_buttonLeft;
+    const int button = vn_buttonHeld(VN_buttonMiddle) ? VN_buttonMiddle : VN_buttonLeft;
     if (!isMesh() || session.previewsVertices || session.model->nbMtrl == 0 || !vn_paintCurColSet(button))
         return;
 
@@ -155,7 +155,7 @@ void vn_paintVertexBrush()
             vn_paintElemDraw();
         if (session.tool != VN_PAINT_PEN)
             irix::pause(0.04);
-    } while (vn_paintHeld(button));
+    } while (vn_stillHeld(button));
     VN_stopRemember(&history);
     vn_paintCurColSet(VN_buttonLeft);
 }
