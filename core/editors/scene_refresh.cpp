@@ -36,6 +36,7 @@ static void refreshAll(int nodes)
     const int flags = VN_REFRESH_CLEAR | nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
     VN_refreshSystem(nullptr, nullptr, flags | VN_REFRESH_SWAP);
     VN_refreshSystem(nullptr, nullptr, flags);
+    VN_refreshAllControls(); // what is selected may have moved
     if (vn_psPrevFlag == 1)
         vn_postscriptDumpFrame(VN_frameCurrent);
 

@@ -183,6 +183,11 @@ TEST_F(PanelOfSelection, ShowsWhatTheObjectsShare)
     for (int cell = 0; cell < 9; ++cell)
         differing += panelValue(cell / 3 + 1, cell % 3)->differs ? "d" : ".";
     EXPECT_EQ("......d..", differing);
+
+    // A command that has the scene evaluated may have moved them.
+    b->trans.x = a->trans.x = 7;
+    VN_sceneRefresh();
+    EXPECT_EQ("7.0000", panelValue(3, 0)->text);
 }
 
 TEST_F(PanelOfSelection, ShowsTheTextureWhileThatIsTheTarget)
