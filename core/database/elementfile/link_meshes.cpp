@@ -92,7 +92,13 @@ static void take(MeshBytes &bytes, VN_Mesh *mesh)
 }
 
 // Many pictures are made without edges and fans. So a process that only renders doesn't make them for a large mesh until
-// somebody asks
+// somebody asks; with checks for none, so that whoever forgets to ask is found.
+#ifdef LUMACAST_CHECKS
+static constexpr bool smallOnesWait = true;
+#else
+static constexpr bool smallOnesWait = false;
+#endif
+
 static void link(StoredLinks &stored, bool isLarge)
 {
     VN_Mesh *mesh = stored.mesh;
@@ -106,7 +112,8 @@ static void link(StoredLinks &stored, bool isLarge)
 
     if (stored.hasEdges && stored.normals) {
         vn_meshRenewPolygonNormals(mesh);
-        vn_meshLinkAsStored(mesh, std::move(stored.edges), isLarge && VN_standaloneRenderer);
+        vn_meshLinkAsStored(mesh, std::move(stored.edges),
+                            (isLarge || smallOnesWait) && VN_standaloneRenderer);
         VN_meshUpdatePolygonLists(mesh);
         return;
     }
