@@ -117,6 +117,7 @@ struct vn_StoredEdge {
     uint16_t flags;
 };
 struct vn_StoredEdges : std::vector<vn_StoredEdge, VN_LargeAllocator<vn_StoredEdge>> {
+    bool arePlain = false; // there are only borders to mark: the row is empty
 };
 void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored);
 

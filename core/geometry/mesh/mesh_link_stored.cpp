@@ -7,6 +7,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 
 static constexpr int64_t piece = 1 << 14; // edges
+static constexpr uint16_t border = 0x20;
 
 // The file tells of all edges, in the order of their numbers: so it is in most cases. False: it isn't so
 static bool markInOrder(VN_Mesh *mesh, const vn_StoredEdges &stored)
@@ -34,13 +35,25 @@ void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored)
             vn_meshEdge(mesh, number).flags = edge.flags;
 }
 
+static void markBorders(VN_Mesh *mesh)
+{
+    VN_parallelFor(mesh->nbEdges, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            VN_Edge &edge = vn_meshEdge(mesh, int(i) + 1);
+            edge.flags = edge.polygon1 < 0 || edge.polygon2 < 0 ? border : 0;
+        }
+    });
+}
+
 // What the mesh is doesn't change by it, so that its state stays. Others may look at its points meanwhile.
 static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
 {
     VN_Mesh linked = *mesh;
     linked.waiting = nullptr;
     vn_meshLinkPolygons(&linked);
-    if (!markInOrder(&linked, stored)) {
+    if (stored.arePlain) {
+        markBorders(&linked);
+    } else if (!markInOrder(&linked, stored)) {
         for (int i = 1; i <= linked.nbEdges; ++i)
             vn_meshEdge(&linked, i).flags = 0;
         VN_meshComputeHardEdge(&linked, -1);
@@ -55,19 +68,34 @@ static void makeLinks(VN_Mesh *mesh, const vn_StoredEdges &stored)
 // The edges know of each side of each polygon. Where they don't, a polygon couldn't be linked, or has a hole
 static bool tellOfAllSides(const vn_StoredEdges &stored, const VN_Mesh *mesh)
 {
-    constexpr uint16_t border = 0x20;
     const std::vector<size_t> sides = vn_sumByPiece(int64_t(stored.size()), piece, [&](int64_t i) {
         return size_t(stored[size_t(i)].flags & border ? 1 : 2);
     });
     return int64_t(sides.back()) == mesh->nbCorners;
 }
 
+static bool arePlain(const vn_StoredEdges &stored)
+{
+    std::atomic<bool> found = true;
+    VN_parallelFor(int64_t(stored.size()), piece, [&](int64_t first, int64_t last) {
+        uint16_t flags = 0;
+        for (int64_t i = first; i < last && found; ++i)
+            flags |= stored[size_t(i)].flags;
+        if (flags & ~border)
+            found = false;
+    });
+    return found;
+}
+
 void vn_meshLinkAsStored(VN_Mesh *mesh, vn_StoredEdges stored, bool canWait)
 {
-    if (canWait && tellOfAllSides(stored, mesh))
-        mesh->waiting = new vn_StoredEdges(std::move(stored));
+    if (!canWait || !tellOfAllSides(stored, mesh))
+        return makeLinks(mesh, stored);
+    mesh->waiting = new vn_StoredEdges;
+    if (arePlain(stored))
+        mesh->waiting->arePlain = true;
     else
-        makeLinks(mesh, stored);
+        *mesh->waiting = std::move(stored);
 }
 
 void vn_meshNeedLinks(const VN_Mesh *asked)
