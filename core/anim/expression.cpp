@@ -128,6 +128,12 @@ void VN_expressDataDispose(VN_Expression *expression)
     *expression = {};
 }
 
+void vn_expDispose(VN_Expression *expression)
+{
+    VN_expressDataDispose(expression);
+    free(expression);
+}
+
 void VN_exprRelDataDispose(VN_ExprRelData *data)
 {
     if (!data)

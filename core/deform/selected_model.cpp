@@ -1,5 +1,6 @@
 #include "core/deform/selected_model.h"
 
+#include "core/geometry/model_command/frame.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
@@ -31,10 +32,8 @@ void vn_saveDeformers()
 void vn_saveFrozen(int branch)
 {
     __VN_GrafNode *node = vn_currentGrafList()->lastSelected, *each = node;
-    const int opened = VN_historyOpenCluster();
+    const vn_HistoryStep step;
     vn_modelSaveHistoryDeformers(node);
     for (int left = branch ? node->nbSub : 0; each && left >= 0; --left, each = each->next)
         VN_modelSaveHistoryGeometry(each, VN_GEOTARGET_GEOMETRY);
-    if (opened)
-        VN_historyCloseCluster();
 }

@@ -27,9 +27,7 @@ void VN_menuSetUp(VN_Event *event)
     if ((event->code == 0 && VN_setupFileLoad()) || (event->code == 1 && VN_setupFileSave())) {
         // As the setup wants keys to be marked
         VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
-        const int whole = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
-        VN_refreshSystem(nullptr, nullptr, whole | VN_REFRESH_SWAP);
-        VN_refreshSystem(nullptr, nullptr, whole);
+        VN_refreshView(1, 1);
     }
 }
 

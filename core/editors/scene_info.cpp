@@ -9,18 +9,13 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 
-static bool isModel(const __VN_GrafNode &node)
-{
-    return node.type == VN_GRAF_MODEL || node.type == VN_GRAF_SUBMODEL;
-}
-
 int VN_sceneTriangleSize()
 {
     const VN_GrafList *list = vn_currentGrafList();
     int triangles = 0;
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
-        if (isModel(*node))
-            triangles += VN_modelNbTriangles(static_cast<__VN_Model *>(node->data));
+        if (__VN_Model *model = vn_grafnodeModel(node))
+            triangles += VN_modelNbTriangles(model);
     return triangles;
 }
 
@@ -47,12 +42,12 @@ int VN_sceneDirty()
     constexpr uint32_t work = VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION |
                               VN_CHANGED_GEOMETRY | VN_CHANGED_HIERARCHY | VN_CHANGED_MATERIALS;
     const VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
-        auto *model = isModel(*node) ? static_cast<__VN_Model *>(node->data) : nullptr;
-        if (!model || !VN_edGetElemFromModel(model, nullptr))
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (!model)
             continue;
         vn_forgetAnimatedChanges(model);
-        if (model->changed & work)
+        if (model->changed & work && VN_edGetElemFromModel(model, nullptr))
             return 1;
     }
     return 0;

@@ -59,16 +59,18 @@ void vn_mouseInit()
 
 void vn_dialogMouseWarp()
 {
-    int bell = 0;
-    std::string speeds[2]; // the dialog alone has these two
+    __VN_Dialog *mouse = VN_dialogGet(MOUSE_DIALOG);
+    if (!mouse)
+        return;
+
+    // The dialog alone has these.
+    const int bell = vn_itemIsOn(mouse, BELL);
+    const vn_FormerTexts speeds(mouse, {THRESHOLD, FACTOR});
     const int accepted = vn_runDialog(
         MOUSE_DIALOG,
-        [&](__VN_Dialog *dialog) {
+        [](__VN_Dialog *dialog) {
             vn_chooseRadio(dialog, pointerPlaces, pointerPlaces[std::clamp(VN_template.dialMousePos, 0, 2)]);
             vn_chooseRadio(dialog, cursors, cursors[VN_template.cursorShape != 0]);
-            bell = vn_itemIsOn(dialog, BELL);
-            speeds[0] = vn_typedText(dialog, THRESHOLD);
-            speeds[1] = vn_typedText(dialog, FACTOR);
         },
         [](__VN_Dialog *dialog, int item) {
             if (std::count(std::begin(pointerPlaces), std::end(pointerPlaces), item))
@@ -81,11 +83,8 @@ void vn_dialogMouseWarp()
         applyMouse);
     if (accepted)
         return VN_cursorChange(VN_CURSOR_NORMAL);
-    if (__VN_Dialog *dialog = VN_dialogGet(MOUSE_DIALOG)) {
-        VN_setStateItem(dialog, BELL, bell);
-        VN_setTexed(dialog, THRESHOLD, speeds[0].c_str());
-        VN_setTexed(dialog, FACTOR, speeds[1].c_str());
-    }
+    VN_setStateItem(mouse, BELL, bell);
+    speeds.putBack();
 }
 
 // ---- Automatic save ----

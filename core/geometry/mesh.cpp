@@ -27,10 +27,10 @@ static Record *allocateRow(int count, int step)
 template <class Record>
 static Record *roomFor(int count, int step)
 {
-    const size_t whole = (size_t(std::max(count, 0)) + step - 1) / step * step;
+    const size_t used = size_t(std::max(count, 0)), whole = (used + step - 1) / step * step;
     auto *row = static_cast<Record *>(VN_malloc(whole * sizeof(Record)));
     if (row)
-        std::fill(row + count, row + whole, Record{});
+        std::fill(row + used, row + whole, Record{});
     return row;
 }
 

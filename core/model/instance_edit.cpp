@@ -228,20 +228,8 @@ static void refuse(const char *message)
 static __VN_Model *pickMaster(__VN_Model *former)
 {
     VN_displayMouse("Pick new master", "Pick new master", "Cancel");
-    while (const VN_Event *event = VN_getEvent()) {
-        if (event->type == VN_EVENT_NONE)
-            continue;
-        if (event->type != VN_EVENT_VIEW) {
-            VN_gotcha = 1; // the caller's
-            return nullptr;
-        }
-        if (event->code == VN_buttonRight) {
-            VN_mdlStatusMessages();
-            return nullptr;
-        }
-
-        const bool pick = event->code == VN_buttonLeft || event->code == VN_buttonMiddle;
-        const __VN_GrafNode *node = pick ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    while (const VN_Event *event = vn_nextPick()) {
+        const __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
         if (!node || !vn_graftypeIsModel(node->type))
             continue;
 
@@ -259,6 +247,8 @@ static __VN_Model *pickMaster(__VN_Model *former)
         }
         return nullptr;
     }
+    if (!VN_gotcha)
+        VN_mdlStatusMessages();
     return nullptr;
 }
 

@@ -327,7 +327,7 @@ static void addLatin(Font &font)
     box.front() = box.back() = full;
     for (int code = 0xa0; code < 256; code++)
         if (!font.glyphs[static_cast<size_t>(code)].advance)
-            add(font, code, Fontchar{font.glyphs['o']}, box);
+            add(font, code, like, box);
 }
 
 template <size_t N>

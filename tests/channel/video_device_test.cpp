@@ -199,12 +199,11 @@ TEST_F(FilmRecorders, TakeTheUsersSettings)
     const std::string table(1536, '\x21');
     put("own.lut", table);
     putPicture("still", "a");
-    const char *const reset[] = {"1", "1", "1", "1"};
     user.dialogs = {{user.typed(NAME, "still"),
-                     user.typed(FIRST, reset[0]),
-                     user.typed(LAST, reset[1]),
-                     user.typed(STEP, reset[2]),
-                     user.typed(COPIES, reset[3]),
+                     user.typed(FIRST, "1"),
+                     user.typed(LAST, "1"),
+                     user.typed(STEP, "1"),
+                     user.typed(COPIES, "1"),
                      {OWN_TABLE},
                      user.typed(TABLE_FILE, path("own.lut")),
                      {WITH_SETS},

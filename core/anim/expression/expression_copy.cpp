@@ -6,13 +6,13 @@
 #include <string>
 #include <vector>
 
+#include "core/anim/expression/expression_picker.h"
 #include "core/anim/expression/expression_text.h"
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/expression/expression_words.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
-#include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/model/current_scene.h"
@@ -69,11 +69,7 @@ int *VN_getExprFcurveUsed(__VN_Elem *elem, int *count, int *types, const char **
 // The same formula with another element as its target
 static VN_Expression *retarget(const VN_Expression *expression, const __VN_Elem *target, int chapter)
 {
-    char kind[vn_expKindSize] = "", name[1024];
-    if (chapter != VN_cid.id[VN_CHAP_MODELS])
-        VN_getObjTypeFromChapid(chapter, kind);
-    VN_dbFormatPrefixName(name, target->listNode->prefix, target->listNode->name);
-    const std::string text = std::string(kind) + name + "." +
+    const std::string text = vn_expElementReference(chapter, target) + "." +
                              vn_expParameterText(vn_expTargetOf(expression)) + " " +
                              vn_expOperators[VN_expGetOper(expression->root)].text + " " +
                              vn_expText(expression, expression->root->right, VN_ARGTYPE_ELEMENT);
@@ -139,8 +135,7 @@ int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex,
         if (!copy)
             continue;
         if (isDriven(target, *vn_expTargetOf(copy))) {
-            VN_expressDataDispose(copy);
-            free(copy);
+            vn_expDispose(copy);
             continue;
         }
         circles |= !install(dict, copy, targetChapter, targetIndex);

@@ -129,12 +129,6 @@ static std::string textOf(__VN_Dialog *dialog, int item)
     return found;
 }
 
-static void dispose(VN_Expression *expression)
-{
-    VN_expressDataDispose(expression);
-    free(expression);
-}
-
 static Texts textsOf(const VN_Expression *expression, VN_ArgType args, VN_ExprVarType vars)
 {
     Texts texts;
@@ -317,7 +311,7 @@ bool ExpressionDialog::install(VN_Expression *expression)
 
     const VN_ARelation *made = enter(expression, textOf(dialog, NAME));
     if (made && !VN_elemdictCheckCycle(&VN_RD, dict)) {
-        dispose(kept);
+        vn_expDispose(kept);
         const std::vector<VN_ARelation *> now = installed();
         if (const auto found = std::find(now.begin(), now.end(), made); found != now.end())
             place = size_t(found - now.begin());
@@ -329,7 +323,7 @@ bool ExpressionDialog::install(VN_Expression *expression)
     tell(made ? "This expression would generate a cycle in dependencies. Please modify it."
               : "The affected element is not there any more.");
     if (!made) {
-        dispose(expression);
+        vn_expDispose(expression);
     } else {
         const VN_ExpArgNode *target = vn_expTargetOf(expression);
         const int targetChapter = target->chapter, targetIndex = target->elemIndex, serial = made->serial;
@@ -404,7 +398,7 @@ VN_Expression *ExpressionDialog::parse(bool validate)
     VN_Expression *expression = nullptr;
     VN_genCusExprParsingTree(text.c_str(), variables, 4, &expression, validate, nullptr);
     if (expression && !expression->root) {
-        dispose(expression);
+        vn_expDispose(expression);
         expression = nullptr;
     }
     return expression;
@@ -463,7 +457,7 @@ void ExpressionDialog::load()
     texts.target = textOf(dialog, TARGET);
     if (forChannel && read->nbVars > 0)
         tell("Variables not supported in the context of channels");
-    dispose(read);
+    vn_expDispose(read);
     show(texts);
     shown = before;
     VN_displayStatus("Expression loaded.");
@@ -483,7 +477,7 @@ void ExpressionDialog::save()
             displayStatusWarning("Cannot save the expression.");
     }
     free(name);
-    dispose(expression);
+    vn_expDispose(expression);
 }
 
 // ---- Help with the formula
@@ -522,7 +516,7 @@ void ExpressionDialog::handle(int item, bool isDouble)
     case CHECK:
         if (VN_Expression *expression = parse(true)) {
             tell("Valid Expression.");
-            dispose(expression);
+            vn_expDispose(expression);
         }
         return;
     case PREVIOUS:

@@ -175,7 +175,7 @@ VN_AttributeValue vn_exprOperate(int type, const VN_AttributeValue &a, const VN_
 
 // --- steps
 
-static float assigned(int type, float former, float value, VN_exprErrors *error)
+float vn_exprAssigned(int type, float former, float value, VN_exprErrors *error)
 {
     switch (type) {
     case VN_EXPNODE_ADD_ASSIGN:
@@ -203,7 +203,8 @@ static VN_AttributeValue setParameter(const vn_Parameter &parameter, int type, c
     VN_AttributeValue former = vn_exprFloat(0);
     if (type != VN_EXPNODE_ASSIGN)
         vn_parameterGet(parameter, &former);
-    const VN_AttributeValue result = vn_exprFloat(assigned(type, number(former), number(value), error));
+    const VN_AttributeValue result =
+        vn_exprFloat(vn_exprAssigned(type, number(former), number(value), error));
     VN_AttributeValue given = result;
     vn_parameterSet(parameter, &given);
     return result;

@@ -55,9 +55,7 @@ static int addElement(VN_ElemDict *dict, VN_Expression *expression, const char *
 
 static void freeExpression(__VN_Elem *elem)
 {
-    auto *expression = static_cast<VN_Expression *>(elem->data);
-    VN_expressDataDispose(expression);
-    free(expression);
+    vn_expDispose(static_cast<VN_Expression *>(elem->data));
     elem->data = nullptr;
 }
 

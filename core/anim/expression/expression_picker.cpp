@@ -45,11 +45,11 @@ static std::string takeWord(std::string *text)
 
 std::string vn_expElementReference(int chapter, const __VN_Elem *elem)
 {
-    char kind[vn_expKindSize] = "";
+    char kind[vn_expKindSize] = "", name[1024];
     if (chapter != VN_cid.id[VN_CHAP_MODELS])
         VN_getObjTypeFromChapid(chapter, kind);
-    const VN_DbListNode *names = elem->listNode;
-    return kind + (names->prefix && *names->prefix ? std::string(names->prefix) + "-" : "") + names->name;
+    VN_dbFormatPrefixName(name, elem->listNode->prefix, elem->listNode->name);
+    return std::string(kind) + name;
 }
 
 // ---- Elements

@@ -81,6 +81,8 @@ VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &momen
 // What a step OPERATOR makes of two values
 VN_AttributeValue vn_exprOperate(int type, const VN_AttributeValue &a, const VN_AttributeValue &b,
                                  VN_exprErrors *error);
+// What an assignment, like +=, makes of a parameter's value
+float vn_exprAssigned(int type, float former, float value, VN_exprErrors *error);
 
 inline VN_AttributeValue vn_exprFloat(float number)
 {

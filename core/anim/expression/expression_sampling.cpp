@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/anim/expression.h"
+#include "core/anim/expression/expression_program.h"
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
@@ -19,23 +20,6 @@ static bool readsElements(const VN_Expression *expression)
     bool reads = false;
     vn_expEachArgument(expression, [&](const VN_ExpArgNode *) { reads = true; });
     return reads;
-}
-
-// What the assignment makes of the curve's value
-static float assigned(int type, float former, float value)
-{
-    switch (type) {
-    case VN_EXPNODE_ADD_ASSIGN:
-        return former + value;
-    case VN_EXPNODE_SUB_ASSIGN:
-        return former - value;
-    case VN_EXPNODE_MUL_ASSIGN:
-        return former * value;
-    case VN_EXPNODE_DIV_ASSIGN:
-        return value != 0 ? former / value : 0;
-    default:
-        return value;
-    }
 }
 
 static void sample(VN_Expression *expression, const std::vector<fcurve *> &curves)
@@ -54,10 +38,8 @@ static void sample(VN_Expression *expression, const std::vector<fcurve *> &curve
         float value = 0;
         VN_exprErrors error = VN_EXPRERR_NONE;
         VN_expressionEvaluate(expression, data, frame - start, frame, time, &value, &error);
-        if (const char *message = VN_exprGetErrorMsg(error); message && *message)
-            displayStatusWarning(message);
         for (size_t i = 0; i < curves.size(); ++i) {
-            const float result = assigned(type, VN_fcurveValue(curves[i], time, 0), value);
+            const float result = vn_exprAssigned(type, VN_fcurveValue(curves[i], time, 0), value, &error);
             VN_Fcvkey key = {};
             VN_fkeyInitialize(&key);
             key.time = time;
@@ -65,6 +47,8 @@ static void sample(VN_Expression *expression, const std::vector<fcurve *> &curve
             key.interp = curves[i]->interp;
             keys[i].push_back(key);
         }
+        if (const char *message = VN_exprGetErrorMsg(error); message && *message)
+            displayStatusWarning(message);
         VN_dialogInProgressSet(" ", 100 * float(frame - start + 1) / float(end - start + 1));
     }
     VN_dialogInProgressClose();
@@ -87,8 +71,7 @@ void VN_expressOnFcurves()
     if (!VN_expressDialogBox(VN_EXPRDIALOG_SAMPLING, &expression) || !expression)
         return;
     sample(expression, curves);
-    VN_expressDataDispose(expression);
-    free(expression);
+    vn_expDispose(expression);
     vn_showCurves();
     VN_sceneRefresh();
 }

@@ -15,6 +15,7 @@ struct vn_ExpDisposeTree {
 using vn_ExpTree = std::unique_ptr<expr_node, vn_ExpDisposeTree>;
 
 VN_Expression *vn_expNew();
+void vn_expDispose(VN_Expression *expression);              // with its record; null is fine
 VN_ExprRelData *vn_expNewRelData(const VN_ExpArgNode *arg); // that names this parameter, or none
 vn_ExpTree vn_expNewNode(int type, vn_ExpTree left, vn_ExpTree right);
 vn_ExpTree vn_expNewLeaf(int kind); // with its record, all zero

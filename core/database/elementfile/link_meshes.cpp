@@ -52,11 +52,6 @@ struct StoredLinks {
     MeshBytes bytes = {}; // or all of it
 };
 
-static int cornersAt(const unsigned char *at)
-{
-    return std::max<int>(int16_t(takeNumber<uint16_t>(at)), 0);
-}
-
 // Vertices and polygons of a mesh that waits in memory
 static void take(MeshBytes &bytes, VN_Mesh *mesh)
 {

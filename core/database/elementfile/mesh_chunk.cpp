@@ -168,7 +168,7 @@ class PolygonPlaces
         // All of them mostly have as many corners as the first. Who reads them finds out.
         unsigned char first[2];
         if (rows.areThere() && rows.readAt(rows.start, first, sizeof first))
-            nbCorners = numberAt(first);
+            nbCorners = cornersAt(first);
     }
 
     bool areAlike() const
@@ -194,7 +194,7 @@ class PolygonPlaces
             }
             if (i % piece == 0)
                 starts.push_back({at, corners});
-            const int own = numberAt(window.data() + (at - from));
+            const int own = cornersAt(window.data() + (at - from));
             at += bytesOf(own);
             corners += own;
         }
@@ -214,7 +214,7 @@ class PolygonPlaces
             const unsigned char *at = bytes.data();
             int64_t corner = from.corner;
             for (int64_t i = first; i < last && isSound; ++i) {
-                const int own = numberAt(at);
+                const int own = cornersAt(at);
                 if (starts.empty() && own != nbCorners) {
                     isSound = false;
                     return;
@@ -236,10 +236,6 @@ class PolygonPlaces
         int64_t place, corner;
     };
 
-    static int numberAt(const unsigned char *at)
-    {
-        return std::max<int>(int16_t(takeNumber<uint16_t>(at)), 0);
-    }
     int64_t bytesOf(int corners) const { return 4 + 2 * withFlags + int64_t(cornerBytes) * corners; }
     Start startOf(int64_t polygon) const
     {

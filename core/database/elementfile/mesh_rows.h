@@ -16,6 +16,12 @@ inline VN_Vector takeVector(const unsigned char *&at)
     return {x, y, z};
 }
 
+// A polygon begins with their number.
+inline int cornersAt(const unsigned char *at)
+{
+    return std::max<int>(int16_t(takeNumber<uint16_t>(at)), 0);
+}
+
 inline void takeCorner(const unsigned char *at, VN_Node &corner)
 {
     corner.vertex = takeNumber<int32_t>(at);

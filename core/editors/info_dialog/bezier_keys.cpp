@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <stdio.h>
-#include <stdlib.h>
 
 #include <string>
 
@@ -109,7 +108,7 @@ class KeyEditor
     // The samples a segment are taken in the end, too.
     void takeSteps()
     {
-        const int typed = std::clamp(abs(VN_getTexedLong(dialog, STEPS)), 1, 0xffff);
+        const int typed = vn_typedCount(dialog, STEPS);
         if (typed == spline()->step)
             return;
         spline()->step = typed;

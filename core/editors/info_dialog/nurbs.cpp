@@ -1,6 +1,5 @@
 // The pages of NURBS curves and surfaces
 
-#include <algorithm>
 #include <optional>
 #include <stdlib.h>
 
@@ -18,7 +17,7 @@
 #include "core/model/scene_valid.h"
 #include "core/view/view.h"
 
-static std::string orderName(const VN_NurbsDir &direction)
+std::string vn_orderName(const VN_NurbsDir &direction)
 {
     const int degree = direction.order - 1;
     return degree >= 1 && degree <= 6 ? VN_NURBS_ORDER_NAME[degree - 1] : std::to_string(degree);
@@ -29,11 +28,6 @@ static const char *knotsName(int uniformity)
     return uniformity >= 0 && uniformity < 5 ? NURBS_KNOTS_NAME[uniformity] : "";
 }
 
-static int typedCount(__VN_Dialog *dialog, int item)
-{
-    return std::clamp(abs(VN_getTexedLong(dialog, item)), 1, 0xffff);
-}
-
 // ---- Curves
 
 void vn_dialogNurbsCrvInfo(__VN_GrafNode *node)
@@ -42,7 +36,6 @@ void vn_dialogNurbsCrvInfo(__VN_GrafNode *node)
     static constexpr vn_InfoItems items = {.dialog = 1113,
                                            .name = 15,
                                            .prefix = 4,
-                                           .relatives = 0,
                                            .changes = 6,
                                            .selectedAs = 24,
                                            .triangles = 26,
@@ -59,13 +52,13 @@ void vn_dialogNurbsCrvInfo(__VN_GrafNode *node)
     VN_setItemTitle(dialog, TYPE, "NURBS");
     VN_setItemTitle(dialog, POINTS, std::to_string(curve->dir.noPoints).c_str());
     VN_setItemTitle(dialog, CLOSED, curve->dir.closed ? "yes" : "no");
-    VN_setItemTitle(dialog, ORDER, orderName(curve->dir).c_str());
+    VN_setItemTitle(dialog, ORDER, vn_orderName(curve->dir).c_str());
     VN_setItemTitle(dialog, KNOTS, knotsName(curve->uniformity));
     VN_setTexed(dialog, STEPS, std::to_string(curve->noStep).c_str());
     const int before = curve->noStep;
     while (page.next()) {
     }
-    const int steps = typedCount(dialog, STEPS);
+    const int steps = vn_typedCount(dialog, STEPS);
     if (!page.accepted || steps == before)
         return;
 
@@ -106,7 +99,7 @@ static void showSurface(__VN_Dialog *dialog, const VN_NurbsSrf &srf)
     for (int i = 0; i < 2; ++i) {
         VN_setItemTitle(dialog, SURFACE_POINTS + i, std::to_string(directions[i]->noPoints).c_str());
         VN_setItemTitle(dialog, SURFACE_CLOSED + i, directions[i]->closed ? "yes" : "no");
-        VN_setItemTitle(dialog, ORDERS + i, orderName(*directions[i]).c_str());
+        VN_setItemTitle(dialog, ORDERS + i, vn_orderName(*directions[i]).c_str());
         VN_setTexed(dialog, LINES + i, std::to_string(lines[i]).c_str());
     }
     VN_setItemTitle(dialog, PARAMETRISATION, knotsName(srf.uniformity));
@@ -184,13 +177,7 @@ class DrawnCurves
         free(found);
         return taken;
     }
-    int chosen() const
-    {
-        for (size_t i = 0; i < names.entries.size(); ++i)
-            if (names.entries[i].selected)
-                return int(i);
-        return -1;
-    }
+    int chosen() const { return VN_getTexviewSel(dialog, CURVES); }
 };
 } // namespace
 
@@ -245,8 +232,8 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
         return;
 
     srf = static_cast<VN_NurbsSrf *>(model->definition);
-    const int lines[] = {typedCount(dialog, LINES), typedCount(dialog, LINES + 1)};
-    const int steps[] = {typedCount(dialog, STEPS), typedCount(dialog, STEPS + 1)};
+    const int lines[] = {vn_typedCount(dialog, LINES), vn_typedCount(dialog, LINES + 1)};
+    const int steps[] = {vn_typedCount(dialog, STEPS), vn_typedCount(dialog, STEPS + 1)};
     const bool changed = capping.changed() || lines[0] != srf->uCurveDraw || lines[1] != srf->vCurveDraw ||
                          steps[0] != srf->uNoStep || steps[1] != srf->vNoStep;
     if (changed) {

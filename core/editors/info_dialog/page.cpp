@@ -3,6 +3,7 @@
 #include <stdio.h>
 #include <stdlib.h>
 
+#include <algorithm>
 #include <string>
 
 #include "core/database/chapters.h"
@@ -175,4 +176,24 @@ int vn_InfoPage::next()
     if (isRenamed)
         VN_refreshAll(1); // schematics and spreadsheets show names
     return 0;
+}
+
+int vn_typedCount(__VN_Dialog *dialog, int item)
+{
+    constexpr int MOST = 0xffff; // in files
+    return std::clamp(abs(VN_getTexedLong(dialog, item)), 1, MOST);
+}
+
+void vn_showTension(__VN_Dialog *dialog, int item, float tension)
+{
+    char text[64];
+    snprintf(text, sizeof text, "%6.4f", double(tension));
+    VN_setTexed(dialog, item, text);
+}
+
+// The text is rounded: what nobody typed stays as exact as it was.
+float vn_typedTension(__VN_Dialog *dialog, int item, float before)
+{
+    const float typed = VN_getTexedFloat(dialog, item);
+    return typed > before - 0.0001f && typed < before + 0.0001f ? before : typed;
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+
+struct VN_NurbsDir;
 struct __VN_Dialog;
 struct __VN_Elem;
 struct __VN_GrafNode;
@@ -58,6 +61,12 @@ class vn_InfoPage
     bool rename();
     bool isHandled(int item);
 };
+
+// What the pages of curves and surfaces show and ask alike
+int vn_typedCount(__VN_Dialog *dialog, int item); // of steps or lines, from 1
+void vn_showTension(__VN_Dialog *dialog, int item, float tension);
+float vn_typedTension(__VN_Dialog *dialog, int item, float before); // before, unless another one was typed
+std::string vn_orderName(const VN_NurbsDir &direction);
 
 void vn_dialogNodeInfo(__VN_GrafNode *node); // a model without geometry
 void vn_dialogMeshInfo(__VN_GrafNode *node);

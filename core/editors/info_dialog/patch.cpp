@@ -1,10 +1,5 @@
 // The page of a bicubic patch: how finely it is drawn, its tensions, and which borders are drawn together.
 
-#include <algorithm>
-#include <math.h>
-#include <stdio.h>
-#include <stdlib.h>
-
 #include <string>
 
 #include "core/editors/info_dialog/capping.h"
@@ -56,24 +51,19 @@ static void showPatch(__VN_Dialog *dialog, const VN_Patch &patch)
         VN_setItemTitle(dialog, POINTS + i, std::to_string(points[i]).c_str());
         VN_setItemTitle(dialog, CLOSED + i, closed[i] ? "yes" : "no");
         VN_setTexed(dialog, LINE_STEPS + i, std::to_string(lines[i]).c_str());
-        char text[64];
-        snprintf(text, sizeof text, "%1.4f", double(tension[i]));
-        VN_setTexed(dialog, TENSIONS + i, text);
+        vn_showTension(dialog, TENSIONS + i, tension[i]);
     }
     showSteps(dialog, patch);
 }
 
-// What nobody typed stays as exact as it was: the texts are rounded.
 static Settings read(__VN_Dialog *dialog, const VN_Patch &patch)
 {
-    constexpr int MOST = 0xffff; // in files
     Settings now = {};
     const float tension[] = {patch.uTension, patch.vTension};
     for (int i = 0; i < 2; ++i) {
-        now.lines[i] = std::clamp(abs(VN_getTexedLong(dialog, LINE_STEPS + i)), 1, MOST);
-        now.steps[i] = std::clamp(abs(VN_getTexedLong(dialog, STEPS + i)), 1, MOST);
-        const float typed = VN_getTexedFloat(dialog, TENSIONS + i);
-        now.tension[i] = fabsf(typed - tension[i]) > 0.0001f ? typed : tension[i];
+        now.lines[i] = vn_typedCount(dialog, LINE_STEPS + i);
+        now.steps[i] = vn_typedCount(dialog, STEPS + i);
+        now.tension[i] = vn_typedTension(dialog, TENSIONS + i, tension[i]);
     }
     return now;
 }

@@ -10,11 +10,11 @@
 #include <vector>
 
 #include "core/editors/info_dialog.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/material.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
@@ -126,6 +126,11 @@ static int chosenOf(__VN_Dialog *dialog, std::initializer_list<int> group)
     return 0;
 }
 
+static void takeRenderFlag(__VN_Dialog *dialog, int item, __VN_Model *model, int flag)
+{
+    model->renderFlags = (model->renderFlags & ~flag) | (vn_itemIsOn(dialog, item) ? flag : 0);
+}
+
 // ---- One model
 
 namespace one
@@ -229,8 +234,7 @@ static void acceptOne(__VN_Dialog *dialog, __VN_Model *model)
                           {VN_getTexedLong(dialog, one::STEPS), VN_getTexedLong(dialog, one::STEPS + 1)}});
     model->renderMode = chosenOf(dialog, {one::NO_BLUR, one::WHOLE_BLUR, one::POINT_BLUR});
     for (int i = isSeenByItsMaterial(*model) ? 1 : 0; i < 3; ++i)
-        model->renderFlags =
-            (model->renderFlags & ~(1 << i)) | (vn_itemIsOn(dialog, one::PRIMARY + i) ? 1 << i : 0);
+        takeRenderFlag(dialog, one::PRIMARY + i, model, 1 << i);
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
 }
 
@@ -358,8 +362,7 @@ static void applyTo(__VN_Dialog *dialog, __VN_Model *model)
         model->renderMode = chosenOf(dialog, {NO_BLUR, WHOLE_BLUR, POINT_BLUR});
     for (int i = 0; i < 3; ++i)
         if (isApplied(dialog, PRIMARY + i))
-            model->renderFlags =
-                (model->renderFlags & ~(1 << i)) | (vn_itemIsOn(dialog, PRIMARY + i) ? 1 << i : 0);
+            takeRenderFlag(dialog, PRIMARY + i, model, 1 << i);
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
     if (!hasApproximation(*model))
         return;
@@ -382,19 +385,9 @@ static void applyTo(__VN_Dialog *dialog, __VN_Model *model)
     setApproximation(model, a);
 }
 
-static std::vector<__VN_Model *> selectedModels()
-{
-    std::vector<__VN_Model *> models;
-    const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
-        if (node->selected && vn_grafnodeModel(node))
-            models.push_back(vn_grafnodeModel(node));
-    return models;
-}
-
 void VN_dialPropDoModal()
 {
-    const std::vector<__VN_Model *> models = selectedModels();
+    const std::vector<__VN_GrafNode *> models = vn_selectedModels(VN_WALK_ALL);
     if (models.empty())
         return VN_displayStatusError("No selected model");
     __VN_Dialog *dialog = VN_dialogOpen(1651);
@@ -403,8 +396,9 @@ void VN_dialPropDoModal()
 
     VN_setStateItem(dialog, all::VALUES, 0);
     VN_setStateItem(dialog, all::CHOICE, 1);
-    const bool anySurface = std::any_of(models.begin(), models.end(),
-                                        [](const __VN_Model *model) { return hasApproximation(*model); });
+    const bool anySurface = std::any_of(models.begin(), models.end(), [](const __VN_GrafNode *node) {
+        return hasApproximation(*vn_grafnodeModel(node));
+    });
     for (int item = all::PRIMARY; item <= all::LAST; ++item)
         VN_setStateControl(dialog, item,
                            item < all::PARAMETRIC || anySurface ? VN_STATE_STIPPLED : VN_STATE_GHOSTED);
@@ -417,8 +411,8 @@ void VN_dialPropDoModal()
             VN_setStateItem(dialog, all::VALUES, item == all::VALUES);
             VN_setStateItem(dialog, all::CHOICE, item == all::CHOICE);
         } else if (item == all::APPLY) {
-            for (__VN_Model *model : models)
-                applyTo(dialog, model);
+            for (const __VN_GrafNode *node : models)
+                applyTo(dialog, vn_grafnodeModel(node));
             vn_checkScene();
             VN_refreshSelectedBothBuffers(1);
         } else if (item > all::CHOICE) {

@@ -1,9 +1,7 @@
 // The pages of splines and faces
 
-#include <algorithm>
 #include <deque>
 #include <stdio.h>
-#include <stdlib.h>
 
 #include <string>
 #include <vector>
@@ -22,25 +20,6 @@
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
 
-static int stepsOf(int typed)
-{
-    return std::clamp(abs(typed), 1, 0xffff); // 16 bits in files
-}
-
-static void showTension(__VN_Dialog *dialog, int item, float tension)
-{
-    char text[64];
-    snprintf(text, sizeof text, "%6.4f", double(tension));
-    VN_setTexed(dialog, item, text);
-}
-
-// The text is rounded: what nobody typed stays as exact as it was.
-static float typedTension(__VN_Dialog *dialog, int item, float before)
-{
-    const float typed = VN_getTexedFloat(dialog, item);
-    return typed > before - 0.0001f && typed < before + 0.0001f ? before : typed;
-}
-
 // ---- Splines
 
 void vn_dialogSplineInfo(__VN_GrafNode *node)
@@ -49,7 +28,6 @@ void vn_dialogSplineInfo(__VN_GrafNode *node)
     static constexpr vn_InfoItems items = {.dialog = 1110,
                                            .name = 19,
                                            .prefix = 4,
-                                           .relatives = 0,
                                            .changes = 6,
                                            .selectedAs = 23,
                                            .triangles = 25,
@@ -66,7 +44,7 @@ void vn_dialogSplineInfo(__VN_GrafNode *node)
     VN_setItemTitle(dialog, TYPE, VN_splName[spline->type]);
     VN_setItemTitle(dialog, KEYS, std::to_string(spline->nbKey).c_str());
     VN_setItemTitle(dialog, CLOSED, spline->closed ? "yes" : "no");
-    showTension(dialog, TENSION, spline->tension);
+    vn_showTension(dialog, TENSION, spline->tension);
     VN_setTexed(dialog, STEPS, std::to_string(spline->step).c_str());
     VN_setStateItem(dialog, PHANTOM, spline->phantom != 0);
     while (const int item = page.next())
@@ -76,8 +54,8 @@ void vn_dialogSplineInfo(__VN_GrafNode *node)
         return;
 
     spline = static_cast<const VN_Spline *>(model->definition);
-    const float tension = typedTension(dialog, TENSION, spline->tension);
-    const int steps = stepsOf(VN_getTexedLong(dialog, STEPS)), phantom = vn_itemIsOn(dialog, PHANTOM);
+    const float tension = vn_typedTension(dialog, TENSION, spline->tension);
+    const int steps = vn_typedCount(dialog, STEPS), phantom = vn_itemIsOn(dialog, PHANTOM);
     if (tension == spline->tension && steps == spline->step && phantom == (spline->phantom != 0))
         return;
 
@@ -131,13 +109,7 @@ static void showContour(__VN_Dialog *dialog, const ContourItems &items, VN_Face 
                         const ContourList &list)
 {
     const VN_Spline *spline = splineOf(face, contour);
-    std::string type;
-    if (spline) {
-        type = VN_splName[spline->type];
-    } else {
-        const int degree = face->nurbsCurves[contour].dir.order - 1;
-        type = degree >= 1 && degree <= 6 ? VN_NURBS_ORDER_NAME[degree - 1] : std::to_string(degree);
-    }
+    const std::string type = spline ? VN_splName[spline->type] : vn_orderName(face->nurbsCurves[contour].dir);
     const int points = spline ? spline->nbKey : face->nurbsCurves[contour].dir.noPoints;
     VN_setItemTitle(dialog, items.title, ("** " + list.texts[size_t(contour)] + "  **").c_str());
     VN_setItemTitle(dialog, items.type, type.c_str());
@@ -182,13 +154,13 @@ void vn_dialogFaceInfo(__VN_GrafNode *node)
     int shown = 0;
     const auto read = [&] {
         Settings &now = settings[size_t(shown)];
-        now = {stepsOf(VN_getTexedLong(dialog, STEPS)),
-               face->isSpline ? typedTension(dialog, TENSION, now.tension) : 0};
+        now = {vn_typedCount(dialog, STEPS),
+               face->isSpline ? vn_typedTension(dialog, TENSION, now.tension) : 0};
     };
     const auto show = [&](int contour) {
         shown = contour;
         showContour(dialog, shownContour, face, contour, list);
-        showTension(dialog, TENSION, settings[size_t(contour)].tension);
+        vn_showTension(dialog, TENSION, settings[size_t(contour)].tension);
         VN_setTexed(dialog, STEPS, std::to_string(settings[size_t(contour)].steps).c_str());
     };
     VN_setTexview(dialog, LIST, int(list.entries.size()), list.entries.data());
@@ -258,5 +230,7 @@ void vn_dialogFaceContours(__VN_GrafNode *node)
         }
     };
     vn_runDialog(1295, fill, clicked, [](__VN_Dialog *) {});
+    if (__VN_Dialog *dialog = VN_dialogGet(1295))
+        VN_setTexview(dialog, LIST, 0, nullptr);
     VN_refreshAll(1);
 }

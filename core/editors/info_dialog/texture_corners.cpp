@@ -1,7 +1,6 @@
 // Where the picture of a texture lies on each corner of a mesh, as numbers
 
 #include <algorithm>
-#include <deque>
 #include <stdio.h>
 #include <stdlib.h>
 
@@ -27,7 +26,7 @@
 #include "core/system/errors.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
-#include "core/ui/textlist.h"
+#include "core/ui/text_rows.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
 
@@ -55,15 +54,12 @@ struct Corner {
 class CornerList
 {
   public:
-    CornerList(__VN_Dialog *dialog, std::vector<Corner> found) : corners(std::move(found)), dialog(dialog)
+    CornerList(__VN_Dialog *dialog, std::vector<Corner> found)
+        : corners(std::move(found)), dialog(dialog), rows(dialog, LIST)
     {
         sort(vn_itemIsOn(dialog, BY_VERTEX) ? BY_VERTEX : BY_POLYGON);
     }
-    ~CornerList()
-    {
-        VN_mdlDragPoint = 0;
-        VN_setTexview(dialog, LIST, 0, nullptr);
-    }
+    ~CornerList() { VN_mdlDragPoint = 0; }
     CornerList(const CornerList &) = delete;
 
     std::vector<Corner> corners;
@@ -71,7 +67,7 @@ class CornerList
     void click(int item)
     {
         if (item == LIST) {
-            shown = VN_getTexviewSel(dialog, LIST);
+            shown = rows.chosen();
             showCorner();
         } else if (item == BY_POLYGON || item == BY_VERTEX) {
             sort(item);
@@ -82,9 +78,8 @@ class CornerList
 
   private:
     __VN_Dialog *dialog;
+    vn_TextRows rows;
     int shown = -1;
-    std::deque<std::string> texts;
-    std::vector<__VN_Textnode> entries;
 
     void sort(int order)
     {
@@ -106,19 +101,15 @@ class CornerList
     }
     void list()
     {
-        texts.clear();
-        entries.assign(corners.size(), {});
-        for (size_t i = 0; i < corners.size(); ++i) {
-            const Corner &corner = corners[i];
+        std::vector<std::string> texts;
+        for (const Corner &corner : corners) {
             char text[80];
             snprintf(text, sizeof text, "%5d    %5d    %1.4f   %1.4f", corner.polygon, corner.vertex,
                      double(corner.u), double(corner.v));
             texts.push_back(text);
-            entries[i].text = texts.back().data();
-            entries[i].selected = int(i) == shown;
         }
-        const int top = std::max(VN_textviewGetTopItem(dialog, LIST), 0);
-        VN_setTexView(dialog, LIST, int(entries.size()), entries.data(), top);
+        rows.set(std::move(texts));
+        rows.mark([this](int row) { return row == shown; });
     }
     // Its vertex is marked in the views.
     void showCorner()

@@ -1,14 +1,12 @@
 // The textures of the scene: which models use each, and whether it is animated.
 
 #include <algorithm>
-#include <set>
 #include <string>
 #include <vector>
 
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
-#include "core/database/relation.h"
-#include "core/database/relation_types.h"
+#include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/info_dialog.h"
 #include "core/graphic/graflist.h"
@@ -39,15 +37,9 @@ struct Texture {
 
 // ---- What the scene has
 
-static bool isAnimated(const __VN_Elem *elem)
+static bool isAnimated(int chapter, __VN_Elem *elem)
 {
-    for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
-            if (rel->chapter == VN_cid.id[VN_CHAP_ANIMATION] && !vn_isAnimFileRelation(rel->id))
-                return true;
-        }
-    return false;
+    return VN_edIsElementAnimated(vn_currentDict(), VN_cid.id[chapter], elem, 0, 0);
 }
 
 static void add(std::vector<Texture> &textures, const Texture &found)
@@ -70,7 +62,7 @@ static void add(std::vector<Texture> &textures, __VN_LclMap *first, Texture::Use
         add(textures, {each->name ? each->name : "",
                        each->mapEntry,
                        false,
-                       isAnimated(VN_edGetElemFromTexture2D(each, nullptr)),
+                       isAnimated(VN_CHAP_TEXTURES2D, VN_edGetElemFromTexture2D(each, nullptr)),
                        {user}});
 }
 
@@ -80,7 +72,7 @@ static void add(std::vector<Texture> &textures, __VN_Texture3D *texture, Texture
         add(textures, {texture->name ? texture->name : "",
                        nullptr,
                        true,
-                       isAnimated(VN_edGetElemFromTexture3D(texture, nullptr)),
+                       isAnimated(VN_CHAP_TEXTURES3D, VN_edGetElemFromTexture3D(texture, nullptr)),
                        {user}});
 }
 

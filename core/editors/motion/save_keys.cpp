@@ -152,12 +152,17 @@ static float valueNow(const __VN_GrafNode &node, int fcvType)
     return relation == VN_ATTR_AREA_SCALING ? fabsf(value) : value;
 }
 
+static bool isCamera(VN_GrafType type)
+{
+    return type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST;
+}
+
 static void saveKey(const __VN_GrafNode &node, int fcvType, int link)
 {
     const float value = node.type == VN_GRAF_WAVE ? 0.0f : valueNow(node, fcvType);
     if (vn_graftypeIsModel(node.type))
         VN_savekeyModel(static_cast<__VN_Model *>(node.data), fcvType, value, link);
-    else if (node.type == VN_GRAF_CAMERA || node.type == VN_GRAF_CAMERA_INTEREST)
+    else if (isCamera(node.type))
         VN_savekeySingleCam(static_cast<VN_Camera *>(node.data), fcvType, value, link);
     else if (node.type == VN_GRAF_WAVE)
         VN_saveKeySingleWaveFcv(static_cast<wave_list_struct *>(node.data), fcvType);
@@ -275,11 +280,6 @@ struct Objects {
     bool (*save)(__VN_GrafNode *node, int entry);
 };
 } // namespace
-
-static bool isCamera(VN_GrafType type)
-{
-    return type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST;
-}
 
 static bool isLight(VN_GrafType type)
 {

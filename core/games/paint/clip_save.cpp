@@ -3,7 +3,6 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include <algorithm>
 #include <string>
 #include <utility>
 #include <vector>
@@ -126,9 +125,7 @@ void vn_paintTextureFollow(__VN_LclMap *copy, const __VN_LclMap &texture)
     VN_strSet(&copy->picName, texture.picName);
     VN_strSet(&copy->fileName, texture.fileName);
     copy->method = texture.method;
-    copy->cropOn = texture.cropOn;
-    std::copy_n(texture.cropU, 2, copy->cropU);
-    std::copy_n(texture.cropV, 2, copy->cropV);
+    vn_paintCropSet(copy, vn_paintCropOf(texture));
     copy->uvSwap = texture.uvSwap;
     copy->uScale = texture.uScale;
     copy->vScale = texture.vScale;

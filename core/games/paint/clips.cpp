@@ -93,8 +93,7 @@ static vn_PaintClip *add(__VN_LclMap *texture = nullptr, bool isGlobal = false)
     clip.colours.sharedSteps = &clip.history;
     if (texture) {
         clip.name = texture->name ? texture->name : "";
-        clip.formerCrop = {
-            texture->cropOn, {texture->cropU[0], texture->cropU[1]}, {texture->cropV[0], texture->cropV[1]}};
+        clip.formerCrop = vn_paintCropOf(*texture);
     }
     return &clip;
 }
@@ -156,6 +155,14 @@ vn_PaintClip *vn_paintClipBlank(int width, int height)
 
 // ---- Those of the model's textures
 
+vn_PaintClip *vn_paintClipWith(const __VN_LclMap *texture)
+{
+    for (vn_PaintClip &clip : vn_paintSession->clips)
+        if (texture && clip.texture == texture)
+            return &clip;
+    return nullptr;
+}
+
 vn_PaintClip *vn_paintClipOfTexture(__VN_LclMap *texture, int material)
 {
     if (!texture->fileName)
@@ -187,9 +194,8 @@ vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element)
         for (const __VN_Elem *elem : vn_relatedElems(vn_currentDict(), owner, 1, VN_RELGR_RENDER, relation,
                                                      VN_cid.id[VN_CHAP_TEXTURES2D])) {
             auto *texture = static_cast<__VN_LclMap *>(elem->data);
-            const bool isKnown = std::ranges::any_of(
-                vn_paintSession->clips, [=](const vn_PaintClip &clip) { return clip.texture == texture; });
-            vn_PaintClip *clip = texture && !isKnown ? vn_paintClipOfTexture(texture, material) : nullptr;
+            const bool isNew = texture && !vn_paintClipWith(texture);
+            vn_PaintClip *clip = isNew ? vn_paintClipOfTexture(texture, material) : nullptr;
             if (clip && !first)
                 first = clip;
             if (clip && texture == current)

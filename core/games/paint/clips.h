@@ -18,9 +18,10 @@ vn_PaintClip *vn_paintClipFromClipboard();
 vn_PaintClip *vn_paintClipBlank(int width, int height); // and makes it current
 vn_PaintClip *vn_paintClipDummy();                      // for the head of the list
 
-void vn_paintClipActivate(vn_PaintClip *clip);          // makes it current: the model shows its texture
-bool vn_paintClipDelete(int position);                  // after the dummy, from 0; false: it has to stay
-std::string vn_paintClipInfo(const vn_PaintClip &clip); // its line in the list
+vn_PaintClip *vn_paintClipWith(const __VN_LclMap *texture); // null: none
+void vn_paintClipActivate(vn_PaintClip *clip);              // makes it current: the model shows its texture
+bool vn_paintClipDelete(int position);                      // after the dummy, from 0; false: it has to stay
+std::string vn_paintClipInfo(const vn_PaintClip &clip);     // its line in the list
 
 // ---- Pictures
 
@@ -46,7 +47,9 @@ vn_PaintArea vn_paintClipCropped(const vn_PaintClip &clip);
 void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &part);
 void vn_paintTextureCrop(__VN_LclMap *texture, const vn_PaintArea &part, int width,
                          int height); // of a picture of that size
-void vn_paintClipCropsRestore();      // of all clips, as they were when the session began
+vn_PaintCrop vn_paintCropOf(const __VN_LclMap &texture);
+void vn_paintCropSet(__VN_LclMap *texture, const vn_PaintCrop &crop); // marks nothing as changed
+void vn_paintClipCropsRestore(); // of all clips, as they were when the session began
 void vn_paintCropModeOn();
 void vn_paintCropModeOff();
 void vn_paintCropBoxDraw(); // a second time removes it

@@ -20,24 +20,14 @@
 
 bool vn_paintDitherChoice()
 {
-    enum { OK = 1, DITHERED = 3, PLAIN };
+    enum { DITHERED = 3, PLAIN };
     static bool dithers = true; // as it was chosen last
-    __VN_Dialog *dialog = VN_dialogOpen(9099);
-    if (!dialog)
-        return dithers;
-    const auto choose = [&](int item) {
-        vn_chooseRadio(dialog, std::initializer_list{DITHERED, PLAIN}, item);
+    const auto choose = [](__VN_Dialog *dialog, int item) {
+        vn_chooseRadio(dialog, std::initializer_list<int>{DITHERED, PLAIN}, item);
     };
-    choose(dithers ? DITHERED : PLAIN);
-    VN_dialDraw(dialog, 1);
-    for (int item = 0; item != OK;) {
-        const VN_Event *event = VN_dialogHandleEvent(dialog);
-        item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
-        if (item == DITHERED || item == PLAIN)
-            choose(item);
-    }
-    dithers = vn_itemIsOn(dialog, DITHERED);
-    VN_dialogClose(dialog);
+    vn_runDialog(
+        9099, [&](__VN_Dialog *dialog) { choose(dialog, dithers ? DITHERED : PLAIN); }, choose,
+        [](__VN_Dialog *dialog) { dithers = vn_itemIsOn(dialog, DITHERED); });
     return dithers;
 }
 

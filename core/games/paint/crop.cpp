@@ -39,13 +39,23 @@ void vn_paintClipCrop(const vn_PaintClip &clip, const vn_PaintArea &part)
         vn_paintTextureCrop(clip.texture, part, clip.picture.width, clip.picture.height);
 }
 
+vn_PaintCrop vn_paintCropOf(const __VN_LclMap &texture)
+{
+    return {texture.cropOn, {texture.cropU[0], texture.cropU[1]}, {texture.cropV[0], texture.cropV[1]}};
+}
+
+void vn_paintCropSet(__VN_LclMap *texture, const vn_PaintCrop &crop)
+{
+    texture->cropOn = crop.isOn;
+    std::copy_n(crop.u, 2, texture->cropU);
+    std::copy_n(crop.v, 2, texture->cropV);
+}
+
 void vn_paintClipCropsRestore()
 {
     for (vn_PaintClip &clip : vn_paintSession->clips)
         if (__VN_LclMap *texture = clip.texture) {
-            texture->cropOn = clip.formerCrop.isOn;
-            std::copy_n(clip.formerCrop.u, 2, texture->cropU);
-            std::copy_n(clip.formerCrop.v, 2, texture->cropV);
+            vn_paintCropSet(texture, clip.formerCrop);
             VN_texture2DSetDirty(texture);
         }
 }

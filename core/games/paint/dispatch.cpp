@@ -73,13 +73,6 @@ static void useTool(vn_PaintTool tool, int button)
     }
 }
 
-static void select(vn_PaintSession &session)
-{
-    vn_paintSelectRectangle();
-    if (session.selection.x0 == session.selection.x1 && session.selection.y0 == session.selection.y1)
-        session.hasSelection = false;
-}
-
 static bool hasHandles(const vn_PaintSession &session)
 {
     const __VN_LclMap *texture = session.clip->texture;
@@ -111,7 +104,7 @@ void vn_paintPictureViewEvent(const VN_Event &event)
     case VN_KEYMODE_TAG:
         return vn_paintTagHandles();
     case VN_KEYMODE_SELECT:
-        return button == VN_buttonRight ? select(session) : vn_paintPickColor2D(button);
+        return button == VN_buttonRight ? vn_paintSelectRectangle() : vn_paintPickColor2D(button);
     case VN_KEYMODE_ZOOM:
         return vn_paintZoomTool(button);
     default:

@@ -7,7 +7,6 @@
 #include "core/games/paint/clips.h"
 #include "core/games/paint/effects.h"
 #include "core/graphic/colour.h"
-#include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog/draw.h"
 #include "core/ui/dialog/event.h"
@@ -192,7 +191,7 @@ class EffectsDialog
             effect() = originals()[size_t(chosenEffect)];
             return showValues();
         case PREVIEW:
-            tried = part(region);
+            tried = vn_paintPiece(picture, region);
             if (!apply(&tried, false))
                 tried = {};
             return redraw();
@@ -206,14 +205,6 @@ class EffectsDialog
         default:
             return;
         }
-    }
-
-    vn_PaintPicture part(const vn_PaintArea &area) const
-    {
-        VN_PictureRGBA lent = vn_paintLent(picture);
-        return area == picture.area()
-                   ? picture
-                   : vn_paintTaken(VN_cropPic(&lent, {area.x0, area.x1, area.y0, area.y1}));
     }
 
     // ---- Views

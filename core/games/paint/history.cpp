@@ -151,7 +151,7 @@ class ClipRecord
           indexes(changed.colours.picture), palette(changed.colours.palette)
     {
         if (clip.texture)
-            crop = cropOf(*clip.texture);
+            crop = vn_paintCropOf(*clip.texture);
     }
 
     void exchange()
@@ -161,12 +161,8 @@ class ClipRecord
         std::swap(clip.unreduced, unreduced);
         std::swap(clip.colours.picture, indexes);
         std::swap(clip.colours.palette, palette);
-        if (__VN_LclMap *texture = clip.texture) {
-            const vn_PaintCrop former = std::exchange(crop, cropOf(*texture));
-            texture->cropOn = former.isOn;
-            std::copy_n(former.u, 2, texture->cropU);
-            std::copy_n(former.v, 2, texture->cropV);
-        }
+        if (clip.texture)
+            vn_paintCropSet(clip.texture, std::exchange(crop, vn_paintCropOf(*clip.texture)));
         vn_paintViewNewPicture();
         vn_paintMapInfo();
     }
@@ -179,11 +175,6 @@ class ClipRecord
     }
 
   private:
-    static vn_PaintCrop cropOf(const __VN_LclMap &texture)
-    {
-        return {texture.cropOn, {texture.cropU[0], texture.cropU[1]}, {texture.cropV[0], texture.cropV[1]}};
-    }
-
     vn_PaintClip &clip;
     vn_PaintMode mode;
     vn_PaintPicture picture, unreduced;

@@ -166,16 +166,16 @@ static bool showTwice(vn_PaintClip &clip)
 bool vn_paintConvertToUVMapping(__VN_LclMap *texture)
 {
     constexpr int DIALOG = 6115;
-    const auto clip = std::ranges::find(vn_paintSession->clips, texture, &vn_PaintClip::texture);
-    if (!texture || clip == vn_paintSession->clips.end() || texture->method < VN_T2D_XY ||
-        texture->method > VN_T2D_SPHERICAL || texture->method == VN_T2D_UV)
+    vn_PaintClip *clip = vn_paintClipWith(texture);
+    if (!clip || texture->method < VN_T2D_XY || texture->method > VN_T2D_SPHERICAL ||
+        texture->method == VN_T2D_UV)
         return false;
     const auto nothing = [](auto...) {};
     if (!vn_runDialog(DIALOG, nothing, nothing, nothing))
         return false;
 
-    if (&*clip != vn_paintSession->clip)
-        vn_paintClipActivate(&*clip);
+    if (clip != vn_paintSession->clip)
+        vn_paintClipActivate(clip);
     for (__VN_Model *model : vn_modelsWithTexture(texture))
         keepMesh(model);
     if (vn_textureHasSeam(*texture) && !showTwice(*clip)) {
@@ -189,6 +189,6 @@ bool vn_paintConvertToUVMapping(__VN_LclMap *texture)
     texture->uOffset = texture->vOffset = 0;
     VN_txt2dSetWrap(vn_paintSession->model, texture);
     VN_texture2DSetDirty(texture);
-    vn_paintClipActivate(&*clip);
+    vn_paintClipActivate(clip);
     return true;
 }

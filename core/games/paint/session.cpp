@@ -78,9 +78,8 @@ static vn_PaintClip *firstClip(__VN_Elem *element, __VN_LclMap *texture)
     vn_PaintClip *clip = element   ? vn_paintClipsFromModel(element)
                          : texture ? vn_paintClipOfTexture(texture)
                                    : nullptr;
-    for (vn_PaintClip &one : vn_paintSession->clips)
-        if (texture && one.texture == texture)
-            clip = &one;
+    if (vn_PaintClip *const own = vn_paintClipWith(texture))
+        clip = own;
     return clip ? clip : dummy;
 }
 

@@ -184,8 +184,8 @@ class FaceMaker
     {
         if (next[size_t(from)] == to)
             return edges.at(polygon.nodes[from], polygon.nodes[to]);
-        VN_BoolVertex *const start = edges.vertexOf(polygon.nodes[from]), *const end = edges.vertexOf(
-                                                                              polygon.nodes[to]);
+        VN_BoolVertex *start = edges.vertexOf(polygon.nodes[from]);
+        VN_BoolVertex *end = edges.vertexOf(polygon.nodes[to]);
         for (const Diagonal &diagonal : diagonals)
             if (const int side = diagonal.edge->vertex[0] == start ? 0 : 1;
                 diagonal.from == to && diagonal.to == from && !diagonal.edge->node[side])

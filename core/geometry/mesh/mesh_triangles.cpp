@@ -35,8 +35,8 @@ struct Materials {
     }
     bool canPart() const
     {
-        for (int i = 0; i < count; ++i)
-            if (count > 1 && hasOwnTexture(i))
+        for (int i = 0; count > 1 && i < count; ++i)
+            if (hasOwnTexture(i))
                 return true;
         return false;
     }
@@ -225,6 +225,14 @@ static int countVertices(const VN_Mesh *mesh, int64_t first, int64_t last)
 }
 
 // Null without memory, or without vertices
+static VN_RVertex *allocateVertices(size_t count)
+{
+    auto *vertices = static_cast<VN_RVertex *>(VN_calloc(count, sizeof(VN_RVertex)));
+    if (!vertices && count)
+        VN_error(VN_ERR_MEMORY, "VN_meshTriangles()");
+    return vertices;
+}
+
 static VN_RVertex *makeVertices(const VN_Mesh *reference, const VN_Mesh *mesh, CornerVertices &corners,
                                 int *count)
 {
@@ -235,12 +243,9 @@ static VN_RVertex *makeVertices(const VN_Mesh *reference, const VN_Mesh *mesh, C
     for (size_t i = 1; i < start.size(); ++i)
         start[i] += start[i - 1];
 
-    auto *made = static_cast<VN_RVertex *>(VN_calloc(size_t(start.back()), sizeof(VN_RVertex)));
-    if (!made) {
-        if (start.back())
-            VN_error(VN_ERR_MEMORY, "VN_meshTriangles()");
+    VN_RVertex *made = allocateVertices(size_t(start.back()));
+    if (!made)
         return nullptr;
-    }
 
     *count = start.back();
     VN_parallelFor(mesh->nbVertices, vertexPiece, [&](int64_t first, int64_t last) {
@@ -258,11 +263,9 @@ static VN_RVertex *makeSmoothVertices(const VN_Mesh *reference, const VN_Mesh *m
 {
     const std::vector<size_t> start =
         vn_sumByPiece(mesh->nbVertices, vertexPiece, [&](int64_t i) { return polygonOf[size_t(i)] != -1; });
-    auto *made = static_cast<VN_RVertex *>(VN_calloc(start.back(), sizeof(VN_RVertex)));
-    if (!made) {
-        VN_error(VN_ERR_MEMORY, "VN_meshTriangles()");
+    VN_RVertex *made = allocateVertices(start.back());
+    if (!made)
         return nullptr;
-    }
 
     *count = int(start.back());
     VN_parallelFor(mesh->nbVertices, vertexPiece, [&](int64_t first, int64_t last) {

@@ -15,9 +15,9 @@ class vn_FormerShapes
     ~vn_FormerShapes();
 
     void restore(); // once
-    void settle(
-        bool
-            isCancelled); // the dialog is closed: restores, or hangs the new points of a skin on its skeleton
+
+    // The dialog is closed: restores, or hangs the new points of a skin on its skeleton
+    void settle(bool isCancelled);
 
   private:
     void dropClusters(kluster *list);

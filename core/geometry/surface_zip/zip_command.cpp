@@ -221,18 +221,7 @@ struct PickedPoint {
 static PickedPoint pickPoint(const char *prompt, const PickedPoint *other)
 {
     VN_displayMouse(prompt, prompt, "Cancel");
-    while (const VN_Event *event = VN_getEvent()) {
-        if (event->type == VN_EVENT_NONE)
-            continue;
-        if (event->type != VN_EVENT_VIEW) {
-            VN_gotcha = 1;
-            return {};
-        }
-        if (event->code == VN_buttonRight) {
-            VN_refreshSelected(1);
-            return {};
-        }
-
+    while (const VN_Event *event = vn_nextPick()) {
         constexpr int shownNodes = 6;
         PickedPoint picked;
         float matrix[4][4];
@@ -251,6 +240,8 @@ static PickedPoint pickPoint(const char *prompt, const PickedPoint *other)
         } else
             VN_refreshSelected(1);
     }
+    if (!VN_gotcha)
+        VN_refreshSelected(1);
     return {};
 }
 

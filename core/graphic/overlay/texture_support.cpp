@@ -88,18 +88,6 @@ std::optional<VN_Vector> Support::onRound(float u, float v) const
     return centre + VN_Vector{wide * cosf(angle) * texture.scal.x, up, wide * sinf(angle) * texture.scal.z};
 }
 
-static void drawBox(const VN_Bound &bound)
-{
-    const float x[] = {bound.xMin, bound.xMax}, y[] = {bound.yMin, bound.yMax},
-                z[] = {bound.zMin, bound.zMax};
-    for (int i = 0; i < 4; ++i) {
-        const int a = i & 1, b = i >> 1;
-        drawLine({x[0], y[a], z[b]}, {x[1], y[a], z[b]});
-        drawLine({x[a], y[0], z[b]}, {x[a], y[1], z[b]});
-        drawLine({x[a], y[b], z[0]}, {x[a], y[b], z[1]});
-    }
-}
-
 static void drawSupport(const Support &support)
 {
     const VN_Vector middle = vn_txtMovedCentre(&support.texture, support.centre);
@@ -108,8 +96,12 @@ static void drawSupport(const Support &support)
     gl::scale(support.texture.geo.x, support.texture.geo.y, support.texture.geo.z);
     VN_drawCenter();
     gl::popmatrix();
-    if (!support.isRound())
-        return drawBox(support.bound);
+    if (!support.isRound()) {
+        const VN_Bound &bound = support.bound;
+        const VN_Vector min = {bound.xMin, bound.yMin, bound.zMin},
+                        max = {bound.xMax, bound.yMax, bound.zMax};
+        return VN_drawBox(&min, &max);
+    }
 
     const bool isSphere = support.texture.method == VN_T2D_SPHERICAL;
     const int rings = isSphere ? 10 : 4, meridians = isSphere ? 10 : 20;

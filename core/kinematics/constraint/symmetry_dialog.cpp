@@ -117,8 +117,8 @@ static void applyToKeys(__VN_Model *model, __VN_Model *partner, const VN_RelSymm
 {
     VN_setRelDictFromDopeMode();
     for (__VN_Model *each : {model, partner})
-        for (const fcurve *fcv : placementCurves(each))
-            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(const_cast<fcurve *>(fcv), nullptr));
+        for (fcurve *fcv : placementCurves(each))
+            VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
 
     if (former.fStrt != now->fStrt || former.hcLen != now->hcLen)
         for (__VN_Model *each : {model, partner})

@@ -7,6 +7,7 @@
 #include "core/channel/tablet.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/pick.h"
+#include "core/kinematics/actor_command.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
@@ -106,16 +107,16 @@ static bool linkOfIcon(const Item &item, const __VN_Model *icon, Link &link)
         else if (item.selected == VN_SELECTED_NODE && isJoint)
             link = {VN_DYNCONS_FORCE, item.model, false};
         else
-            vn_dynaMessage("A Force can only constrain joints.", VN_SEVERITY_MESSAGE);
+            vn_actorTell("A Force can only constrain joints.");
         return link.target;
     case VN_ALGO_NAIL:
         if (isJoint)
             link = {VN_DYNCONS_NAIL, item.model, false};
         else
-            vn_dynaMessage("A Nail can only constrain a joint.", VN_SEVERITY_MESSAGE);
+            vn_actorTell("A Nail can only constrain a joint.");
         return link.target;
     default:
-        vn_dynaMessage("Use Nails for positional constraints.", VN_SEVERITY_MESSAGE);
+        vn_actorTell("Use Nails for positional constraints.");
         return false;
     }
 }
@@ -123,7 +124,7 @@ static bool linkOfIcon(const Item &item, const __VN_Model *icon, Link &link)
 static bool linkOne(__VN_Model *target, const Link &link, __VN_Model *picked, int obstacleKind)
 {
     if (vn_conslistFind(target, link.type, picked)) {
-        vn_dynaMessage("Constraint already exits !!", VN_SEVERITY_MESSAGE);
+        vn_actorTell("Constraint already exits !!");
         return false;
     }
     return vn_dynaConstraintLink(target, link.type, picked, obstacleKind);
@@ -145,16 +146,16 @@ static bool apply(const Link &link, __VN_Model *picked, int obstacleKind)
 static bool linkObstacle(const Item &item, __VN_Model *picked, int obstacleKind, bool branch)
 {
     if (VN_modelRoot(item.model) == VN_modelRoot(picked)) {
-        vn_dynaMessage("This selection would create a cycle", VN_SEVERITY_WARNING);
+        vn_actorTell("This selection would create a cycle", VN_SEVERITY_WARNING);
         return false;
     }
     if (picked->type == VN_MODELTYPE_JOINT) {
-        vn_dynaMessage("Invalid control or obstacle.", VN_SEVERITY_WARNING);
+        vn_actorTell("Invalid control or obstacle.", VN_SEVERITY_WARNING);
         return false;
     }
     const bool isIcon = picked->role >= VN_ALGO_GRAVITY && picked->role <= VN_ALGO_NAIL;
     if (picked->type == VN_MODELTYPE_NULL && (isIcon || !picked->son)) {
-        vn_dynaMessage("Invalid obstacle.", VN_SEVERITY_WARNING);
+        vn_actorTell("Invalid obstacle.", VN_SEVERITY_WARNING);
         return false;
     }
 
@@ -189,12 +190,12 @@ void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
     const bool branch = VN_mouseDown(gl::MIDDLEMOUSE) || VN_tabletButton == gl::MIDDLEMOUSE;
     const std::vector<Item> items = selectedItems();
     if (items.empty()) {
-        vn_dynaMessage("No valid item currently selected.", VN_SEVERITY_WARNING);
+        vn_actorTell("No valid item currently selected.", VN_SEVERITY_WARNING);
         return;
     }
     const bool isObstacle = linkKind == VN_DYNCONS_OBSTACLE;
     if (!picked || (picked->type == VN_MODELTYPE_JOINT && !isObstacle)) {
-        vn_dynaMessage("Invalid control or obstacle.", VN_SEVERITY_WARNING);
+        vn_actorTell("Invalid control or obstacle.", VN_SEVERITY_WARNING);
         return;
     }
 
@@ -207,7 +208,7 @@ void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
     else
         VN_sceneRefresh();
     if (any)
-        vn_dynaMessage("Done.", VN_SEVERITY_MESSAGE);
+        vn_actorTell("Done.");
 }
 
 // ---- Showing
@@ -233,12 +234,12 @@ int vn_doDynamicControlShow(int obstacles)
 {
     const VN_GrafList *list = vn_currentGrafList();
     if (list && list->multiSelect) {
-        vn_dynaMessage("Must be done in single mode.", VN_SEVERITY_MESSAGE);
+        vn_actorTell("Must be done in single mode.");
         return 0;
     }
     const __VN_GrafNode *node = list ? list->lastSelected : nullptr;
     if (!node) {
-        vn_dynaMessage("No item currently selected.", VN_SEVERITY_WARNING);
+        vn_actorTell("No item currently selected.", VN_SEVERITY_WARNING);
         return 0;
     }
     const __VN_Model *model = vn_grafnodeModel(node);
@@ -249,9 +250,8 @@ int vn_doDynamicControlShow(int obstacles)
     if (isWholeChain(node, model))
         vn_eachBody(model, [&](const __VN_Model *joint) { count += showLinksOf(joint, obstacles); });
     if (count == 0) {
-        vn_dynaMessage(obstacles ? "No obstacle found for selected item."
-                                 : "No control found for selected item.",
-                       VN_SEVERITY_MESSAGE);
+        vn_actorTell(obstacles ? "No obstacle found for selected item."
+                               : "No control found for selected item.");
         return 0;
     }
     letSee();

@@ -5,6 +5,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/actor_command.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
@@ -30,7 +31,7 @@ void vn_simulateSegmentLaunch(int fromStart)
     first = fromStart ? std::max(first - 3, VN_frameStart) : VN_frameCurrent;
     last = std::min(last + 1, VN_frameEnd);
     if (last <= first)
-        vn_dynaMessage("Current frame is >= than all end transitions", VN_SEVERITY_MESSAGE);
+        vn_actorTell("Current frame is >= than all end transitions");
 
     VN_sceneUpdate(VN_frameToSec(first));
     vn_dynaSimulationSetup(first, 1, fromStart);
@@ -114,7 +115,7 @@ static int eachSelectedChain(Visit visit)
 
 static void sayNothingFits()
 {
-    vn_dynaMessage("No valid item among those selected.", VN_SEVERITY_WARNING);
+    vn_actorTell("No valid item among those selected.", VN_SEVERITY_WARNING);
 }
 
 int vn_dynaOperationCheckValidity()
@@ -135,9 +136,9 @@ void vn_simulateSaveKey()
         }))
         sayNothingFits();
     if (keyed[VN_TRANSITION_START])
-        vn_dynaMessage("Start transition keyed.", VN_SEVERITY_MESSAGE);
+        vn_actorTell("Start transition keyed.");
     if (keyed[VN_TRANSITION_END])
-        vn_dynaMessage("End transition keyed.", VN_SEVERITY_MESSAGE);
+        vn_actorTell("End transition keyed.");
 }
 
 static bool mayLoseSimulation(const __VN_Model *chain)

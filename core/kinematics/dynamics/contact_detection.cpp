@@ -67,8 +67,8 @@ int vn_dynaBoundingSphereTest(__VN_Model *chain, __VN_Model *shape, __VN_Model *
         return 0;
 
     const __VN_Model *axes = vn_axesOfChain(chain);
-    VN_Vector point = vn_chainToBody(body, vn_directionInto(axes, vn_directionOutOf(obstacle, offset)));
-    point += middle;
+    VN_Vector point =
+        middle + vn_chainToBody(body, vn_directionInto(axes, vn_directionOutOf(obstacle, offset)));
     vn_vectorClean(&point, VN_CLEAN_LEVER);
     if (addPoint)
         vn_dynaContactAddPoint(point, shape && shape->phyProps ? shape : body, record);

@@ -125,7 +125,8 @@ static Solid solidOf(__VN_Model *model)
 {
     const Box box = {toDouble(model->bmin), toDouble(model->bmax)};
     const double ball = BALL * pow(model->radius, 3);
-    Solid solid = {0, (box.min + box.max) * 0.5};
+    const VN_Dvector middle = (box.min + box.max) * 0.5;
+    Solid solid = {0, middle};
     switch (void *shown = model->definition; shown ? model->type : VN_MODELTYPE_NULL) {
     case VN_MODELTYPE_MESH:
         solid = solidMesh(static_cast<VN_Mesh *>(shown), box);
@@ -146,7 +147,7 @@ static Solid solidOf(__VN_Model *model)
     }
     if (solid.amount > 0)
         return solid;
-    return {std::min(volumeOf(widened(box)), ball), (box.min + box.max) * 0.5};
+    return {std::min(volumeOf(widened(box)), ball), middle};
 }
 
 static double scaledVolume(const Solid &solid, VN_Vector scaling)

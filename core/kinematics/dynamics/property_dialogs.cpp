@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/anim/savekey.h"
+#include "core/kinematics/actor_command.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/system/errors.h"
@@ -203,7 +204,7 @@ int vn_dynadialogCheckValidity(int number)
 {
     const Page &page = pageOf(number);
     if (!isAnythingSelected()) {
-        vn_dynaMessage("No item currently selected.", VN_SEVERITY_WARNING);
+        vn_actorTell("No item currently selected.", VN_SEVERITY_WARNING);
         return 0;
     }
     if (number == 6110) {
@@ -227,7 +228,7 @@ int vn_dynadialogCheckValidity(int number)
         isAny = true;
     }
     if (!isAny) {
-        vn_dynaMessage("No valid item among those selected.", VN_SEVERITY_WARNING);
+        vn_actorTell("No valid item among those selected.", VN_SEVERITY_WARNING);
         return 0;
     }
     if (!oneByOne)

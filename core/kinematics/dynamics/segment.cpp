@@ -18,13 +18,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/ui/canvas.h"
-#include "core/ui/status.h"
 #include "core/view/view.h"
-
-void vn_dynaMessage(const char *text, int kind)
-{
-    vn_actorTell(text, kind);
-}
 
 // ---- Transitions
 
@@ -96,9 +90,9 @@ int vn_dynaSegmentRange(int *first, int *last, int anyFrame)
 
     if (faulty) {
         selectAlone(faulty);
-        vn_dynaMessage(fault == -1 ? "Invalid # of keys in transition curve"
-                                   : "Invalid keys in transition curve",
-                       VN_SEVERITY_ERROR);
+        vn_actorTell(fault == -1 ? "Invalid # of keys in transition curve"
+                                 : "Invalid keys in transition curve",
+                     VN_SEVERITY_ERROR);
         return 0;
     }
     static constexpr char noStart[] = "Transitions are empty: \"Key Transition\" starts one.";
@@ -107,7 +101,7 @@ int vn_dynaSegmentRange(int *first, int *last, int anyFrame)
                          : !anyFrame && empty == chains - frozen ? noStart
                                                                  : nullptr;
     if (reason || (!anyFrame && empty > 0))
-        vn_dynaMessage(reason ? reason : "Some transition curves are empty.", VN_SEVERITY_MESSAGE);
+        vn_actorTell(reason ? reason : "Some transition curves are empty.");
     return !reason;
 }
 
@@ -134,7 +128,7 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
     if (!VN_edGetElemFromModel(chain, nullptr))
         return VN_TRANSITION_REFUSED;
     if (vn_isMovedByChain(chain)) {
-        vn_dynaMessage("Operation not performed for an envelop/joint model", VN_SEVERITY_WARNING);
+        vn_actorTell("Operation not performed for an envelop/joint model", VN_SEVERITY_WARNING);
         return VN_TRANSITION_REFUSED;
     }
 
@@ -143,7 +137,7 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
         for (int near = frame - 2; near <= frame + 2; ++near)
             dynamic += VN_fcurveIntegerValue(curve, VN_frameToSec(near), 1, 1);
         if (dynamic != 0 && dynamic != 5) {
-            vn_dynaMessage("Other transition keys already found near that frame", VN_SEVERITY_WARNING);
+            vn_actorTell("Other transition keys already found near that frame", VN_SEVERITY_WARNING);
             return VN_TRANSITION_REFUSED;
         }
     } else {

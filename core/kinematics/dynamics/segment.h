@@ -44,5 +44,3 @@ void VN_dynaSimulationCheckExistence(__VN_Model *chain); // sets simExist
 // The list of transitions in the chain's record
 void VN_simseginfoAddTransition(__VN_Model *chain, int frame);
 void VN_simseginfoRecordTransition(__VN_Model *chain, int frame, int state);
-
-void vn_dynaMessage(const char *text, int kind); // VN_SEVERITY_; stays in the status line

@@ -167,7 +167,6 @@ void vn_ColourRamp::drag(int entry, int x, const std::function<void()> &moved)
             continue;
         x = now;
         move(entry, float(x - grip) / float(sizes().width - 1));
-        draw();
         moved();
     }
 }

@@ -18,7 +18,7 @@ class vn_ColourRamp
     void draw() const;
 
     // On the screen. The left button chooses a colour, or drags one of the inner arrows; the middle one gives the chosen
-    // colour what is there, and the right one exchanges them
+    // colour what is there, and the right one exchanges them. moved: at each step of an arrow, to draw what has changed
     void click(int x, int y, int button, const std::function<void()> &moved);
 
     void move(int entry, float position); // 1 to 3; arrows push each other, and never cross

@@ -278,11 +278,9 @@ void Texture2DEditor::renderPreview()
     __VN_LclMap *work = page.texture(), *shown = edited ? edited : page.hasPicture() ? append(work) : nullptr;
     __VN_LclMap *former = edited ? VN_textureCopy(edited) : nullptr;
     __VN_UDF *shader = edited ? edited->shader : nullptr;
-    std::vector<std::pair<__VN_LclMap *, __VN_LclMap *>> muted;
-    for (__VN_LclMap *texture : removed) {
-        muted.emplace_back(texture, VN_textureCopy(texture));
-        texture->blending = 0;
-    }
+    std::vector<float> blendings;
+    for (__VN_LclMap *texture : removed)
+        blendings.push_back(std::exchange(texture->blending, 0.0f));
     if (edited) {
         giveSettings(work, edited);
         edited->shader = work->shader;
@@ -299,10 +297,8 @@ void Texture2DEditor::renderPreview()
         added.pop_back();
         drop(shown);
     }
-    for (auto &[texture, copy] : muted) {
-        texture->blending = copy->blending;
-        VN_txt2dDispose(nullptr, &copy);
-    }
+    for (size_t i = 0; i < removed.size(); ++i)
+        removed[i]->blending = blendings[i];
 }
 
 // ---- The user

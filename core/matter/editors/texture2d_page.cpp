@@ -176,6 +176,17 @@ void vn_Texture2DPage::load(__VN_LclMap *texture)
         follower.follow(field.item);
 }
 
+// Settings from elsewhere, for the texture that is edited
+void vn_Texture2DPage::replace(__VN_LclMap *settings)
+{
+    __VN_LclMap *own = source;
+    load(settings);
+    source = own;
+    follower.showAnimation(own, VN_SOURCE_TEXTURE2D);
+    work->glTexId = own ? own->glTexId : -1;
+    isChosen = true;
+}
+
 bool vn_Texture2DPage::hasPicture() const
 {
     return !vn_textIsEmpty(work->picName) && std::string(work->picName) != vn_noPicture;
@@ -381,14 +392,9 @@ void vn_Texture2DPage::read()
     }
     VN_udfDispose(std::exchange(read->shader, nullptr));
     VN_texture2DVerifyTexturePath(&VN_dbdir, vn_currentDict(), read);
-    __VN_LclMap *own = source;
-    load(read);
-    source = own;
-    work->glTexId = own ? own->glTexId : -1;
+    replace(read);
     VN_txt2dDispose(nullptr, &read);
     VN_setTexed(dialog, NAME, file->name.c_str());
-    showShader();
-    isChosen = true;
     VN_displayStatus("Texture loaded.");
 }
 
@@ -438,13 +444,8 @@ void vn_Texture2DPage::drag()
 void vn_Texture2DPage::paint()
 {
     __VN_LclMap *painted = VN_textureCopy(work);
-    if (painted && VN_paint(model, painted, source, VN_globalTextures, !source) == 1) {
-        __VN_LclMap *own = source;
-        load(painted);
-        source = own;
-        work->glTexId = own ? own->glTexId : -1;
-        isChosen = true;
-    }
+    if (painted && VN_paint(model, painted, source, VN_globalTextures, !source) == 1)
+        replace(painted);
     VN_txt2dDispose(nullptr, &painted);
 }
 

@@ -42,6 +42,7 @@ class vn_Texture2DPage
     void showShader();
     void drawTiles();
 
+    void replace(__VN_LclMap *settings);
     void choosePicture(const char *name);
     void browse();
     void read();

@@ -84,10 +84,9 @@ class SavedFitting
   public:
     void take(__VN_Model *model, int branch)
     {
-        const Fitting *own = fittingOf(model, branch, static_cast<Fitting *>(nullptr));
+        Fitting *own = fittingOf(model, branch, static_cast<Fitting *>(nullptr));
         __VN_GrafNode *node =
-            own ? VN_findGlData(vn_currentGrafList(), carrierOf(const_cast<Fitting &>(*own)), VN_GRAF_ANY)
-                : nullptr;
+            own ? VN_findGlData(vn_currentGrafList(), carrierOf(*own), VN_GRAF_ANY) : nullptr;
         if (!node)
             return;
         saved = *own;

@@ -172,8 +172,9 @@ void Ties::collectFormulas(const __VN_Elem *elem)
     VN_ElemDict *dict = vn_currentDict();
     const int chapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
     const auto add = [&](const VN_ARelation *rel) {
-        const __VN_Elem *expression =
-            rel && rel->chapter == chapter ? VN_elemdictGetElem(dict, chapter, rel->elem) : nullptr;
+        if (!rel || rel->chapter != chapter)
+            return;
+        const __VN_Elem *expression = VN_elemdictGetElem(dict, chapter, rel->elem);
         const bool isNew = std::none_of(formulas.begin(), formulas.end(),
                                         [&](const Formula &formula) { return formula.place == rel->elem; });
         if (expression && isNew)
@@ -221,10 +222,10 @@ static void eachShader(const __VN_Model *model, Visit visit)
         visit(model, 0, model->txt3D->udf);
 }
 
-void Ties::collectShader(const void *owner, int number, const __VN_UDF *shader)
+void Ties::collectShader(const void *owner, int number, __VN_UDF *shader)
 {
     if (shader)
-        shaders.push_back({owner, number, VN_udfCopy(const_cast<__VN_UDF *>(shader))});
+        shaders.push_back({owner, number, VN_udfCopy(shader)});
 }
 
 void Ties::collectFile(int chapter, void *object)
@@ -235,9 +236,9 @@ void Ties::collectFile(int chapter, void *object)
         files.push_back({{chapter, index, object}, File(elem)});
 }
 
-void Ties::collectFiles(const __VN_Material *material)
+void Ties::collectFiles(__VN_Material *material)
 {
-    collectFile(VN_cid.id[VN_CHAP_MATERIALS], const_cast<__VN_Material *>(material));
+    collectFile(VN_cid.id[VN_CHAP_MATERIALS], material);
     for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
         collectFile(VN_cid.id[VN_CHAP_TEXTURES2D], texture);
     collectFile(VN_cid.id[VN_CHAP_TEXTURES3D], material->texture3D);
@@ -245,7 +246,7 @@ void Ties::collectFiles(const __VN_Material *material)
 
 void Ties::collectInside(__VN_GrafNode *node)
 {
-    const auto keepShader = [this](const void *owner, int number, const __VN_UDF *shader) {
+    const auto keepShader = [this](const void *owner, int number, __VN_UDF *shader) {
         collectShader(owner, number, shader);
     };
     if (node->type == VN_GRAF_MATERIAL && node->data) {

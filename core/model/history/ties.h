@@ -75,9 +75,9 @@ class Ties
     void collectCurves(__VN_Elem *elem, int chapter, int relation);
     void collectFormulas(const __VN_Elem *elem);
     void collectInside(__VN_GrafNode *node);
-    void collectShader(const void *owner, int number, const __VN_UDF *shader);
+    void collectShader(const void *owner, int number, __VN_UDF *shader);
     void collectFile(int chapter, void *object);
-    void collectFiles(const __VN_Material *material);
+    void collectFiles(__VN_Material *material);
     void restoreShader(const void *owner, int number, __VN_UDF *&slot);
     static void addRelation(Relation &relation);
     void renewPointers() const;

@@ -27,7 +27,6 @@
 #include "core/ui/status.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
-#include "platform/gl/gl.h"
 
 // ---- Rows ----
 
@@ -119,13 +118,9 @@ static std::vector<int> askForBezierRows(const Rows &rows, Direction direction)
         VN_statusDisplayMessage(chosen.size() == 1 ? "Choose another row... 2 more."
                                                    : "Choose another row... 1 more.",
                                 VN_SEVERITY_MODE);
-        VN_Event *event = VN_getEvent();
-        if (!event || event->type == VN_EVENT_NONE)
-            continue;
-        if (event->type != VN_EVENT_VIEW || event->code == gl::RIGHTMOUSE) {
-            VN_gotcha = event->type != VN_EVENT_VIEW; // the module answers it
+        const VN_Event *event = vn_nextPick();
+        if (!event)
             return {};
-        }
         vn_PickedPoint picked;
         if (!vn_pickPoint(static_cast<__VN_Grafport *>(event->data), event->x, event->y, 0, &picked))
             continue;

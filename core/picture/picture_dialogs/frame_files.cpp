@@ -22,7 +22,8 @@ std::string vn_sequenceName(const std::string &path)
 
 std::string vn_pictureName(const std::string &path)
 {
-    return path.ends_with(".pic") ? path.substr(0, path.size() - 4) : path;
+    std::string name = path;
+    return vn_removeFileExtension(name.data(), 0, ".pic");
 }
 
 vn_FrameFiles vn_frameFilesChosen(__VN_Dialog *dialog, int item)

@@ -272,7 +272,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {994, 1, pickFor<ADD_SOLID, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},
     {994, 2, pickFor<REMOVE_SOLID, VN_GRAF_MODEL, VN_GRAF_MATERIAL>},
     vn_command<vn_txtCopyFromSource>(994, 3),
-    {994, 4, vn_callCommand<vn_txtAddFromSource>},
+    vn_command<vn_txtAddFromSource>(994, 4),
     vn_command<DIALOGMeshUVTxtCoord, 1>(994, 5),
     vn_command<DIALOGMeshUVTxtCoord, 0>(994, 6),
     vn_command<VN_paint, nullptr, nullptr, nullptr, 0, 0>(6005, VN_ENTRY_BUTTON),

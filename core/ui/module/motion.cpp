@@ -348,7 +348,7 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     {9913, 0, getKeys},
     {9913, 1, getAnimation},
     {9913, 2, toggleFilter},
-    {9913, 3, vn_callCommand<VN_dialogFilterTracks>},
+    vn_command<VN_dialogFilterTracks>(9913, 3),
     vn_command<VN_dialogSaveStructKey>(25, 4),
 
     // Lights
@@ -402,12 +402,12 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     {742, 12, associate<DISSOCIATE>},
 
     // Key types
-    {778, 0, vn_callCommand<vn_setKeyTypes>},
-    {778, 1, vn_callCommand<vn_setKeyTypes>},
-    {778, 2, vn_callCommand<vn_setKeyTypes>},
+    vn_command<vn_setKeyTypes>(778, 0),
+    vn_command<vn_setKeyTypes>(778, 1),
+    vn_command<vn_setKeyTypes>(778, 2),
     {778, 3, toKey<1>},
     {778, 4, toKey<0>},
-    {778, 5, vn_callCommand<vn_setKeyTypes>},
+    vn_command<vn_setKeyTypes>(778, 5),
     vn_command<vn_dialogFcurveManager>(778, 6, refresh),
 
     // Timing, update, playing
@@ -415,7 +415,7 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     {735, 1, shiftAll},
     {736, 0, update<1>},
     {736, 1, update<0>},
-    {715, VN_ENTRY_BUTTON, vn_callCommand<VN_controlOff, nullptr, 1>},
+    vn_command<VN_controlOff, nullptr, 1>(715, VN_ENTRY_BUTTON),
     {718, VN_ENTRY_BUTTON, playControl},
 
     // Paths
@@ -432,10 +432,10 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     vn_command<vn_translationsToTrajectories>(708, 10),
 
     // Shapes, clusters, lattices
-    {741, 0, vn_callCommand<vn_shapeDialog>},
+    vn_command<vn_shapeDialog>(741, 0),
     vn_modeCommand(741, 1, SHAPE_KEY),
     vn_command<VN_dialogModelSetCluster>(741, 3),
-    {741, 4, vn_callCommand<vn_clusterDialog>},
+    vn_command<vn_clusterDialog>(741, 4),
     vn_command<vn_saveClusterKey>(741, 5),
     vn_command<vn_deleteClusterAnimation>(741, 8),
     vn_command<vn_shapeInterpolation>(826, VN_ENTRY_ANY),

@@ -95,7 +95,7 @@ static void distanceClick(VN_Event **event)
 
 static void clearDistance()
 {
-    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+    VN_refreshSelected(1);
 }
 
 static constexpr VN_ModuleMode modes[] = {
@@ -309,11 +309,6 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_graflistGhostHidden>(158, 3, refresh),
 
     // Preferences
-    {160, 4, vn_callCommand<VN_menuPreference>},
-    {160, 9, vn_callCommand<VN_menuPreference>},
-    {160, 10, vn_callCommand<VN_menuPreference>},
-    {160, 12, vn_callCommand<VN_menuPreference>},
-    {160, 13, vn_callCommand<VN_menuPreference>},
     vn_command<VN_menuPreference>(160, VN_ENTRY_ANY),
     vn_command<VN_menuSetUp>(215, VN_ENTRY_ANY),
     {216, 0, keyFile},

@@ -163,7 +163,7 @@ void VN_flashSelected(int planes)
         gl::swapbuffers();
     }
     irix::pause(0.5);
-    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+    VN_refreshSelected(1);
 }
 
 void VN_backGrafnode(int, int withGhosted, __VN_GrafNode *node)

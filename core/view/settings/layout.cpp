@@ -251,10 +251,6 @@ void vn_dialogLayout(__VN_Grafport *view)
                     accept(dialog, each, each == view);
         },
         ALL_VIEWS);
-    if (!accepted)
-        return;
-
-    constexpr int everything = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
-    VN_refreshSystem(nullptr, nullptr, everything | VN_REFRESH_SWAP);
-    VN_refreshSystem(nullptr, nullptr, everything);
+    if (accepted)
+        VN_refreshView(1, 1);
 }

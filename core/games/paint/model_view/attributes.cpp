@@ -5,7 +5,6 @@
 #include "core/games/paint/model_view/parts.h"
 #include "core/games/paint/picture_view.h"
 #include "core/matter/material.h"
-#include "core/model/model.h"
 #include "core/ui/event.h"
 
 // The polygon that was copied. Without corners: none was yet
@@ -25,13 +24,6 @@ void vn_forgetCopiedPolygon()
 static bool canChangeColours()
 {
     return !vn_paintSession->previewsVertices;
-}
-
-static bool showsColours(const vn_ViewPoly &polygon)
-{
-    const __VN_Model &model = *vn_paintSession->model;
-    return polygon.material < model.nbMtrl &&
-           model.mtrl[polygon.material]->shadingModel == VN_SHADING_VERTEX_COLOUR;
 }
 
 // Places are undone with the clip's picture, colours with the polygons.
@@ -75,7 +67,7 @@ void vn_paintPolygonAttribCopy()
 {
     const auto selected = std::ranges::find_if(vn_viewpolys, &vn_ViewPoly::isSelected);
     if (selected != vn_viewpolys.end())
-        copied = {*selected, showsColours(*selected)};
+        copied = {*selected, vn_showsVertexColours(selected->material)};
 }
 
 bool vn_paintPolygonAttribCanPaste(bool places, bool colours)
@@ -118,7 +110,7 @@ void vn_paintPolygonAttribPaste(bool places, bool colours)
     forSelected(places, colours, [&](vn_ViewPoly &polygon) {
         if (places)
             takeMaterial(&polygon);
-        if (colours && !showsColours(polygon)) {
+        if (colours && !vn_showsVertexColours(polygon.material)) {
             vn_rememberShading(polygon.material);
             vn_paintSetShading(polygon.material, VN_SHADING_VERTEX_COLOUR);
         }
@@ -146,7 +138,7 @@ static void exchangeCorners(const Source &source)
             const vn_ViewVertex &from = before[source(size_t(vertex.index), polygon) % before.size()];
             if (places && polygon.ownsPlaces)
                 take(&vertex, from.u, from.v);
-            if (colours && showsColours(polygon))
+            if (colours && vn_showsVertexColours(polygon.material))
                 take(&vertex, from.colour);
         }
     });

@@ -79,8 +79,8 @@ template <class Visit>
 static void eachHandle(const Visit &visit)
 {
     for (vn_ViewPoly &polygon : vn_viewpolys)
-        for (vn_ViewVertex &vertex : polygon.vertices)
-            if (takesHandles(polygon))
+        if (takesHandles(polygon))
+            for (vn_ViewVertex &vertex : polygon.vertices)
                 visit(vertex);
 }
 
@@ -176,8 +176,9 @@ void vn_paintUVOutlinesDraw()
             corners.push_back(onScreen(polygon.ownsPlaces ? frame.toPicture({vertex.u, vertex.v})
                                                           : frame.ofProjection({vertex.u, vertex.v})));
         drawLoops(polygon, corners);
-        for (size_t i = 0; i < corners.size() && takesHandles(polygon); ++i)
-            drawHandle(corners[i], polygon.vertices[i].isTagged);
+        if (takesHandles(polygon))
+            for (size_t i = 0; i < corners.size(); ++i)
+                drawHandle(corners[i], polygon.vertices[i].isTagged);
     }
     if (turnsAroundCentre())
         drawCentre(frame);

@@ -47,6 +47,7 @@ void vn_paintSetShading(int material, int model);     // VN_ShadingModel
 
 void vn_refreshPlaces();                     // of the vertices, when another clip is shown
 void vn_takeOwnPlaces(vn_ViewPoly *polygon); // those that its corners keep while a projection gives others
+bool vn_showsVertexColours(int material);    // of the model
 int vn_formerShading(int material);          // before it was painted
 
 // What the pointer passes over: between two places of it nothing is left out
@@ -74,5 +75,4 @@ void vn_rememberTag(const vn_ViewVertex &vertex);
 void vn_rememberFlags(const vn_ViewPoly &polygon);
 void vn_rememberShading(int material);
 
-vn_PaintClip *vn_paintClipWith(const __VN_LclMap *texture); // null: none
-bool vn_paintPolygonShowsClip(const vn_ViewPoly &polygon);  // the current one
+bool vn_paintPolygonShowsClip(const vn_ViewPoly &polygon); // the current one

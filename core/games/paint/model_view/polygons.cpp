@@ -258,7 +258,7 @@ void vn_paintTaggedBuild()
 
 // ---- Writing
 
-static bool showsVertexColours(int material)
+bool vn_showsVertexColours(int material)
 {
     const __VN_Model &model = *vn_paintSession->model;
     return material < model.nbMtrl && model.mtrl[material]->shadingModel == VN_SHADING_VERTEX_COLOUR;
@@ -267,7 +267,7 @@ static bool showsVertexColours(int material)
 void vn_paintShowVertex(const vn_ViewVertex &vertex)
 {
     const vn_ViewPoly &polygon = vn_viewpolys[size_t(vertex.polygon)];
-    const bool showsColour = showsVertexColours(polygon.material);
+    const bool showsColour = vn_showsVertexColours(polygon.material);
     vn_eachPaintedMesh([&](VN_Mesh *mesh) {
         if (vertex.polygon >= mesh->nbPolygons || vertex.corner >= mesh->polygons[vertex.polygon].nbNodes)
             return;
@@ -297,12 +297,12 @@ void vn_paintSetShading(int material, int shading)
     const __VN_Model *model = vn_paintSession->model;
     if (material < 0 || material >= model->nbMtrl || model->mtrl[material]->shadingModel == shading)
         return;
-    const bool shownBefore = showsVertexColours(material);
+    const bool shownBefore = vn_showsVertexColours(material);
     model->mtrl[material]->shadingModel = int16_t(shading);
     model->mtrl[material]->dirty = 1;
 
     // The corners' colours are those of the view while they are seen, and else what they were.
-    if (showsVertexColours(material)) {
+    if (vn_showsVertexColours(material)) {
         for (const vn_ViewPoly &polygon : vn_viewpolys)
             for (const vn_ViewVertex &vertex : polygon.vertices)
                 if (polygon.material == material)

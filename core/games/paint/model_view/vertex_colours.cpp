@@ -47,8 +47,7 @@ std::vector<vn_ViewVertex *> vn_verticesWith(vn_ViewVertex &hit, bool withCoinci
 static void giveColour(vn_ViewVertex *vertex, uint32_t colour)
 {
     const int material = polygonOf(*vertex).material;
-    const __VN_Model &model = *vn_paintSession->model;
-    if (material < model.nbMtrl && model.mtrl[material]->shadingModel != VN_SHADING_VERTEX_COLOUR) {
+    if (!vn_showsVertexColours(material)) {
         vn_rememberShading(material);
         vn_paintSetShading(material, VN_SHADING_VERTEX_COLOUR);
     }
@@ -178,6 +177,14 @@ static uint32_t drawn(uint32_t colour)
     return vn_paintFilterColorPick(colour, uint32_t(d[0] | d[1] << 8 | d[2] << 16) | uint32_t(d[3]) << 24);
 }
 
+static void showPreview()
+{
+    for (const auto &[vertex, own] : preview.vertices) {
+        vertex->colour = drawn(own);
+        vn_paintShowVertex(*vertex);
+    }
+}
+
 static void startPreview()
 {
     preview = {};
@@ -188,10 +195,7 @@ static void startPreview()
         preview.vertices.emplace_back(vertex, vertex->colour);
         vn_paintSetShading(polygonOf(*vertex).material, VN_SHADING_VERTEX_COLOUR);
     }
-    for (const auto &[vertex, own] : preview.vertices) {
-        vertex->colour = drawn(own);
-        vn_paintShowVertex(*vertex);
-    }
+    showPreview();
 }
 
 static void endPreview()
@@ -221,10 +225,7 @@ void vn_paintVertexPreviewOff()
 
 void vn_paintVertexPreviewColour()
 {
-    for (const auto &[vertex, own] : preview.vertices) {
-        vertex->colour = drawn(own);
-        vn_paintShowVertex(*vertex);
-    }
+    showPreview();
     if (!preview.vertices.empty())
         vn_paintElemDraw();
 }

@@ -103,14 +103,6 @@ void vn_paintShadingDialog()
 
 // ---- Pictures
 
-vn_PaintClip *vn_paintClipWith(const __VN_LclMap *texture)
-{
-    for (vn_PaintClip &clip : vn_paintSession->clips)
-        if (texture && clip.texture == texture)
-            return &clip;
-    return nullptr;
-}
-
 // What the texture shows of it. Large ones lose pixels: a stroke shows each of its steps.
 static VN_PictureRGBA *copyShownPart(const vn_PaintClip &clip)
 {
