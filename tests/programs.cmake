@@ -1,0 +1,90 @@
+find_package(GTest REQUIRED)
+find_library(XTEST Xtst REQUIRED)
+
+# One test program and one benchmark program for each folder below tests/ and bench/. What lies outside the core
+# is tested with its objects inside the program.
+set(OBJECTS_OF_plugin $<TARGET_OBJECTS:tool_objects> $<TARGET_OBJECTS:hostkit>)
+set(OBJECTS_OF_host ${OBJECTS_OF_plugin})
+set(OBJECTS_OF_vant $<TARGET_OBJECTS:vant_objects>)
+enable_testing()
+add_test(NAME headers COMMAND ${CMAKE_SOURCE_DIR}/tests/check_headers)
+add_test(NAME dialogs COMMAND ${Python3_EXECUTABLE} -B ${CMAKE_SOURCE_DIR}/tests/check_dialogs)
+add_test(NAME declared COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_declared $<TARGET_FILE:core_open>)
+
+# Tests are compiled often and run briefly: the test framework is read once, nothing is optimised, and the
+# sanitizers watch the core alone. So the sanitized build compiles them with the same words as the release, and finds
+# them in the compiler cache.
+file(WRITE ${CMAKE_BINARY_DIR}/precompiled.cpp.new "")
+file(COPY_FILE ${CMAKE_BINARY_DIR}/precompiled.cpp.new ${CMAKE_BINARY_DIR}/precompiled.cpp ONLY_IF_DIFFERENT)
+add_library(test_precompiled OBJECT ${CMAKE_BINARY_DIR}/precompiled.cpp)
+target_link_libraries(test_precompiled PRIVATE GTest::gtest)
+target_compile_options(test_precompiled PRIVATE -O0 -fpch-preprocess -fno-sanitize=all)
+set_target_properties(test_precompiled PROPERTIES POSITION_INDEPENDENT_CODE OFF AS_SHIPPED ON)
+target_precompile_headers(test_precompiled PRIVATE <gtest/gtest.h> <fstream> <string> <vector>)
+# No two builds write the same bytes there: the compiler cache goes by this line instead. It ends with whether that
+# header is sanitized.
+file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/test_precompiled.dir/cmake_pch.hxx.gch.sum
+    "${CMAKE_CXX_COMPILER_VERSION} ${GTest_VERSION} OFF")
+
+file(GLOB TEST_AREAS CONFIGURE_DEPENDS tests/*)
+foreach(area ${TEST_AREAS})
+    file(GLOB sources CONFIGURE_DEPENDS ${area}/*.cpp)
+    if(sources)
+        get_filename_component(name ${area} NAME)
+        add_executable(test_${name} ${sources} ${OBJECTS_OF_${name}})
+        target_link_libraries(test_${name} PRIVATE core_open GTest::gtest_main)
+        target_compile_options(test_${name} PRIVATE -O0 -fpch-preprocess -fno-sanitize=all)
+        target_precompile_headers(test_${name} REUSE_FROM test_precompiled)
+        set_target_properties(test_${name} PROPERTIES POSITION_INDEPENDENT_CODE OFF AS_SHIPPED ON)
+        add_test(NAME ${name} COMMAND test_${name} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+        set_tests_properties(${name} PROPERTIES TIMEOUT 600)
+        list(APPEND TEST_PROGRAMS $<TARGET_FILE:test_${name}>)
+    endif()
+endforeach()
+add_dependencies(test_panel sample_scene lumahost)
+target_link_libraries(test_panel PRIVATE viewkit ${XTEST})
+add_test(NAME stand_ins COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/check_stand_ins
+    $<TARGET_FILE:core_open> ${TEST_PROGRAMS})
+add_test(NAME effect_author COMMAND tests/check_effect_author ${CMAKE_BINARY_DIR} ${CMAKE_CXX_COMPILER}
+    WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+add_dependencies(test_mrTrans flat_tracer flatPreview)
+add_library(strips MODULE tests/games/effects/strips.cpp)
+target_compile_options(strips PRIVATE -O1 -w -fno-sanitize=all)
+set_target_properties(strips PROPERTIES PREFIX "" OUTPUT_NAME Chrome
+    LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/3D/painterly_tests/PainterlyEffectsVolume1)
+add_dependencies(test_games mosaic strips resources vnPicture vnPng vnForeign vnDgt)
+add_dependencies(test_ui resources)
+add_dependencies(test_view resources)
+add_dependencies(test_picture vnPicture vnPng vnForeign vnDgt)
+add_dependencies(test_opensyst custom_effects)
+add_dependencies(test_channel driver_mouse driver_recorded_motion resources)
+# Effects that go wrong on purpose: no sanitizer may notice it first.
+add_library(faulty MODULE tests/opensyst/effects/faulty.cpp)
+target_compile_options(faulty PRIVATE -O1 -w -fno-sanitize=all)
+set_target_properties(faulty PROPERTIES PREFIX "")
+add_executable(reshape tests/opensyst/effects/reshape.cpp)
+target_link_libraries(reshape PRIVATE core_open)
+add_dependencies(test_opensyst faulty reshape resources)
+add_dependencies(test_host lumahost lumacast sample_scene)
+add_dependencies(test_vant driver_recorded_motion resources sample_scene twist)
+add_dependencies(test_sceneapi carved_models potted_plant ripples sailing_boat sample_scene shape_shifters skinned_limbs
+    walking_figure workshop wrecking_ball)
+
+if(LUMACAST_SANITIZE)
+    # What these two expect depends on whether checks are alive in the core.
+    set_source_files_properties(tests/system/check_test.cpp tests/database/elemdict_valid_test.cpp PROPERTIES
+        COMPILE_DEFINITIONS LUMACAST_CHECKS)
+    return() # times say nothing under the sanitizers
+endif()
+
+find_package(benchmark REQUIRED)
+file(GLOB BENCH_AREAS CONFIGURE_DEPENDS bench/*)
+foreach(area ${BENCH_AREAS})
+    file(GLOB sources CONFIGURE_DEPENDS ${area}/*.cpp)
+    if(sources)
+        get_filename_component(name ${area} NAME)
+        add_executable(bench_${name} ${sources} ${OBJECTS_OF_${name}})
+        target_link_libraries(bench_${name} PRIVATE core_open benchmark::benchmark_main)
+    endif()
+endforeach()
+add_dependencies(bench_host sample_scene)
