@@ -47,6 +47,7 @@ add_test(NAME stand_ins COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tests/
     $<TARGET_FILE:core_open> ${TEST_PROGRAMS})
 add_test(NAME effect_author COMMAND tests/check_effect_author ${CMAKE_BINARY_DIR} ${CMAKE_CXX_COMPILER}
     WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+add_test(NAME installed COMMAND tests/check_installed ${CMAKE_BINARY_DIR} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 add_dependencies(test_mrTrans flat_tracer flatPreview)
 add_library(strips MODULE tests/games/effects/strips.cpp)
 target_compile_options(strips PRIVATE -O1 -w -fno-sanitize=all)

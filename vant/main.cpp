@@ -33,6 +33,11 @@ int main(int count, char **arguments)
         fprintf(stderr, "vant: %s\n\n%s", fault, help);
         return 2;
     }
+    const char *display = getenv("DISPLAY");
+    if (!display || !*display) {
+        fprintf(stderr, "vant: There is no display: DISPLAY isn't set.\n");
+        return 1;
+    }
     if (!startCore(options) || !openScreen(options.resources))
         return 1;
 
