@@ -25,6 +25,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
 #include "core/system/alloc.h"
@@ -539,6 +540,8 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
     VN_adjustGnFunc(node);
     VN_dopeFlagsSet(1, 1, 0, 0);
     VN_sprdUpdateSelect();
+    if (list == vn_currentGrafList())
+        vn_historyNoteMade(node);
     return node;
 }
 

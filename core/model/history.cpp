@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <deque>
 #include <optional>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -18,11 +19,14 @@
 #include "core/graphic/fastplay.h"
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
+#include "core/model/history/made.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
+#include "core/system/errors.h"
 #include "core/system/settings.h"
+#include "core/ui/status.h"
 
 using namespace history;
 
@@ -30,16 +34,21 @@ int32_t VN_historyActive = 0;
 
 // With where the boxes of the schematic stood before it, whatever it did to them
 struct Step {
+    std::string name;
     std::vector<std::unique_ptr<State>> states;
+    size_t nbFirst = 0; // of them tell what was made
     std::vector<vn_SchematicPlace> places;
+    size_t bytes = 0;
 };
 
 // Never destroyed: at the end of the process the scene that it speaks of has gone before it.
 static std::deque<Step> &steps = *new std::deque<Step>;
 static size_t done = 0; // steps before it can be undone, the others done again
-static int mostSteps = 5;
+static int mostSteps = 50;
+static constexpr size_t mostBytes = size_t(256) << 20; // of all steps together; the newest one stays, whatever it holds
 static bool recording = true;
 static bool groupOpen = false, groupHasStep = false;
+static std::optional<std::string> command; // the user's, by name
 static std::optional<std::vector<vn_SchematicPlace>> formerPlaces; // of the step that is about to begin
 
 void VN_historySetActive(int on)
@@ -79,12 +88,6 @@ int vn_historyClusterIsOpen()
     return groupOpen;
 }
 
-int VN_historyCloseCluster()
-{
-    formerPlaces.reset();
-    return std::exchange(groupOpen, false);
-}
-
 static void dropOldest(size_t kept)
 {
     while (steps.size() > kept) {
@@ -94,7 +97,30 @@ static void dropOldest(size_t kept)
     }
 }
 
-void history::save(std::unique_ptr<State> state)
+// The newest step is complete.
+static void limitBytes()
+{
+    if (steps.empty())
+        return;
+    steps.back().bytes = 0;
+    for (const auto &state : steps.back().states)
+        steps.back().bytes += state->bytes();
+    size_t sum = 0, kept = 0;
+    for (auto step = steps.rbegin(); step != steps.rend(); ++step, ++kept)
+        if ((sum += step->bytes) > mostBytes && kept > 0)
+            return dropOldest(kept);
+}
+
+int VN_historyCloseCluster()
+{
+    formerPlaces.reset();
+    if (groupOpen && groupHasStep)
+        limitBytes();
+    return std::exchange(groupOpen, false);
+}
+
+// The step that a state goes into
+static Step &openStep()
 {
     // What was undone can't be done again after a new change. The newest first: an older step may hold what it needs.
     while (steps.size() > done) {
@@ -103,18 +129,52 @@ void history::save(std::unique_ptr<State> state)
     }
 
     if (!groupOpen || !groupHasStep || steps.empty()) {
-        steps.emplace_back().places = formerPlaces ? std::move(*formerPlaces) : vn_schematicPlaces();
+        Step &step = steps.emplace_back();
+        step.name = command.value_or("");
+        step.places = formerPlaces ? std::move(*formerPlaces) : vn_schematicPlaces();
         formerPlaces.reset();
     }
     groupHasStep = true;
-    steps.back().states.push_back(std::move(state));
     done = steps.size();
-    dropOldest(mostSteps);
+    return steps.back();
+}
+
+void history::save(std::unique_ptr<State> state)
+{
+    openStep().states.push_back(std::move(state));
+    if (!groupOpen)
+        limitBytes();
+    dropOldest(size_t(mostSteps));
+}
+
+void history::saveFirst(std::unique_ptr<State> state)
+{
+    Step &step = openStep();
+    step.states.insert(step.states.begin() + ptrdiff_t(step.nbFirst++), std::move(state));
+    dropOldest(size_t(mostSteps));
+}
+
+template <class Test>
+static bool stepHas(const Test &test)
+{
+    const bool has = groupOpen && groupHasStep && !steps.empty();
+    return has && std::any_of(steps.back().states.begin(), steps.back().states.end(), test);
+}
+
+bool history::stepMade(const void *object)
+{
+    return stepHas([object](const auto &state) { return state->made() == object; });
+}
+
+bool history::stepJoined(const void *model)
+{
+    return stepHas([model](const auto &state) { return state->joined() == model; });
 }
 
 void VN_historyDispose()
 {
     dropOldest(0);
+    forgetMade();
     groupHasStep = false; // an open group begins anew
 }
 
@@ -123,10 +183,61 @@ int vn_historyLevels()
     return mostSteps;
 }
 
+int vn_historySteps()
+{
+    return int(done);
+}
+
 void vn_historySetLevels(int levels)
 {
     mostSteps = std::max(levels, 1);
-    dropOldest(mostSteps);
+    dropOldest(size_t(mostSteps));
+}
+
+// ---- Commands of the user
+
+bool history::commandIsOpen()
+{
+    return command.has_value();
+}
+
+int vn_historyBeginCommand(const char *name)
+{
+    if (!VN_historyOpenCluster())
+        return 0;
+    command = name ? name : "";
+    return 1;
+}
+
+void vn_historyEndCommand()
+{
+    saveMade();
+    command.reset();
+    VN_historyCloseCluster();
+}
+
+void vn_historyNextStep()
+{
+    if (!commandIsOpen())
+        return;
+    saveMade();
+    if (groupHasStep)
+        limitBytes();
+    groupHasStep = false;
+    keepPlaces();
+}
+
+void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count)
+{
+    if (!records() || steps.empty() || done != steps.size())
+        return;
+    std::string &name = steps.back().name;
+    const char *own = node ? VN_grafnodeGetName(const_cast<__VN_GrafNode *>(node)) : nullptr;
+    name = what;
+    if (node && count > 1)
+        name += " of " + std::to_string(count) + " objects";
+    else if (own)
+        name += std::string(" of ") + own;
 }
 
 // ---- Objects
@@ -189,6 +300,7 @@ static bool replay(std::vector<std::unique_ptr<State>> &step, bool forward, Chan
 
 int VN_historyUndoRedo(int redo)
 {
+    vn_historyNextStep(); // what a command did so far is undone before what it does from now on
     if (!recording || VN_historyActive || (redo ? done == steps.size() : done == 0))
         return 0;
 
@@ -207,4 +319,29 @@ int VN_historyUndoRedo(int redo)
     VN_historyActive = 0;
     vn_checkScene();
     return replayed;
+}
+
+static void tell(int redo)
+{
+    const bool isAny = redo ? done < steps.size() : done > 0;
+    const std::string name = isAny ? steps[redo ? done : done - 1].name : "";
+    const std::string past = redo ? "Done again" : "Undone";
+    if (!recording)
+        VN_displayStatusMessage("The undo history is off.");
+    else if (!isAny)
+        VN_displayStatusMessage(redo ? "Nothing is left to do again." : "Nothing is left to undo.");
+    else if (!VN_historyUndoRedo(redo))
+        VN_displayStatusMessage(redo ? "This can't be done again." : "This can't be undone.");
+    else
+        VN_displayStatusMessage((name.empty() ? past + "." : past + ": " + name).c_str());
+}
+
+void vn_historyUndoCommand()
+{
+    tell(0);
+}
+
+void vn_historyRedoCommand()
+{
+    tell(1);
 }

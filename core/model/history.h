@@ -21,6 +21,9 @@ struct __VN_Material;
 //
 // The saves answer 1 when they saved something. While the history is off, or a step is replayed, they save nothing; a
 // command goes on all the same.
+//
+// The modules' client opens such a step for whatever the user does (vn_historyBeginCommand), and the objects that were
+// made meanwhile go into it by themselves: a command has to save only what it changes of those that were there.
 
 // What of a model's geometry. WITH_CLUSTERS: both in one step. Clusters come with the user data of points and polygons
 enum VN_GeoTarget : int32_t {
@@ -43,6 +46,16 @@ void VN_historySetActive(int on); // 0: nothing is saved, undone or redone
 int VN_historyOpenCluster();      // until the close all is one step; 0 open already: leave it open
 int VN_historyCloseCluster();
 int vn_historyClusterIsOpen(); // whoever changes things for a command saves them into its step
+
+// One choice, button or press of the user: all that comes of it is one step. 0: one is under way, leave it open. `name` is
+// what undo tells, "Parent" or "Surface, Revolution"
+int vn_historyBeginCommand(const char *name);
+void vn_historyEndCommand();
+void vn_historyNextStep(); // for dialogs with an "Undo" of their own: what comes now can be undone alone
+
+// A better name for the step saved last: "move" of "arm2", or of 3 objects. node null: the name says it all
+void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count);
+void vn_historyNoteMade(__VN_GrafNode *node); // by the graph list: it is new
 
 // branch 0: its sons keep their place in the world; compensate 1: so do its points. Of a deformation branch tells which
 int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate, VN_TrsfTarget target);
@@ -78,8 +91,11 @@ int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node);     // takes the node; 0:
 int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after it was added: undo takes it away
 
 int VN_historyUndoRedo(int redo); // 1 a step was replayed
-void VN_historyDispose();
+void vn_historyUndoCommand();     // the user's: the status line tells what was undone
+void vn_historyRedoCommand();
+void VN_historyDispose(); // a load ends with it, too: what was before belongs to another scene
 void VN_historySetup();               // dialog
 void vn_historySetLevels(int levels); // how many steps are kept, at least 1
 int vn_historyLevels();
+int vn_historySteps(); // that can be undone
 int vn_historyIsActive();

@@ -19,6 +19,7 @@ struct History : CurrentScene {
     {
         VN_historyDispose();
         VN_historySetActive(1);
+        vn_historySetLevels(50);
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             models.push_back(static_cast<__VN_Model *>(node->data));
         CurrentScene::TearDown();
@@ -37,6 +38,7 @@ struct History : CurrentScene {
 
 TEST_F(History, KeepsTheNewestSteps)
 {
+    vn_historySetLevels(5);
     remove(0, 4);
     EXPECT_EQ(names(VN_CHAP_MODELS), "(a) (b) (c) (d) (e) f g");
     remove(5, 6);

@@ -33,6 +33,7 @@
 #include "core/kinematics/dynamics.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
 #include "core/model/scene_valid.h"
@@ -357,6 +358,8 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     }
 
     reconnect(dict, wholeScene);
+    if (wholeScene)
+        VN_historyDispose(); // its steps speak of another scene
     updateEditors(dict, wholeScene);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         forEachNew(dict, chapter, [](__VN_Elem *elem) { elem->dirty = vn_dirtySinceLoad; });

@@ -211,6 +211,7 @@ void Drafting::apply()
         VN_setTexed(dialog, STEPS, "1");
         displayStatusWarning("Invalid step value! The step is set to 1!");
     }
+    vn_historyNextStep();
     vn_changeDefinitions(node, [this](void *shape) {
         append(static_cast<VN_Spline *>(shape), model(), values);
         VN_splineTouch(static_cast<VN_Spline *>(shape));

@@ -94,6 +94,7 @@ void DeleteDialog::remove()
         return VN_displayStatusError("Internal error, operation not performed.");
 
     vn_showDrawnCurves(surface(), {});
+    vn_historyNextStep();
     deleted += VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
     undone = 0;
     vn_giveDrawnCurves(model, *changed, kind);

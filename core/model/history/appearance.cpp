@@ -16,6 +16,7 @@
 #include "core/matter/texture3d.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/made.h"
 #include "core/model/history/state.h"
 #include "core/model/history/ties.h"
 #include "core/model/model.h"
@@ -82,7 +83,11 @@ class Wearer
 class MaterialExistence : public State
 {
   public:
-    explicit MaterialExistence(__VN_Material *deleted) : material(deleted) { prepare(); }
+    MaterialExistence(__VN_Material *of, bool deleted) : material(of), wasMade(!deleted)
+    {
+        if (deleted)
+            prepare();
+    }
     ~MaterialExistence() override
     {
         // A deleted model may still have it.
@@ -101,6 +106,7 @@ class MaterialExistence : public State
         }
         return true;
     }
+    const void *made() const override { return wasMade ? material : nullptr; }
 
   private:
     // Before it goes. While the history counts among those who have it, it isn't freed
@@ -144,7 +150,7 @@ class MaterialExistence : public State
     }
 
     __VN_Material *material;
-    bool isGone;
+    bool isGone = false, wasMade;
     std::vector<Wearer> wearers;
     std::vector<std::unique_ptr<Ties>> ties;
 };
@@ -155,6 +161,11 @@ int vn_materialSaveHistoryDelete(__VN_Material *material)
 {
     if (!records() || !material || !VN_edGetElemFromMaterial(material, nullptr))
         return 0;
-    save(std::make_unique<MaterialExistence>(material));
+    save(std::make_unique<MaterialExistence>(material, true));
     return 1;
+}
+
+void history::saveMadeMaterial(__VN_GrafNode *node)
+{
+    saveFirst(std::make_unique<MaterialExistence>(static_cast<__VN_Material *>(node->data), false));
 }

@@ -8,6 +8,7 @@
 #include "core/database/reldata.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
+#include "core/geometry/mesh.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/history.h"
 #include "core/model/history/state.h"
@@ -15,6 +16,29 @@
 #include "core/system/alloc.h"
 
 using namespace history;
+
+static size_t bytesOf(VN_ModelType type, const void *geometry)
+{
+    const vn_GeometryKind *kind = vn_geometryKind(type);
+    if (!kind || !geometry)
+        return 0;
+    if (type == VN_MODELTYPE_MESH) {
+        const auto *mesh = static_cast<const VN_Mesh *>(geometry);
+        constexpr size_t nodesOfPolygon = 4; // mostly
+        return size_t(mesh->nbVertices) * sizeof(VN_Vertex) + size_t(mesh->nbEdges) * sizeof(VN_Edge) +
+               size_t(mesh->nbPolygons) * (sizeof(VN_Polygon) + nodesOfPolygon * sizeof(VN_Node));
+    }
+    constexpr size_t bytesOfPoint = 500; // with what a curve or surface computes between its points
+    return size_t(kind->nbPoints(geometry)) * bytesOfPoint;
+}
+
+size_t history::geometryBytes(const __VN_Model *model)
+{
+    size_t sum = bytesOf(model->type, model->orgdef);
+    for (int i = 0; model->data && i < model->nbdef; ++i)
+        sum += bytesOf(model->type, model->data[i]);
+    return sum;
+}
 
 namespace
 {
@@ -63,6 +87,13 @@ class Geometry : public State
         VN_updateGnFunc(object.node());
         changes.geometry = true;
         return true;
+    }
+    size_t bytes() const override
+    {
+        size_t sum = bytesOf(type, original);
+        for (int i = 0; i < count; ++i)
+            sum += bytesOf(type, data[i]);
+        return sum;
     }
 
   private:

@@ -10,6 +10,7 @@
 #include "core/model/brothers.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/made.h"
 #include "core/model/history/state.h"
 #include "core/model/history/ties.h"
 #include "core/model/model.h"
@@ -24,7 +25,7 @@ class Existence : public State
   public:
     // ties: of a deleted node, taken down before
     Existence(__VN_GrafNode *node, std::unique_ptr<Ties> deletedTies, bool deleted)
-        : object(node), held(deleted ? node : nullptr), ties(std::move(deletedTies))
+        : object(node), held(deleted ? node : nullptr), ties(std::move(deletedTies)), wasMade(!deleted)
     {
     }
     ~Existence() override { VN_grafnodeDispose(&held); }
@@ -37,6 +38,16 @@ class Existence : public State
             takeAway(node);
         return true;
     }
+
+    size_t bytes() const override
+    {
+        size_t sum = 0;
+        __VN_Model *root = held ? vn_grafnodeModel(held) : nullptr;
+        for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+            sum += geometryBytes(model);
+        return sum;
+    }
+    const void *made() const override { return wasMade ? object.record() : nullptr; }
 
   private:
     void takeAway(__VN_GrafNode *node)
@@ -76,6 +87,7 @@ class Existence : public State
     Object object;
     __VN_GrafNode *held; // null while it is in the scene
     std::unique_ptr<Ties> ties;
+    bool wasMade;
 };
 
 } // namespace
@@ -118,4 +130,9 @@ int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node)
         return 0;
     save(std::make_unique<Existence>(node, nullptr, false));
     return 1;
+}
+
+void history::saveExistence(__VN_GrafNode *node)
+{
+    saveFirst(std::make_unique<Existence>(node, nullptr, false));
 }

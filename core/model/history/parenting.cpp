@@ -7,6 +7,7 @@
 #include "core/model/brothers.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/made.h"
 #include "core/model/history/placement.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
@@ -64,6 +65,7 @@ class Parenting : public State
         changes.placement = true;
         return true;
     }
+    const void *joined() const override { return child.record(); }
 
   private:
     Object child, father;
@@ -84,4 +86,10 @@ int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, in
         parenting->keepPlace();
     save(std::move(parenting));
     return 1;
+}
+
+void history::saveFirstParenting(__VN_GrafNode *child, __VN_GrafNode *father)
+{
+    if (child && father)
+        saveFirst(std::make_unique<Parenting>(child, father));
 }

@@ -7,6 +7,7 @@
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/made.h"
 #include "core/model/history/state.h"
 #include "core/model/history/ties.h"
 #include "core/model/model.h"
@@ -20,13 +21,15 @@ namespace
 class WaveExistence : public State
 {
   public:
-    explicit WaveExistence(__VN_GrafNode *node) : wave(static_cast<wave_list_struct *>(node->data))
+    WaveExistence(__VN_GrafNode *node, bool deleted)
+        : wave(static_cast<wave_list_struct *>(node->data)), wasMade(!deleted)
     {
-        prepare(node);
+        if (deleted)
+            prepare(node);
     }
     ~WaveExistence() override
     {
-        if (!wave->isKept)
+        if (!isGone)
             return;
         wave->isKept = 0;
         VN_waveDispose(&wave);
@@ -35,7 +38,7 @@ class WaveExistence : public State
     bool exchange(Changes &changes) override
     {
         changes.geometry = true;
-        if (wave->isKept) {
+        if (isGone) {
             putBack();
         } else if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), wave, VN_GRAF_WAVE)) {
             prepare(node);
@@ -44,10 +47,13 @@ class WaveExistence : public State
         return true;
     }
 
+    const void *made() const override { return wasMade ? wave : nullptr; }
+
   private:
     // Before it goes
     void prepare(__VN_GrafNode *node)
     {
+        isGone = true;
         wave->isKept = 1;
         ties = std::make_unique<Ties>(node);
         if (wave->icon)
@@ -57,6 +63,7 @@ class WaveExistence : public State
     // The relation to its model brings the two together again. The icon is told in that model's axes then.
     void putBack()
     {
+        isGone = false;
         wave->isKept = 0;
         vn_waveEnterScene(wave);
         ties->restore();
@@ -68,6 +75,7 @@ class WaveExistence : public State
     }
 
     wave_list_struct *wave;
+    bool isGone = false, wasMade;
     VN_Vector scaling, rotation, translation;
     std::unique_ptr<Ties> ties; // while it is gone
 };
@@ -78,6 +86,11 @@ int vn_waveSaveHistoryDelete(__VN_GrafNode *node)
 {
     if (!records() || !node || node->type != VN_GRAF_WAVE || !node->data)
         return 0;
-    save(std::make_unique<WaveExistence>(node));
+    save(std::make_unique<WaveExistence>(node, true));
     return 1;
+}
+
+void history::saveMadeWave(__VN_GrafNode *node)
+{
+    saveFirst(std::make_unique<WaveExistence>(node, false));
 }

@@ -131,10 +131,15 @@ static void saveModel(const ObjectTransform &transform, __VN_GrafNode *node)
 
 static void save(const ObjectTransform &transform, const VN_GrafList *list)
 {
+    static constexpr const char *names[] = {"scaling", "rotation", "move"}; // as TransformKind counts
+    const __VN_GrafNode *last = nullptr;
+    int count = 0;
     const int opened = VN_historyOpenCluster();
     for (__VN_GrafNode *node = list->first; node; node = node->next) {
         if (!takesPart(node) || refusal(transform, node))
             continue;
+        last = node;
+        ++count;
         switch (node->type) {
         case VN_GRAF_MODEL:
         case VN_GRAF_SUBMODEL:
@@ -154,6 +159,8 @@ static void save(const ObjectTransform &transform, const VN_GrafList *list)
             VN_lightSaveHistory(node); // refuses other kinds
         }
     }
+    if (count > 0)
+        vn_historyNameStep(names[transform.kind], last, count);
     if (opened)
         VN_historyCloseCluster();
 }

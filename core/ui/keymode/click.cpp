@@ -199,7 +199,7 @@ int VN_checkSupra(VN_Event *event, int allowed)
 
     case VN_KEYMODE_HISTORY:
         if (allowed & VN_KEYS_HISTORY && event->code != gl::MIDDLEMOUSE)
-            VN_historyUndoRedo(event->code == gl::RIGHTMOUSE);
+            event->code == gl::RIGHTMOUSE ? vn_historyRedoCommand() : vn_historyUndoCommand();
         return 1;
     case VN_KEYMODE_HIGHLIGHTPOLYGON:
     case VN_KEYMODE_CUSTOM_LAYOUT:

@@ -1,11 +1,14 @@
 #include "core/ui/module/client.h"
 
+#include <string>
+
 #include "core/channel/tablet.h"
 #include "core/editors/playbox.h"
 #include "core/editors/schematic.h"
 #include "core/editors/spreadsheet.h"
 #include "core/graphic/pick.h"
 #include "core/matter/camera.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
@@ -201,18 +204,60 @@ static void buttonPressed(const VN_ModuleClient &client, VN_Event **event)
 }
 
 // Escape, or another key that acts at once
-static void keyPressed(const VN_ModuleClient &client, VN_Event *event)
+static void keyPressed(const VN_ModuleClient &client, VN_Event **event)
 {
-    if (VN_fastKey(event))
+    if (VN_fastKey(*event))
         return;
     const VN_ModuleMode *mode = findMode(client, *client.mode);
     if (mode && mode->escaped)
-        mode->escaped(event);
+        mode->escaped(*event);
     const int windows = VN_getNbWindows();
     VN_refreshSelectedBothBuffers(1);
     if (VN_getNbWindows() != windows)
         VN_sceneStepFrame(0, 0, 0, 0);
     vn_clientSetMode(client, 0);
+}
+
+// ---- One step of the undo history ----
+
+static std::string plain(const char *label)
+{
+    const std::string text = label ? label : "";
+    return text.ends_with("...") ? text.substr(0, text.size() - 3) : text;
+}
+
+// "Surface, Revolution": the entry behind its submenu, or behind the button of its menu
+static std::string nameOfEntry(int menuId, int entry)
+{
+    const __VN_Menu *menu = vn_menuFindMenu(VN_active, menuId);
+    if (!menu || entry < 0 || entry >= menu->count)
+        return "";
+    const VN_Group *button = vn_menuFindButton(VN_active, menuId);
+    const std::string above = plain(button ? button->controls[0].label : vn_getMenuTitle(menu));
+    const std::string own = plain(menu->entries[entry].label);
+    return above.empty() ? own : above + ", " + own;
+}
+
+static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &event)
+{
+    if (event.type == VN_EVENT_MENU)
+        return nameOfEntry(event.value, event.code);
+    if (event.type == VN_EVENT_GROUP || event.type == VN_EVENT_CONTROL) {
+        const VN_Group *group = vn_groupFind(event.value);
+        return group && group->count > 0 ? plain(group->controls[0].label) : "";
+    }
+    const VN_ModuleMode *mode = findMode(client, *client.mode);
+    return mode && mode->text ? mode->text : "";
+}
+
+// Whatever the user does with one event can be undone as one.
+static void asOneStep(void (*act)(const VN_ModuleClient &, VN_Event **), const VN_ModuleClient &client,
+                      VN_Event **event)
+{
+    const int begun = vn_historyBeginCommand(nameOfStep(client, **event).c_str());
+    act(client, event);
+    if (begun)
+        vn_historyEndCommand();
 }
 
 // ---- The loop ----
@@ -253,17 +298,17 @@ int vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
             enter(client);
             break;
         case VN_EVENT_VIEW:
-            viewClicked(client, event);
+            asOneStep(viewClicked, client, event);
             break;
         case VN_EVENT_MENU:
-            menuChosen(client, event);
+            asOneStep(menuChosen, client, event);
             break;
         case VN_EVENT_GROUP:
         case VN_EVENT_CONTROL:
-            buttonPressed(client, event);
+            asOneStep(buttonPressed, client, event);
             break;
         case VN_EVENT_FASTKEY:
-            keyPressed(client, *event);
+            asOneStep(keyPressed, client, event);
             break;
         case VN_EVENT_NONE:
         case VN_EVENT_OTHER:

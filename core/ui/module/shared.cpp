@@ -256,8 +256,8 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_menuDuplicate>(30, VN_ENTRY_ANY),
     {40, 0, deleteSelection},
     vn_command<VN_deleteAll>(40, 1),
-    vn_command<VN_historyUndoRedo, 0>(1002, 0),
-    vn_command<VN_historyUndoRedo, 1>(1002, 1),
+    vn_command<vn_historyUndoCommand>(1002, 0),
+    vn_command<vn_historyRedoCommand>(1002, 1),
     vn_command<VN_historyDispose>(1002, 2),
     vn_command<VN_historySetup>(1002, 3),
 

@@ -1,0 +1,19 @@
+#pragma once
+
+struct __VN_GrafNode;
+
+// What a command made becomes part of its step (command.cpp). Each kind of object comes and goes in its own way.
+
+namespace history
+{
+
+bool commandIsOpen();
+void saveMade(); // what was noted since the last time
+void forgetMade();
+
+void saveExistence(__VN_GrafNode *node); // of a model with all below it, or a light
+void saveFirstParenting(__VN_GrafNode *child, __VN_GrafNode *father);
+void saveMadeMaterial(__VN_GrafNode *node);
+void saveMadeWave(__VN_GrafNode *node);
+
+} // namespace history
