@@ -189,6 +189,8 @@ Job readArguments(int count, char **arguments)
         return job;
     }
     const bool asksForScene = job.opensPanel && names.empty();
+    if (names.size() == 1 && job.project.empty())
+        names.push_back(""); // the database will tell which scenes it has
     if (names.size() != (job.project.empty() ? 2 : 0) && !asksForScene)
         refuse("Name a database and a scene, or a project.");
     if (names.size() == 2) {

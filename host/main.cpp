@@ -134,6 +134,7 @@ int run(Job job)
     try {
         tool = loadTool(kit);
         const std::string scene = openScene(*tool, job);
+        messages.forgetReasons();
         changeSettings(*tool, job.settings);
         connectInputs(*tool, job.inputs);
         if (job.opensPanel) {
@@ -155,6 +156,17 @@ int run(Job job)
     return INCOMPLETE;
 }
 
+void convert(const Job &job)
+{
+    const Messages messages;
+    if (!job.convertScene.empty())
+        exportModels(job);
+    else if (QLN_isModelFile(job.convertFrom.c_str()))
+        importModel(job.convertFrom, job.convertTo);
+    else
+        convertPicture(job.convertFrom, job.convertTo);
+}
+
 } // namespace
 
 int main(int count, char **arguments)
@@ -165,12 +177,8 @@ int main(int count, char **arguments)
         const Job job = readArguments(count, arguments);
         if (job.help)
             fputs(helpText, stdout);
-        else if (!job.convertScene.empty())
-            exportModels(job);
-        else if (job.converts && QLN_isModelFile(job.convertFrom.c_str()))
-            importModel(job.convertFrom, job.convertTo);
         else if (job.converts)
-            convertPicture(job.convertFrom, job.convertTo);
+            convert(job);
         else
             status = run(job);
     } catch (const std::exception &failure) {

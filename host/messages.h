@@ -14,6 +14,7 @@ class Messages
     ~Messages();
 
     void printReasons() const;
+    void forgetReasons() { reasons.clear(); } // what they tried has worked in the end
     bool isSceneWhole() const { return whole; } // false: something of the scene could not be shown as it is
 
   private:

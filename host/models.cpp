@@ -44,11 +44,18 @@ void importModel(const std::string &file, const std::string &database)
 
     QLN_Scene scene;
     QLN_Elem root;
-    const std::string name = fs::path(file).stem();
+    std::string name = fs::path(file).stem();
     check(QLN_sceneCreate(&scene), "There is no room for a scene.");
     check(QLN_modelImport(&scene, file.c_str(), &root), "The model " + file + " can't be read.");
     check(QLN_sceneAim(&scene, &root), "The camera can't be placed.");
-    check(QLN_sceneSaveAs(&opened, &scene, name.c_str()), "The scene " + name + " can't be saved.");
+    check(QLN_sceneSetName(&scene, name.c_str()), "No scene can be called " + name + ".");
+
+    // Not every name of a file is one of a scene.
+    int length = 0;
+    QLN_sceneGetNameLength(&scene, &length);
+    name.resize(length);
+    QLN_sceneGetName(&scene, length + 1, name.data());
+    check(QLN_sceneSave(&opened, &scene), "The scene " + name + " can't be saved.");
     printf("Scene %s is in %s\n", name.c_str(), database.c_str());
 }
 

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <filesystem>
 #include <memory>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -15,8 +16,26 @@
 #include "core/picture/png.h"
 #include "host/job.h"
 
+static std::string knownFormats()
+{
+    std::set<std::string> endings;
+    for (int i = 0; const VN_ImageFileFormat *format = VN_ImageFileFormat::findByIndex(i); i++)
+        endings.insert(format->extensions[0]);
+
+    std::string list;
+    for (const std::string &ending : endings)
+        list += (list.empty() ? "" : ", ") + ending;
+    return list;
+}
+
 static std::unique_ptr<VN_ImageFile> openPicture(const std::string &path)
 {
+    VN_ImageInit();
+    if (access(path.c_str(), R_OK) != 0)
+        throw Failure("The picture " + path + " can't be read: " + strerror(errno) + ".");
+    if (!VN_ImageFileFormat::whichFormat(path.c_str(), nullptr))
+        throw Failure("The picture " + path + " has no format that is known here: " + knownFormats() + ".");
+
     std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(path.c_str(), nullptr));
     if (!file || !file->readHeader())
         throw Failure("The picture " + path + " can't be read.");

@@ -76,10 +76,11 @@ std::string findScene(const std::string &database, const std::string &name)
             others.insert(sceneName(file));
     }
     if (versions.empty()) {
-        std::string sentence = "There is no scene " + name + " in " + database + ".";
+        std::string sentence = name.empty() ? "Name a scene of " + database + ", too."
+                                            : "There is no scene " + name + " in " + database + ".";
         for (const std::string &other : others)
             sentence += (&other == &*others.begin() ? " It has " : ", ") + other;
-        throw Failure(others.empty() ? sentence : sentence + ".");
+        throw Failure(others.empty() ? sentence : sentence + ".", name.empty());
     }
 
     // Longer numbers are higher.

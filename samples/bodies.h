@@ -2,6 +2,7 @@
 
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
+#include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/module.h"
 #include "samples/scene_maker.h"
@@ -57,17 +58,14 @@ inline void letPushEachOther(const std::vector<Thing> &things)
 // From that frame on, once `simulate` runs
 inline void simulateFrom(int frame, const std::vector<__VN_Model *> &models)
 {
-    VN_GrafList *list = vn_currentGrafList();
-    VN_graflistUnselectAll(list);
     for (__VN_Model *model : models)
-        VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
-    VN_frameCurrent = frame;
-    vn_simulateSaveKey();
-    VN_graflistUnselectAll(list);
+        if (vn_dynaTransitionKey(model, frame) != VN_TRANSITION_START)
+            throw std::runtime_error(std::string("no simulation for ") + model->name);
 }
 
 inline void simulate()
 {
+    VN_graflistUnselectAll(vn_currentGrafList());
     vn_simulateSegmentLaunch(1);
     VN_frameCurrent = 1;
 }

@@ -127,14 +127,14 @@ class FlatPicture : public TracedPicture
         for (const std::vector<Point> &loop : loops)
             for (size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++) {
                 const Point &a = loop[last], &b = loop[i];
-                if ((a.y <= y) != (b.y <= y))
-                    crossings.push_back(a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y));
+                const double x = a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y);
+                if ((a.y <= y) != (b.y <= y) && !std::isnan(x)) // it is where a corner is endlessly far away
+                    crossings.push_back(std::clamp<double>(x, view.window[0], view.window[2]));
             }
         std::sort(crossings.begin(), crossings.end());
 
         for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
-            const int first = int(std::ceil(std::max<double>(crossings[i], view.window[0]) - 0.5));
-            const int end = int(std::ceil(std::min<double>(crossings[i + 1], view.window[2]) - 0.5));
+            const int first = int(std::ceil(crossings[i] - 0.5)), end = int(std::ceil(crossings[i + 1] - 0.5));
             for (int x = first; x < end; ++x) {
                 const float depth = depthAt(plane, x + 0.5, y);
                 const size_t place = size_t(row) * size_t(view.width) + size_t(x);

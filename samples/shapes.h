@@ -118,6 +118,7 @@ VN_NurbsSrf *nurbsRound(int columns, int rows, At at)
         srf->points[i] = {p.x, p.y, p.z, 1, 0};
     }
     srf->uniformity = 1;
+    srf->uNoStep = srf->vNoStep = 8; // its outline is smooth in a large picture, too
     VN_knotsSrfReparametrization(srf);
     return srf;
 }

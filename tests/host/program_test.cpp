@@ -33,11 +33,13 @@ TEST(HostProgram, SaysWhatIsWrong)
         {"db shot --frames", 2, "--frames wants a value."},
         {"nothing shot", 1, "There is no scene database in nothing."},
         {"db sho", 1, "There is no scene sho in db. It has shot, shots."},
+        {"db", 2, "Name a scene of db, too. It has shot, shots."},
         {"db shot", 1, "The scene file db/SCENES/shot.10-0.dsc is damaged."},
         {"--frames 40000 db shot", 2, "--frames takes"},
         {"--project picture.png", 1, "picture.png is no project."},
         {"--convert picture.png", 2, "--convert takes two files, or"},
-        {"--convert picture.png other.tga", 1, "The picture picture.png can't be read."},
+        {"--convert picture.png other.tga", 1, "picture.png has no format that is known here: als, art,"},
+        {"--convert none.png other.tga", 1, "The picture none.png can't be read: No such file or directory."},
         {"--project none", 1, "The project none can't be read: No such file or directory."},
     };
     const auto start = std::filesystem::current_path();
@@ -94,6 +96,16 @@ TEST(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
               0);
     EXPECT_TRUE(std::filesystem::exists(folder + "/shot.0001.png"));
     EXPECT_EQ(lumahost("--convert " + folder + "/none.obj " + database).status, 1);
+
+    // Once more is a new version, and a name that no scene can have becomes one that it can.
+    const auto expectScene = [&](const std::string &model, const std::string &scene, const std::string &version) {
+        const Outcome run = lumahost("--convert '" + folder + "/" + model + "' " + database);
+        EXPECT_EQ("Scene " + scene + " is in " + database + "\n", run.output);
+        EXPECT_TRUE(std::filesystem::exists(database + "/SCENES/" + scene + version + ".dsc")) << scene;
+    };
+    expectScene("flag.obj", "flag", ".2-0");
+    std::filesystem::copy(folder + "/flag.obj", folder + "/my flag.obj");
+    expectScene("my flag.obj", "my_flag", ".1-0");
 
     ASSERT_EQ(lumahost("--convert " + database + " flag " + folder + "/BACK.OBJ").status, 0);
     std::ifstream back(folder + "/BACK.OBJ");

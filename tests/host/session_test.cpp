@@ -166,7 +166,7 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
         {"--set _shutterSpeed=2", 2, "_motionBlurActive=1"},
         {"--set _xres=20", 2, "changes no picture"},
         {"--set _shadow=1x", 2, "no setting _shadow that can be 1x"},
-        {"--input tiles=/dev/null", 1, "/dev/null can't be read"},
+        {"--input tiles=/dev/null", 1, "/dev/null has no format that is known"},
     };
     for (const auto &[arguments, status, sentence] : cases) {
         SCOPED_TRACE(arguments);
