@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <cstring>
 #include <memory>
+#include <sstream>
 
 #include "core/system/new_file.h"
 #include "platform/hostkit/tool.h"
@@ -22,29 +23,26 @@ void saveProject(DK_Tool &tool, const Job::Pairs &inputs, const std::string &pat
         throw Failure("The project " + path + " can't be written: " + strerror(errno) + ".");
 }
 
-static std::string readLine(FILE *file)
-{
-    std::string line;
-    for (int c = getc(file); c != EOF && c != '\n'; c = getc(file))
-        line += static_cast<char>(c);
-    return line;
-}
-
 Project loadProject(DK_Tool &tool, const std::string &path)
 {
     const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path.c_str(), "re"), fclose);
     if (!file)
         throw Failure("The project " + path + " can't be read: " + strerror(errno) + ".");
-    if (readLine(file.get()) != tool.classID())
-        throw Failure(path + " is no project.");
+    std::string text;
+    for (int c = getc(file.get()); c != EOF; c = getc(file.get()))
+        text += static_cast<char>(c);
 
-    const long settings = ftell(file.get());
+    const std::string first = std::string(tool.classID()) + "\n";
+    if (!text.starts_with(first))
+        throw Failure(path + " is no project.");
+    if (!text.ends_with('\n') || text.find("\n_imgCaching ") == std::string::npos) // the last setting
+        throw Failure("The project " + path + " is damaged: its end is missing.");
+    fseek(file.get(), static_cast<long>(first.size()), SEEK_SET);
     tool.read(file.get());
-    fseek(file.get(), settings, SEEK_SET);
 
     Project chosen;
-    while (!feof(file.get())) {
-        const std::string line = readLine(file.get());
+    std::istringstream lines(text);
+    for (std::string line; std::getline(lines, line);) {
         if (line.starts_with("_dbPath "))
             chosen.database = line.substr(8);
         else if (line.starts_with("_fullScnName "))

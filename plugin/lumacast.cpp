@@ -87,6 +87,8 @@ void Lumacast::copy(const DK_Tool *source)
     if (!sameScene) {
         _textures.CleanupTextures();
         SceneDestroy();
+    } else if (!_textures.HasInputsOf(other._textures)) {
+        _textures.DeleteAllLegs();
     }
 
     static_cast<LumacastSettings &>(*this) = other;

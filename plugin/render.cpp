@@ -115,7 +115,8 @@ int Lumacast::renderFrame(int frame, DK_Image &image)
     if (!ReadImage(frame, image))
         return REFUSED;
 
-    _request.moveFilesTo(_outputFilePath); // pictures of the depths
+    // The tracer has drawn the frame before, too, when there is motion blur: only the depths of this one stay.
+    _request.moveTo(_outputFilePath, asFileName(_outputFileName) + "." + std::to_string(frame) + ".Zpic");
     return HANDLED;
 }
 

@@ -51,6 +51,7 @@ int Lumacast::SceneDestroy()
 int Lumacast::open()
 {
     _textures.CleanupTextures();
+    deleteAllLegs(); // a project whose scene wasn't found may have brought some
     SceneDestroy();
     if (!SceneInit())
         return 0;

@@ -28,9 +28,14 @@ void LumacastTex::init(Lumacast *tool)
     GetTextures();
 }
 
+static std::string fileName(const std::string &path)
+{
+    return path.substr(path.rfind('/') + 1);
+}
+
 static bool asksForInput(const std::string &name, const std::string &picture)
 {
-    const std::string base = picture.substr(picture.rfind('/') + 1);
+    const std::string base = fileName(picture);
     return name.starts_with("pellorleg") || base.starts_with("noIcon") || base.starts_with("NO_NAME");
 }
 
@@ -46,18 +51,60 @@ int LumacastTex::GetTextures()
         return 0;
     _texElems = std::move(elems);
 
-    int leg = 0;
-    bool complete = true;
-    for (int i = 0; complete && i < std::min<int>(count, _assoc.size()); i++) {
-        const auto name = GetTexName(i), picture = GetTexPicName(i);
-        complete = name && picture;
-        if (complete && asksForInput(*name, *picture))
-            _assoc[leg++] = {i, *picture};
-    }
-    _numTextureLegs = std::max(_numTextureLegs, leg);
+    FindTexturesOfInputs();
+    const int complete = AddAskedInputs();
     CreateMissingLegs();
 
     return complete;
+}
+
+// Since a project was saved textures may have come, gone, or changed their places in the scene's list. So an input
+// belongs to the texture that has its picture still; its number decides among several. In a database that was moved the
+// pictures lie in another folder. Inputs whose texture is gone go, too.
+void LumacastTex::FindTexturesOfInputs()
+{
+    std::vector<std::optional<std::string>> pictures; // of textures without an input
+    for (int texture = 0; texture < count(); texture++)
+        pictures.push_back(GetTexPicName(texture));
+
+    std::vector<std::optional<TexAssoc>> found(_numTextureLegs);
+    const auto find = [&](size_t leg, bool inAnyFolder, bool withAnyNumber) {
+        const TexAssoc &input = _assoc[leg];
+        for (int texture = 0; texture < count() && !found[leg]; texture++) {
+            std::optional<std::string> &picture = pictures[texture];
+            if (!picture || (texture != input.index && !withAnyNumber))
+                continue;
+            if (*picture == input.origFileName || (inAnyFolder && fileName(*picture) == fileName(input.origFileName))) {
+                found[leg] = {texture, *picture};
+                picture.reset();
+            }
+        }
+    };
+    for (const bool inAnyFolder : {false, true})
+        for (const bool withAnyNumber : {false, true})
+            for (size_t leg = 0; leg < found.size(); leg++)
+                find(leg, inAnyFolder, withAnyNumber);
+
+    _assoc = {};
+    _numTextureLegs = 0;
+    for (const auto &input : found)
+        if (input)
+            _assoc[_numTextureLegs++] = *input;
+    if (_numTextureLegs < static_cast<int>(found.size()))
+        _tool->deleteAllLegs(); // those behind would lie on the wrong textures
+}
+
+// 0: a texture can't be asked
+int LumacastTex::AddAskedInputs()
+{
+    for (int texture = 0; texture < std::min<int>(count(), _assoc.size()); texture++) {
+        const auto name = GetTexName(texture), picture = GetTexPicName(texture);
+        if (!name || !picture)
+            return 0;
+        if (asksForInput(*name, *picture) && !HasInput(texture) && _numTextureLegs < static_cast<int>(_assoc.size()))
+            _assoc[_numTextureLegs++] = {texture, *picture};
+    }
+    return 1;
 }
 
 // The host may have brought back the legs of a project itself.
@@ -203,23 +250,19 @@ void LumacastTex::CleanupTextureFilesForLeg(int leg)
 
 void LumacastTex::DeleteAllLegs()
 {
-    if (!_texElems.empty()) {
+    if (!_texElems.empty())
         _tool->deleteAllLegs();
-        for (int leg = 0; leg < _numTextureLegs; leg++) {
-            CleanupTextureFilesForLeg(leg);
-            if (!_assoc[leg].origFileName.empty())
-                SetTexPicName(_assoc[leg].index, _assoc[leg].origFileName);
-            _assoc[leg].Reset();
-        }
+    for (int leg = 0; leg < _numTextureLegs; leg++) {
+        CleanupTextureFilesForLeg(leg);
+        if (!_assoc[leg].origFileName.empty())
+            SetTexPicName(_assoc[leg].index, _assoc[leg].origFileName);
+        _assoc[leg].Reset();
     }
     _numTextureLegs = 0;
 }
 
 void LumacastTex::CleanupTextures()
 {
-    if (_texElems.empty())
-        return;
-
     DeleteAllLegs();
     _texElems.clear();
     _pictures.remove();

@@ -19,6 +19,7 @@ struct TexAssoc {
     std::string origFileName; // the texture's own picture, without ".pic"; empty: none
 
     void Reset() { *this = {}; }
+    bool operator==(const TexAssoc &) const = default;
 };
 
 // The tool's inputs. Textures that ask for it by their name, or that have no real picture, get one by themselves;
@@ -34,7 +35,7 @@ class LumacastTex
     int count() const { return static_cast<int>(_texElems.size()); } // of the scene's 2D textures
     int CreateLegForTexElemIndex(int texture);
     int AddInput(const std::string &name); // for the texture of that name, if it has none; 0: no such texture
-    void CreateMissingLegs();              // after inputs were read or copied
+    void CreateMissingLegs();              // after inputs were copied
     std::optional<std::string> GetTexName(int texture) const;
     std::optional<std::string> GetTexPicName(int texture) const;
     void SetTexPicName(int texture, const std::string &name);
@@ -44,6 +45,7 @@ class LumacastTex
     void DeleteAllLegs();   // the textures get their own pictures back
     void CleanupTextures(); // and the scene is forgotten
 
+    bool HasInputsOf(const LumacastTex &other) const { return _assoc == other._assoc; }
     void copyGuts(const LumacastTex &other); // settings only
     void Write(FILE *project) const;
     void Read(FILE *project);
@@ -55,6 +57,8 @@ class LumacastTex
   private:
     bool isTexture(int texture) const;
     bool HasInput(int texture) const;
+    void FindTexturesOfInputs();
+    int AddAskedInputs();
     void UseHostPicture(int leg, float time);
     std::string PictureStem(int texture) const;
 

@@ -5,12 +5,10 @@
 
 namespace fs = std::filesystem;
 
-void WorkFolder::moveFilesTo(const std::string &directory)
+void WorkFolder::moveTo(const std::string &directory, const std::string &file)
 {
     std::error_code ignored;
-    for (const fs::directory_entry &file : fs::directory_iterator(path(), ignored))
-        if (!file.path().filename().native().starts_with('.')) // the folder's lock stays
-            fs::rename(file.path(), fs::path(directory) / file.path().filename(), ignored);
+    fs::rename(fs::path(path()) / file, fs::path(directory) / file, ignored);
 }
 
 std::string asFileName(std::string name)

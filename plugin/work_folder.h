@@ -11,7 +11,7 @@ class WorkFolder
   public:
     bool make(const std::string &parent) { return folder.makeFolder(parent); } // false: errno says why not
     const std::string &path() const { return folder.path(); }                  // empty: none
-    void moveFilesTo(const std::string &directory);                            // in place of older ones
+    void moveTo(const std::string &directory, const std::string &file);        // in place of an older one, if it is there
     void remove() { folder.remove(); }                                         // with all that is in it
 
   private:

@@ -133,6 +133,14 @@ TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
     fs::current_path(folder);
     EXPECT_EQ(again.status, 0) << again.output;
     EXPECT_EQ(content("elsewhere/sample.0007.png"), content("first.0007.png"));
+
+    const std::string project = content("shot");
+    for (const size_t length : {project.size() - 1, project.find("_imgCaching"), project.size() / 2}) {
+        std::ofstream("cut") << project.substr(0, length);
+        const Outcome run = lumahost("--project cut");
+        EXPECT_EQ(run.status, 1) << length;
+        EXPECT_NE(run.output.find("The project cut is damaged"), std::string::npos) << run.output;
+    }
 }
 
 TEST_F(Session, DrawsLinesInPlaceOfSurfaces)

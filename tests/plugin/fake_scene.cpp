@@ -247,6 +247,7 @@ int QLN_sceneRender(const QLN_Scene *)
         // The tracer is the shell, and this is its scene.
         renderPicture(name + ".traced.pic");
         std::ofstream(fake.texts["RenCtrlMROutName"])
+            << "touch '" << fake.texts["RenCtrlRlePrefix"] << "." << fake.control["RenCtrlStartFrame"] << ".pic'\n"
             << "mv '" << name << ".traced.pic' '" << name << ".pic'\n";
     } else if (type < 4) {
         // A line from the left border through the middle to the right one

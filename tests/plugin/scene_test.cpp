@@ -318,6 +318,93 @@ TEST_F(ToolWithScene, ProjectBringsSceneInputsAndTimeBack)
     EXPECT_EQ(copy.numLegs(), 2u);
 }
 
+// What may happen to a scene while a project lies on the disk
+TEST_F(ToolWithScene, InputsStayOnTheirTextures)
+{
+    const std::vector<FakeScene::Texture> saved = {{"wood", "/db/PICTURES/wood"},
+                                                   {"pellorleg_bg", "/db/PICTURES/sky"},
+                                                   {"tiles", "/db/PICTURES/tiles"},
+                                                   {"brick", "/db/PICTURES/tiles"}};
+    fake.textures = saved;
+    open();
+    tool->_textures.DeleteAllLegs();
+    ASSERT_EQ(tool->set("input", "tiles"), 1);
+    const std::string project = written(*tool);
+
+    using Textures = std::vector<FakeScene::Texture>;
+    const struct {
+        const char *what;
+        Textures now;
+        std::vector<std::string> inputs;
+    } cases[] = {
+        {"as it was", saved, {"tiles", "pellorleg_bg"}},
+        {"one more", {{"new", "/db/PICTURES/new"}, saved[0], saved[1], saved[2]}, {"tiles", "pellorleg_bg"}},
+        {"one less", {saved[1], saved[2]}, {"tiles", "pellorleg_bg"}},
+        {"its own is gone", {saved[0], saved[1], {"new", "/db/PICTURES/new"}}, {"pellorleg_bg"}},
+        {"the database was moved",
+         {{"wood", "/new/PICTURES/wood"}, {"tiles", "/new/PICTURES/tiles"}, {"pellorleg_bg", "/new/PICTURES/sky"}},
+         {"tiles", "pellorleg_bg"}},
+    };
+    for (const auto &[what, now, inputs] : cases) {
+        SCOPED_TRACE(what);
+        fake.textures = now;
+        Lumacast restored(kit);
+        restored.read(fileWith(project).get());
+        restored._renderMethod = RENDER_BUILT_IN;
+        ASSERT_EQ(restored.numLegs(), inputs.size());
+        for (unsigned leg = 0; leg < inputs.size(); leg++)
+            EXPECT_EQ(restored.legName(leg), inputs[leg]);
+
+        restored.connect(0, [](float) { return DK_Image({{0, 0}, {1, 1}}); });
+        DK_IRect2 rect = restored.defaultRect(1);
+        DK_Image image(rect);
+        restored.render(1, image, rect);
+        for (size_t texture = 0; texture < now.size(); texture++)
+            EXPECT_EQ(fake.textures[texture].picture != now[texture].picture, now[texture].name == inputs[0])
+                << now[texture].name;
+    }
+}
+
+TEST_F(ToolWithScene, InputsWaitForTheirSceneAndNoOther)
+{
+    fake.textures = {{"wood", "/pics/wood"}, {"tiles", "/pics/tiles"}};
+    open();
+    ASSERT_EQ(tool->set("input", "tiles"), 1);
+    const std::string project = written(*tool);
+    const fs::path scene = folder + "/db/SCENES/shot.1-0.dsc", away = folder + "/away";
+
+    fs::rename(scene, away);
+    Lumacast restored(kit);
+    restored.read(fileWith(project).get());
+    EXPECT_NE(written(restored).find("_numTextureLegs 1\nindex 1\norigFileName /pics/tiles\n"), std::string::npos);
+
+    fs::rename(away, scene);
+    ASSERT_EQ(restored.open(), 1) << "chosen by the user";
+    EXPECT_EQ(restored.numLegs(), 0u);
+    EXPECT_NE(written(restored).find("_numTextureLegs 0\n"), std::string::npos);
+}
+
+TEST_F(ToolWithScene, ACopyHasTheInputsOfTheOther)
+{
+    fake.textures = {{"wood", "/pics/wood"}, {"tiles", "/pics/tiles"}};
+    open();
+    ASSERT_EQ(tool->set("input", "tiles"), 1);
+    tool->connect(0, [](float) { return DK_Image({{0, 0}, {1, 1}}); });
+    expectPart(1, {{0, 0}, {72, 50}});
+    ASSERT_NE(fake.textures[1].picture, "/pics/tiles");
+
+    Lumacast other(kit);
+    choose(other);
+    ASSERT_EQ(other.open(), 1);
+    ASSERT_EQ(other.set("input", "wood"), 1);
+    tool->copy(&other);
+
+    ASSERT_EQ(tool->numLegs(), 1u);
+    EXPECT_EQ(tool->legName(0), "wood");
+    EXPECT_FALSE(tool->isConnected(0));
+    EXPECT_EQ(fake.textures[1].picture, "/pics/tiles");
+}
+
 // The range that is scaled doesn't begin at the pivot.
 TEST_F(ToolWithScene, StretchIsUndoneKeyByKey)
 {
