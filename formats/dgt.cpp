@@ -110,6 +110,10 @@ class DgtFile final : public VN_ImageFile
     {
         const uint16_t *pixel = pixels.data() + size_t(height - 1 - y) * size_t(width);
         for (int x = 0; x < width; ++x) {
+            if (image->photoMetric == photoMetric) { // it has the colours of this file
+                image->setCPixel(x, y, pixel[x]);
+                continue;
+            }
             uint8_t r, g, b;
             getColorIndexValue(pixel[x], &r, &g, &b);
             image->setPixel(x, y, r, g, b, uint8_t(255));

@@ -83,14 +83,13 @@ void VN_dbFileAccessDump(int mode);               // the bits, on standard outpu
 int VN_dbSetFileLock(const char *path, int lock); // takes write permission away, 0 gives it to all
 
 // 1 done; copy 0 moves. A directory as dest takes the file under its name; a locked one is never overwritten.
-// checkWrite refuses to move a locked source; stars in the name of the source stand for any characters
+// checkWrite refuses to move a locked source
 int VN_dbFileMove(const char *source, const char *dest, int copy, int remote, int checkWrite);
 
 // of the element files "car-wheel.3-0.hrc": their "car-wheel.icn"; 1 also when there is none
 int VN_dbFileMoveIcon(const char *source, const char *dest, int copy, int remote);
 
-// from the database's current chapter: 1 removed, 0 failed, -1 locked. allFrames: the full name ends in the dot
-// before the frame number ("car.")
+// what is listed: 1 removed, 0 failed, -1 locked. allFrames: with the other frames for which its row stands
 int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSuffix, int allFrames);
 
 // 1 found, and replaced when a replacement is given; whole: a text that ends there

@@ -198,11 +198,13 @@ static Cell cellOf(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, const __V
     if (isFile || isPicture) {
         cell.lines = {elem->lastFrame > elem->firstFrame ? name + " - " + std::to_string(elem->lastFrame)
                                                          : name};
-        return cell;
+    } else {
+        if (node->prefix && *node->prefix)
+            cell.lines.push_back(node->prefix);
+        cell.lines.push_back(string(node->name ? node->name : "") + "." + node->vers + "-" + node->prec);
     }
-    if (node->prefix && *node->prefix)
-        cell.lines.push_back(node->prefix);
-    cell.lines.push_back(string(node->name ? node->name : "") + "." + node->vers + "-" + node->prec);
+    if (!isFile && elem->extension)
+        cell.lines.push_back("." + string(elem->extension));
     return cell;
 }
 

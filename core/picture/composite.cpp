@@ -1,6 +1,7 @@
 #include "core/picture/composite.h"
 
 #include <stdio.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <array>
@@ -24,12 +25,25 @@ class Composition
   public:
     explicit Composition(const vn_Composite &wanted) : job(wanted) {}
 
+    std::vector<std::string> oldFiles()
+    {
+        std::vector<std::string> files;
+        const std::vector<std::string> endings = job.files == VN_FRAME_WHOLE
+                                                     ? std::vector<std::string>{".pic"}
+                                                     : std::vector<std::string>{".1.pic", ".2.pic"};
+        count = pictures();
+        for (number = 0; number < count; ++number)
+            for (const std::string &ending : endings)
+                if (access((target() + ending).c_str(), F_OK) == 0)
+                    files.push_back(target() + ending);
+        return files;
+    }
+
     bool make()
     {
         if (!isSound())
             return false;
-        const int frames = job.isSequence ? (job.last - job.first) / job.step + 1 : 1;
-        count = frames * job.repeat;
+        count = pictures();
         for (number = 0; number < count; ++number) {
             frame = number / job.repeat * job.step;
             vn_printMessage(VN_SEVERITY_STATUS, "Compositing %s", target().c_str());
@@ -41,13 +55,6 @@ class Composition
         }
         VN_displayStatus("Done!");
         return true;
-    }
-
-  private:
-    static bool refuse(const char *reason)
-    {
-        VN_displayStatusError(reason);
-        return false;
     }
 
     bool isSound() const
@@ -70,6 +77,15 @@ class Composition
             return refuse("The picture can't have that size");
         return true;
     }
+
+  private:
+    static bool refuse(const char *reason)
+    {
+        VN_displayStatusError(reason);
+        return false;
+    }
+
+    int pictures() const { return (job.isSequence ? (job.last - job.first) / job.step + 1 : 1) * job.repeat; }
 
     std::string target() const
     {
@@ -206,6 +222,16 @@ class Composition
     vn_ScreenPicture screen;
 };
 } // namespace
+
+bool vn_canComposite(const vn_Composite &job)
+{
+    return Composition(job).isSound();
+}
+
+std::vector<std::string> vn_compositeFiles(const vn_Composite &job)
+{
+    return Composition(job).oldFiles();
+}
 
 bool vn_compositePictures(const vn_Composite &job)
 {

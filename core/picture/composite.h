@@ -44,4 +44,6 @@ struct vn_Composite {
     std::vector<vn_Layer> layers; // the lowest first
 };
 
+bool vn_canComposite(const vn_Composite &job);                       // else the user is told why not
+std::vector<std::string> vn_compositeFiles(const vn_Composite &job); // that exist, and that it would replace
 bool vn_compositePictures(const vn_Composite &job); // false: not all were made, and the user is told why

@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include <string>
+
 struct VN_Picture;
 
 // Pictures in the formats of other programs. Each reader fills the caller's record with new planes, top row first
@@ -78,3 +80,6 @@ struct VN_ForeignPicture {
     int (*write)(const char *name, VN_Picture *picture);
 };
 const VN_ForeignPicture *VN_foreignPicture(int index); // null past the last one
+
+// Of the file that a writer makes: names without one of the format's suffixes get the first
+std::string vn_foreignPath(const std::string &name, const char *suffixes);

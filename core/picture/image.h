@@ -218,3 +218,4 @@ void VN_ImageInit();
 VN_ImageFile *VN_ImageOpenFile(const char *name,
                                const char *format); // by content, else by format or extension
 VN_ImageFile *VN_ImageCreateFile(const char *name, const char *format); // by format, else by extension
+bool vn_isForeignImage(const char *name); // by its extension; not the system's own pictures

@@ -284,6 +284,12 @@ void VN_ImageInit()
     VN_strListDestroy(folders, count);
 }
 
+bool vn_isForeignImage(const char *name)
+{
+    VN_ImageInit();
+    return VN_ImageFileFormat::findByExtension(name) && strcasecmp(extensionOf(name), "pic") != 0;
+}
+
 static VN_ImageFile *open(VN_ImageFileFormat *format, const char *name, FILE *standard, const char *mode)
 {
     VN_ImageFile *image = format ? format->createImage() : nullptr;

@@ -69,9 +69,9 @@ namespace
 class Taps
 {
   public:
-    Taps(int from, int to, vn_PictureFilter filter, float blur) : size(from)
+    // step: old pixels for each new one
+    Taps(int from, int to, double step, vn_PictureFilter filter, float blur) : size(from)
     {
-        const double step = filter == VN_FILTER_BLOCKS && from > to ? from / to : double(from) / to;
         for (int i = 0; i < to; ++i) {
             const double low = i * step, high = (i + 1) * step, centre = (low + high) / 2;
             if (filter == VN_FILTER_LINEAR)
@@ -133,13 +133,9 @@ class Taps
 };
 } // namespace
 
-bool vn_pictureScale(VN_Picture *picture, int width, int height, vn_PictureFilter filter, float blur)
+static bool resample(VN_Picture *picture, int width, int height, const Taps &across, const Taps &down)
 {
-    const int formerWidth = picture->width, formerHeight = picture->height;
-    if (std::min({width, height, formerWidth, formerHeight}) < 1 || std::max(width, height) > INT16_MAX)
-        return false;
-    const Taps across(formerWidth, width, filter, blur), down(formerHeight, height, filter, blur);
-
+    const int formerWidth = picture->width;
     // Each piece of the new rows scales those that it takes across first: large pictures stay out of memory.
     return remake(picture, width, height, [&](const uint8_t *from, uint8_t *to) {
         VN_parallelFor(height, 32, [&](int64_t first, int64_t end) {
@@ -165,6 +161,28 @@ bool vn_pictureScale(VN_Picture *picture, int width, int height, vn_PictureFilte
             }
         });
     });
+}
+
+static bool canBecome(const VN_Picture &picture, int width, int height)
+{
+    return std::min({width, height, int(picture.width), int(picture.height)}) >= 1 &&
+           std::max(width, height) <= INT16_MAX;
+}
+
+bool vn_pictureScale(VN_Picture *picture, int width, int height, vn_PictureFilter filter, float blur)
+{
+    const auto taps = [=](int from, int to) { return Taps(from, to, double(from) / to, filter, blur); };
+    return canBecome(*picture, width, height) &&
+           resample(picture, width, height, taps(picture->width, width), taps(picture->height, height));
+}
+
+bool vn_pictureReduce(VN_Picture *picture, int across, int down)
+{
+    const int width = across < 1 ? 0 : picture->width / across,
+              height = down < 1 ? 0 : picture->height / down;
+    return canBecome(*picture, width, height) &&
+           resample(picture, width, height, Taps(picture->width, width, across, VN_FILTER_AREA, 1),
+                    Taps(picture->height, height, down, VN_FILTER_AREA, 1));
 }
 
 std::vector<uint32_t> vn_pictureWords(const VN_Picture &picture)

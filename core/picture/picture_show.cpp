@@ -1,11 +1,17 @@
 #include "core/picture/screen_picture.h"
 
+#include <stdlib.h>
+#include <string.h>
+
 #include <algorithm>
+#include <memory>
 #include <string>
 
+#include "core/picture/image.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_edit.h"
 #include "core/picture/picture_fields.h"
+#include "core/picture/picture_planes.h"
 #include "core/render/render_window.h"
 #include "core/render/sampling/frame_buffer.h"
 #include "core/system/errors.h"
@@ -35,13 +41,31 @@ vn_ScreenPicture::~vn_ScreenPicture()
     gl::qreset();
 }
 
-bool vn_ScreenPicture::show(const VN_Picture &picture, int frame)
+void vn_ScreenPicture::show(const VN_Picture &picture, int frame)
 {
-    if (picture.width > VN_xmaxscreen + 1 || picture.height > VN_ymaxscreen + 1) {
+    const float fit = std::min(float(VN_xmaxscreen + 1) / float(picture.width),
+                               float(VN_ymaxscreen + 1) / float(picture.height));
+    if (fit >= 1)
+        return draw(picture, frame);
+
+    if (!isOpen)
         vn_printMessage(VN_SEVERITY_WARNING, "Image too large for display: %d x %d", picture.width,
                         picture.height);
-        return false;
+    VN_Picture smaller = picture;
+    const vn_Planes planes = vn_newPlanes(picture, picture.width, picture.height);
+    for (size_t i = 0; i < planes.size(); ++i) {
+        smaller.*vn_pictureChannels[i] = planes[i];
+        if (planes[i])
+            memcpy(planes[i], picture.*vn_pictureChannels[i], size_t(picture.width) * size_t(picture.height));
     }
+    const auto size = [fit](int pixels) { return std::max(int(float(pixels) * fit), 1); };
+    if (vn_pictureScale(&smaller, size(picture.width), size(picture.height), VN_FILTER_AREA))
+        draw(smaller, frame);
+    VN_pictureDispose(&smaller);
+}
+
+void vn_ScreenPicture::draw(const VN_Picture &picture, int frame)
+{
     const int x = (VN_xmaxscreen + 1 - picture.width) / 2, y = (VN_ymaxscreen + 1 - picture.height) / 2;
     if (!isOpen) {
         isOpen = true;
@@ -54,7 +78,6 @@ bool vn_ScreenPicture::show(const VN_Picture &picture, int frame)
         VN_showframe(frame, y + picture.height);
     gl::lrectwrite(x, y, x + picture.width - 1, y + picture.height - 1, vn_pictureWords(picture).data());
     gl::gflush();
-    return true;
 }
 
 // A click can be too short to be seen while it is held.
@@ -68,11 +91,46 @@ static bool isWhole(const VN_Picture &picture)
     return picture.fields == VN_FIELD_BOTH || picture.fields == VN_FIELD_NONE;
 }
 
+// Through the modules of the other formats, whose rows come from below
+static bool readForeignImage(const char *path, VN_Picture *picture)
+{
+    const std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(path, nullptr));
+    if (!file)
+        return false;
+    if (file->readHeader() && file->width > 0 && file->height > 0) {
+        VN_ImageABGR image(file->width, file->height);
+        static uint8_t present;
+        VN_Picture like = {};
+        like.red = like.green = like.blue = &present;
+        const vn_Planes planes = vn_newPlanes(like, file->width, file->height);
+        if (planes[0] && file->readImage(&image)) {
+            *picture = {int16_t(file->width),
+                        int16_t(file->height),
+                        1,
+                        VN_FIELD_BOTH,
+                        0,
+                        planes[0],
+                        planes[1],
+                        planes[2],
+                        nullptr};
+            for (int y = 0; y < file->height; ++y)
+                for (int x = 0; x < file->width; ++x) {
+                    const size_t at = size_t(file->height - 1 - y) * size_t(file->width) + size_t(x);
+                    image.getPixel(x, y, planes[0] + at, planes[1] + at, planes[2] + at, nullptr);
+                }
+        } else {
+            std::ranges::for_each(planes, free);
+        }
+    }
+    file->close();
+    return picture->red != nullptr;
+}
+
 void vn_fileShow(const char *path, int pixelRatio)
 {
     vn_printMessage(VN_SEVERITY_STATUS, "Loading: %s ...", path);
     VN_Picture picture = {};
-    if (!VN_pictureRead(path, &picture))
+    if (!(vn_isForeignImage(path) ? readForeignImage(path, &picture) : VN_pictureRead(path, &picture)))
         return vn_printMessage(VN_SEVERITY_ERROR, "Cannot read %s ...", path);
     if (!isWhole(picture)) {
         VN_Picture whole;
@@ -115,9 +173,7 @@ void vn_sequenceShow(const char *path, int endFrame, int pixelRatio)
         }
         if (pixelRatio && picture.ratio > 0 && picture.ratio != 1)
             VN_scalePictureX(&picture, picture.ratio);
-        const bool fits = screen.show(picture, frame);
+        screen.show(picture, frame);
         VN_pictureDispose(&picture);
-        if (!fits)
-            break;
     }
 }

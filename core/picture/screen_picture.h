@@ -12,10 +12,13 @@ class vn_ScreenPicture
     ~vn_ScreenPicture();
     vn_ScreenPicture(const vn_ScreenPicture &) = delete;
 
-    bool show(const VN_Picture &picture, int frame = -1); // false: it is too large, which the user is told
-    static bool isPressed();                              // a button of the mouse, or the tablet's
+    // One that is larger than the screen is shown smaller, which the user is told
+    void show(const VN_Picture &picture, int frame = -1);
+    static bool isPressed(); // a button of the mouse, or the tablet's
 
   private:
+    void draw(const VN_Picture &picture, int frame);
+
     bool isOpen = false;
     int32_t formerMode = 0;
 };

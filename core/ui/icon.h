@@ -117,8 +117,10 @@ void iconFnTabFree(VN_IconFnTable *table);
 void *VN_dirIconStdAction(__VN_Icon *icon, void *view); // opens the folder in its VN_DirView; null
 char *vn_fileIconStdValue(__VN_Icon *icon);             // path
 char *dirIconStdValue(__VN_Icon *icon);                 // path
-char *vn_pictIconStdValue(
-    __VN_Icon *icon); // picture file, of a sequence that of VN_frameCurrent, else one that is there
+char *vn_pictIconStdValue(__VN_Icon *icon);             // picture file, of a sequence one that is there
+
+// Of the sequence, if it has that; below 0 that of VN_frameCurrent. A dialog with a frame of its own sets it while it is open
+extern int32_t vn_sequenceIconFrame; // = -1
 
 int VN_pictIconFrameInSeq(VN_PictIcon *icon, int frame); // 1 it holds that frame
 

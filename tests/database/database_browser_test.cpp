@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/database/scenefile.h"
@@ -195,9 +197,10 @@ TEST_F(DatabaseBrowser, LetsLightsBeChosen)
 struct DatabaseManager : DatabaseBrowser {
     enum Command { VIEW = 11, DELETE = 16, SHARE = 18, LINK = 12, UNLINK, DELETE_DB, DEFAULT };
 
-    void manage(int level, std::deque<Actions> dialogs, std::deque<int> answers = {})
+    void manage(int level, std::deque<Actions> dialogs, std::deque<int> answers = {},
+                VN_ChapKind kind = VN_CHAP_MODELS)
     {
-        int chapter = VN_cid.id[VN_CHAP_MODELS];
+        int chapter = VN_cid.id[kind];
         user.dialogs = std::move(dialogs);
         user.answers = std::move(answers);
         user.asked.clear();
@@ -289,6 +292,127 @@ TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
     exchange(1, {{RENAME}, {LEFT, 1}, {MOVE}}, {{DialogUser::typed(4, "tram"), {1}}, {{EXIT}}}, {1});
     EXPECT_TRUE(exists("one/MODELS/tram.1-0.hrc"));
     EXPECT_FALSE(exists("one/MODELS/bus.1-0.hrc"));
+}
+
+// A row stands for one file or for all frames of a sequence, whatever others are called.
+struct PictureRows : DatabaseManager {
+    enum Row { BALL = 1, WALK, WALK_OLD, WALKER, BALL_TGA }; // with all suffixes
+    static constexpr int SUFFIX = 8, LOCK = 17;
+
+    void SetUp() override
+    {
+        DatabaseManager::SetUp();
+        for (const char *file :
+             {"ball.pic", "ball.tga", "walk.1.pic", "walk.2.pic", "walk.old.pic", "walker.pic"}) {
+            write(std::string("one/PICTURES/") + file, file);
+            write(std::string("files/") + file, file);
+        }
+    }
+
+    // What differs from `before`, as "-one/PICTURES/ball.pic": gone, "+" new, "!" other, "#" locked or unlocked
+    using Files = std::map<std::string, std::pair<std::string, bool>>;
+    Files files() const
+    {
+        Files found;
+        for (const auto &entry : std::filesystem::recursive_directory_iterator(folder))
+            if (entry.path().extension() == ".pic" || entry.path().extension() == ".tga") {
+                const std::string name = entry.path().lexically_relative(folder);
+                found[name] = {read(name), (VN_dbGetFileAccess(entry.path().c_str()) & 0200) != 0};
+            }
+        return found;
+    }
+    std::string changed(const Files &before) const
+    {
+        const Files now = files();
+        std::string all;
+        for (const auto &[name, state] : before)
+            if (!now.contains(name))
+                all += "-" + name + " ";
+            else if (now.at(name) != state)
+                all += (now.at(name).first != state.first ? "!" : "#") + name + " ";
+        for (const auto &[name, state] : now)
+            if (!before.contains(name))
+                all += "+" + name + " ";
+        return all;
+    }
+};
+
+TEST_F(PictureRows, CommandsWorkOnTheFilesOfARow)
+{
+    const struct {
+        const char *what;
+        int row, command;
+        std::deque<int> answers;
+        const char *changed;
+    } cases[] = {
+        {"one of two suffixes", BALL_TGA, DELETE, {1}, "-one/PICTURES/ball.tga "},
+        {"a name that begins like it", WALKER, DELETE, {1}, "-one/PICTURES/walker.pic "},
+        {"a lock holds for all frames", WALK, LOCK, {}, "#one/PICTURES/walk.1.pic #one/PICTURES/walk.2.pic "},
+        {"locked", WALK, DELETE, {}, ""},
+        {"and is taken back", WALK, LOCK, {}, "#one/PICTURES/walk.1.pic #one/PICTURES/walk.2.pic "},
+        {"cancelled", WALK, DELETE, {0}, ""},
+        {"a sequence", WALK, DELETE, {1}, "-one/PICTURES/walk.1.pic -one/PICTURES/walk.2.pic "},
+    };
+    for (const auto &[what, row, command, answers, expected] : cases) {
+        for (const char *file : {"ball.pic", "ball.tga", "walker.pic", "walk.old.pic"})
+            write(std::string("one/PICTURES/") + file, file);
+        const Files before = files();
+        manage(2, {{{SUFFIX, 1}, {ROWS, row}, {command}, {CANCEL}}}, answers, VN_CHAP_PICTURES);
+        EXPECT_EQ(expected, changed(before)) << what;
+        EXPECT_EQ(std::string::npos, user.seen.back()[ROWS].find("Chapter")) << "it is no picture";
+    }
+}
+
+// Both between databases and between directories, and never in place of another picture that the user wants to keep
+TEST_F(PictureRows, AreExchangedWhole)
+{
+    enum Exchange { EXIT = 1, LEFT = 3, FIND = 6, MOVE, COPY, RIGHT = 12 };
+    enum Answer { CANCELLED, YES, NO, ALL };
+    std::filesystem::create_directory(folder / "to");
+    const int pictures = VN_dbInfoGetChapterIndex(one, "PICTURES") + 1;
+    const auto database = [&](int side, int db) {
+        return Actions{{side, db}, {side, db}, {side, pictures}, {side, pictures}};
+    };
+    const struct {
+        const char *what;
+        int row; // 1 ball, 2 walk; or 0: walk.old and walker, which have "wal" in their names
+        int command;
+        std::deque<int> answers;
+        const char *changed;
+    } cases[] = {
+        {"a copy", 2, COPY, {}, "+two/PICTURES/walk.1.pic +two/PICTURES/walk.2.pic "},
+        {"a move asks once", 2, MOVE, {CANCELLED}, ""},
+        {"and replaces",
+         2,
+         MOVE,
+         {YES},
+         "-one/PICTURES/walk.1.pic -one/PICTURES/walk.2.pic !two/PICTURES/walk.1.pic "
+         "!two/PICTURES/walk.2.pic "},
+        {"nothing before the last question", 0, COPY, {YES, CANCELLED}, ""},
+        {"each for itself", 0, COPY, {NO, YES}, "!two/PICTURES/walker.pic "},
+    };
+    for (const auto &[what, row, command, answers, expected] : cases) {
+        if (!answers.empty())
+            for (const char *file : {"walk.1.pic", "walk.2.pic", "walk.old.pic", "walker.pic"})
+                write(std::string("two/PICTURES/") + file, "other");
+        Actions actions = database(LEFT, 1);
+        for (const DialogUser::Action &more : database(RIGHT, 2))
+            actions.push_back(more);
+        const Actions end = {{command}, {EXIT}};
+        if (row) {
+            actions.push_back({LEFT, row});
+            actions.insert(actions.end(), end.begin(), end.end());
+            user.dialogs = {actions};
+        } else {
+            actions.push_back({FIND});
+            user.dialogs = {actions, {DialogUser::typed(3, "WAL"), {8}}, end};
+        }
+        user.answers = answers;
+        const Files before = files();
+        VN_dialogDbExchange(one, &VN_dbed);
+        EXPECT_EQ(expected, changed(before)) << what;
+        EXPECT_TRUE(user.answers.empty()) << what;
+    }
 }
 
 } // namespace

@@ -1,3 +1,4 @@
+#include "core/database/dbdir/manager.h"
 #include "core/system/process.h"
 #include "core/ui/textlist.h"
 #include "tests/database/database_folder.h"
@@ -46,17 +47,15 @@ TEST_F(Files, ThatAreLockedStayAsTheyAre)
     EXPECT_EQ(0666, VN_dbGetFileAccess(path("elsewhere").c_str()) & 0777);
 }
 
-TEST_F(Files, OfASequenceGoTogether)
+TEST_F(Files, OfASequenceAreFoundByOneFrame)
 {
-    for (const char *frame : {"car.1.pic", "car.12.pic", "car.pic", "cart.1.pic", "a[1].1.pic"})
+    for (const char *frame :
+         {"car.1.pic", "car.12.pic", "car.pic", "cart.1.pic", "car.left.1.pic", "car.3.tga"})
         write(frame);
-    std::filesystem::create_directory(folder / "to");
-    EXPECT_EQ(1, move("car.*pic", "to", 1));
-    EXPECT_TRUE(exists("to/car.1.pic") && exists("to/car.12.pic") && exists("to/car.pic"));
-    EXPECT_FALSE(exists("to/cart.1.pic"));
-    EXPECT_EQ(1, move("a[1].*pic", "to", 1)); // only the star stands for others
-    EXPECT_TRUE(exists("to/a[1].1.pic"));
-    EXPECT_EQ(0, move("none.*pic", "to", 1));
+    EXPECT_EQ((std::vector<std::string>{path("car.1.pic"), path("car.12.pic")}),
+              vn_dbFramesOf(path("car.1")));
+    EXPECT_EQ(std::vector{path("car.pic")}, vn_dbFramesOf(path("car")));
+    EXPECT_EQ(std::vector{path("car.left.1.pic")}, vn_dbFramesOf(path("car.left.1")));
 }
 
 TEST_F(Files, TakeTheirIconsAlong)
@@ -74,26 +73,15 @@ TEST_F(Files, TakeTheirIconsAlong)
 TEST_F(Files, AreDeletedFromTheirChapter)
 {
     VN_DbInfo *db = makeDatabase("db");
-    enter(db, "PICTURES");
-    for (const char *frame :
-         {"car.1.pic", "car.12.pic", "car.pic", "cart.1.pic", "car.left.1.pic", "sun.pic"})
-        write(std::string("db/PICTURES/") + frame);
-    const auto remove = [&](const char *name, int allFrames) {
-        return VN_dbfileDelete(db, chapter(VN_CHAP_PICTURES), addElement(VN_CHAP_PICTURES, name), 1,
-                               allFrames);
+    write("db/PICTURES/sun.pic");
+    const auto remove = [&](const char *name) {
+        return VN_dbfileDelete(db, chapter(VN_CHAP_PICTURES), addElement(VN_CHAP_PICTURES, name), 1, 0);
     };
-
-    EXPECT_EQ(1, remove("car.", 1));
-    EXPECT_FALSE(exists("db/PICTURES/car.1.pic") || exists("db/PICTURES/car.12.pic"));
-    for (const char *other : {"car.pic", "cart.1.pic", "car.left.1.pic"})
-        EXPECT_TRUE(exists(std::string("db/PICTURES/") + other)) << other;
-    EXPECT_EQ(0, remove("car.", 1));
-
     lock("db/PICTURES/sun.pic");
-    EXPECT_EQ(-1, remove("sun", 0));
+    EXPECT_EQ(-1, remove("sun"));
     VN_dbSetFileLock(path("db/PICTURES/sun.pic").c_str(), 0);
-    EXPECT_EQ(1, remove("sun", 0));
-    EXPECT_EQ(-1, remove("sun", 0));
+    EXPECT_EQ(1, remove("sun"));
+    EXPECT_EQ(-1, remove("sun"));
 }
 
 TEST_F(Files, HaveTheirTextsReplaced)

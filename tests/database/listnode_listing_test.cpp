@@ -43,7 +43,7 @@ TEST_F(Listing, TakesTheFilesOfAChapter)
     EXPECT_STREQ("2", chapter(VN_CHAP_MODELS)->elems[1]->listNode->vers);
 
     list("all", 1, 0);
-    EXPECT_STREQ("icn", chapter(VN_CHAP_MODELS)->elems[2]->extension);
+    EXPECT_STREQ("icn", chapter(VN_CHAP_MODELS)->elems[1]->extension) << "Chapter.rsrc is no element";
 }
 
 // A link to a folder above would lead the walk round and round.

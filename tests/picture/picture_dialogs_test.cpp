@@ -58,7 +58,8 @@ TEST_F(PictureDialogs, ChangeThePictureThatWasChosen)
         {{file, shot}, {file, below}, {file, below}, user.typed(to, "made"), {noTurn}, {apply}, {end}}};
     vn_pictureEffectDialog();
     EXPECT_EQ("cba", rows("below/made"));
-    user.dialogs = {{{mirror}, {apply}, {end}}}; // what the dialog shows is still chosen
+    user.dialogs = {{{mirror}, {apply}, {apply}, {end}}}; // what the dialog shows is still chosen
+    user.answers = {0, 1};                                // "Cancel", then "Ok"
     vn_pictureEffectDialog();
     EXPECT_EQ("abc", rows("below/made"));
 }

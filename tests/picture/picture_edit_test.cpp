@@ -35,7 +35,6 @@ TEST(PictureEdit, ScalesByEachFilter)
         vn_PictureFilter filter;
         const char *expected;
     } cases[] = {
-        {"aacce|aacce|ccaae|ccaae|eeeee", 2, 2, VN_FILTER_BLOCKS, "ac|ca"}, // the border is no whole block
         {"ab|cd", 4, 6, VN_FILTER_BLOCKS, "aabb|aabb|aabb|ccdd|ccdd|ccdd"},
         {"aaeee", 2, 1, VN_FILTER_AREA, "ae"}, // 2.5 pixels: a a and half an e, which is 8; and e alone
         {"abc|def", 3, 2, VN_FILTER_LINEAR, "abc|def"},
@@ -51,6 +50,26 @@ TEST(PictureEdit, ScalesByEachFilter)
     EXPECT_FALSE(vn_pictureScale(&*picture, 0, 1, VN_FILTER_AREA));
     EXPECT_FALSE(vn_pictureScale(&*picture, 40000, 1, VN_FILTER_AREA));
     EXPECT_EQ("ab", picture.rows());
+}
+
+// What is left at the border is no whole block.
+TEST(PictureEdit, ReducesByWholeFactors)
+{
+    const struct {
+        const char *rows;
+        int across, down;
+        const char *expected;
+    } cases[] = {{"aacce|aacce|ccaae|ccaae|eeeee", 2, 2, "ac|ca"},
+                 {"aaaaeeeezzz", 4, 1, "ae"}, // 11 pixels for 2: nearer to 5 each
+                 {"abc", 1, 1, "abc"}};
+    for (const auto &[rows, across, down, expected] : cases) {
+        GreyPicture picture(rows);
+        ASSERT_TRUE(vn_pictureReduce(&*picture, across, down));
+        EXPECT_EQ(expected, picture.rows()) << rows;
+    }
+    GreyPicture picture("ab");
+    EXPECT_FALSE(vn_pictureReduce(&*picture, 3, 1));
+    EXPECT_FALSE(vn_pictureReduce(&*picture, 0, 1));
 }
 
 // What is in the middle stays there, in smaller and in larger pictures.

@@ -34,6 +34,3 @@ struct FoundFile {
 
 // In the order of the names. Names that begin with "." are no directories.
 void scanFiles(const FileScan &scan, const std::function<void(const FoundFile &)> &found);
-
-// The files that a path names whose last part may hold stars. A file that is really called so goes first.
-std::vector<std::string> matchFiles(const char *path);

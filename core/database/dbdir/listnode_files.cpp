@@ -1,6 +1,5 @@
 #include <errno.h>
 #include <fcntl.h>
-#include <glob.h>
 #include <limits.h>
 #include <stdlib.h>
 #include <string.h>
@@ -9,11 +8,10 @@
 
 #include <algorithm>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "core/database/dbdir.h"
-#include "core/database/dbdir/file_scan.h"
+#include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/system/new_file.h"
@@ -145,38 +143,10 @@ static bool transferFile(const std::string &source, std::string target, bool cop
     return copy ? copyFile(source, target) : moveFile(source, target);
 }
 
-std::vector<std::string> matchFiles(const char *pattern)
-{
-    const char *name = strrchr(pattern, '/') ? strrchr(pattern, '/') + 1 : pattern;
-    if (!strchr(name, '*') || access(pattern, F_OK) == 0)
-        return {pattern};
-
-    // Only a star in the name itself is a wildcard.
-    std::string literal;
-    for (const char *at = pattern; *at; ++at) {
-        if (strchr("?[\\", *at) || (*at == '*' && at < name))
-            literal += '\\';
-        literal += *at;
-    }
-
-    glob_t found = {};
-    std::vector<std::string> files;
-    if (glob(literal.c_str(), 0, nullptr, &found) == 0)
-        files.assign(found.gl_pathv, found.gl_pathv + found.gl_pathc);
-    globfree(&found);
-
-    return files;
-}
-
 int VN_dbFileMove(const char *source, const char *dest, int copy, int remote, int checkWrite)
 {
-    const std::vector<std::string> files = remote ? std::vector<std::string>{source} : matchFiles(source);
-    bool done = !files.empty();
-    for (const std::string &file : files) {
-        const bool refused = !copy && checkWrite && isLocked(file.c_str());
-        done = !refused && transferFile(file, dest, copy, remote) && done;
-    }
-    return done;
+    const bool refused = !remote && !copy && checkWrite && isLocked(source);
+    return !refused && transferFile(source, dest, copy, remote);
 }
 
 // "car-wheel.3-0.hrc" has the icon "car-wheel.icn". Empty when the name lacks its two dots.
@@ -201,57 +171,23 @@ int VN_dbFileMoveIcon(const char *source, const char *dest, int copy, int remote
     return VN_dbFileMove(from.c_str(), to.c_str(), copy, remote, 1);
 }
 
-// Frames are "car.12.pic". What has one more dot between belongs to another sequence.
-static bool isFrame(std::string_view name, std::string_view sequence, std::string_view ending)
-{
-    if (name.size() <= sequence.size() + ending.size() || !name.starts_with(sequence) ||
-        !name.ends_with(ending))
-        return false;
-    name.remove_prefix(sequence.size());
-    name.remove_suffix(ending.size());
-    return name.find('.') == name.npos;
-}
-
-static int deleteSequence(const std::string &path, const std::string &ending)
-{
-    const size_t name = path.rfind('/') + 1;
-    const std::string directory = path.substr(0, name), sequence = path.substr(name);
-
-    std::vector<std::string> frames;
-    const FileScan scan{.root = directory, .match = FileMatch::suffix};
-    scanFiles(scan, [&](const FoundFile &file) {
-        if (isFrame(file.name, sequence, ending))
-            frames.push_back(directory + file.name);
-    });
-
-    bool removed = !frames.empty();
-    for (const std::string &frame : frames)
-        removed = unlink(frame.c_str()) == 0 && removed;
-
-    return removed;
-}
-
 int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSuffix, int allFrames)
 {
-    const VN_DbListNode *node = elem->listNode;
-    if (!node || !node->fullName)
+    if (!elem->listNode || !elem->listNode->fullName)
         return 0;
 
-    std::string path;
-    if (list->kind == VN_STORED_OUTSIDE)
-        path = (list->outsideDir ? list->outsideDir : "") + std::string("/");
-    else
-        path = db->curChapPath ? db->curChapPath : "";
-    path += node->subdir ? node->subdir : "";
-    path += node->fullName;
-
-    const char *suffix = addSuffix ? VN_dbInfoGetSuffix(db, list->name) : nullptr;
-    const std::string ending = suffix ? std::string(".") + suffix : "";
-    if (allFrames)
-        return deleteSequence(path, ending);
-
-    path += ending;
-    if (isLocked(path.c_str()))
+    std::vector<std::string> files;
+    for (__VN_Elem *its : allFrames ? vn_dbElementsOfRow(list, elem) : std::vector{elem}) {
+        char name[sizeof VN_dBWorkFname], whole[sizeof VN_dBWorkFname];
+        vn_dbMElemBuildName(db, list, 0, its, name, whole);
+        files.push_back(addSuffix ? whole : name);
+    }
+    // A sequence with a locked frame stays whole.
+    if (std::ranges::any_of(files, [](const std::string &file) { return isLocked(file.c_str()); }))
         return -1;
-    return unlink(path.c_str()) == 0;
+
+    bool removed = true;
+    for (const std::string &file : files)
+        removed = unlink(file.c_str()) == 0 && removed;
+    return removed;
 }

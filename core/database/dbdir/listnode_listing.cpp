@@ -5,8 +5,8 @@
 #include <string>
 
 #include "core/database/dbdir.h"
-#include "core/database/elemdict.h"
 #include "core/database/dbdir/file_scan.h"
+#include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/editors/dbicon.h"
 #include "core/system/alloc.h"
@@ -53,7 +53,8 @@ static void addFile(VN_ElemList *list, const FoundFile &file, VN_DbListNode *nod
 static void listFiles(const FileScan &scan, VN_ElemList *list, bool parse, bool cutSuffix)
 {
     scanFiles(scan, [&](const FoundFile &file) {
-        if (scan.directories || !S_ISDIR(file.status.st_mode))
+        const bool isChapterFile = list->kind == VN_STORED_IN_DATABASE && file.name == "Chapter.rsrc";
+        if (!isChapterFile && (scan.directories || !S_ISDIR(file.status.st_mode)))
             addFile(list, file, parse ? parsedNode(file, cutSuffix) : plainNode(file.name));
     });
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 struct VN_DbInfo;
 struct VN_ElemDict;
@@ -47,7 +48,19 @@ void PickedFiles::each(Visit visit) const
             visit(entry(i), elem);
 }
 
-bool vn_dbIsLocked(const __VN_Elem *elem); // by the mode in its list node
+// ---- Which files there are
+
+// A row of a list stands for a file or for all frames of a sequence, whose elements these are, the first one first
+std::vector<__VN_Elem *> vn_dbElementsOfRow(const VN_ElemList *list, __VN_Elem *row);
+bool vn_dbIsLocked(const VN_ElemList *list, __VN_Elem *row); // one of them, by the modes in their list nodes
+
+// The file of a listed element: whole path
+std::string vn_dbPathOf(const VN_DbInfo *db, const VN_ElemList *list, const __VN_Elem *elem);
+
+// "walk" for the frame "walk.12" of a sequence, "" for other pictures. Names and paths have no suffix here
+std::string vn_dbSequenceOf(const std::string &picture);
+std::vector<std::string>
+vn_dbFramesOf(const std::string &picture); // that exist; of other pictures the file itself
 
 // Shows the elements of a list, with a sentence that names the chapter: 14 still in use, 71 unused, 76 users
 void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,

@@ -4,7 +4,10 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <memory>
+#include <set>
 #include <string>
+#include <vector>
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
@@ -16,6 +19,7 @@
 #include "core/editors/dbicon.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
+#include "core/ui/replace_files.h"
 
 static bool isPictures(const VN_ElemList *list, int chapter)
 {
@@ -35,7 +39,6 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
                       int sceneOnly)
 {
     const bool outside = list->kind == VN_STORED_OUTSIDE, pictures = isPictures(list, chapter);
-    const bool sequences = pictures && dict->listPictures.listGroupSequences;
     if (!mayWrite(db, list))
         return outside ? 12 : 11;
     if (!outside && chapter == VN_cid.id[VN_CHAP_SCENES])
@@ -57,8 +60,7 @@ int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int c
 
     int result = pictures ? 17 : outside ? 27 : 19;
     files.each([&](const __VN_Textnode *, __VN_Elem *elem) {
-        const int allFrames = sequences && VN_strCheckAndStripDigitOnly(elem->listNode->fullName);
-        const int deleted = VN_dbfileDelete(db, list, elem, 1, allFrames);
+        const int deleted = VN_dbfileDelete(db, list, elem, 1, 1);
         if (deleted <= 0)
             result = deleted < 0 ? 13 : 16;
     });
@@ -96,24 +98,55 @@ struct Transfer {
     Place from, to;
     bool copy, remote, ask, keepNames, rename;
     const char *newName;
-    std::string suffix; // with its dot
+    std::string suffix; // of the destination's chapter, with its dot
     int questions = 1;
+    std::set<std::string> written = {}; // paths
 };
 
-// The element under the name that it gets at its destination
-class RenamedFile
+// What a row stands for, and the element under the name that it gets at its destination
+class Parcel
 {
   public:
-    explicit RenamedFile(const __VN_Elem *source)
+    Parcel(const Transfer &transfer, __VN_Elem *row)
     {
         VN_elemdictInitElem(&elem);
         elem.listNode = VN_dbListNodeAllocate();
-        VN_dbListNodeCopyInfo(source->listNode, elem.listNode);
-        elem.substitution = source->substitution;
-    }
-    ~RenamedFile() { VN_dbListNodeFree(elem.listNode); }
-    RenamedFile(const RenamedFile &) = delete;
+        VN_dbListNodeCopyInfo(row->listNode, elem.listNode);
+        elem.substitution = row->substitution;
 
+        for (const __VN_Elem *its : vn_dbElementsOfRow(transfer.from.list, row))
+            sources.push_back(vn_dbPathOf(transfer.from.db, transfer.from.list, its));
+        isPicture = isPictures(transfer.from.list, transfer.from.chapter) ||
+                    isPictures(transfer.to.list, transfer.to.chapter) ||
+                    (transfer.from.isOutside() && vn_dbNameIsPicture(row->listNode->fullName));
+        keepsName = isPicture || (transfer.from.isOutside() && transfer.to.isOutside());
+        hasVersions = !isPicture && !transfer.to.isOutside();
+        const size_t name = sources[0].rfind('/') + 1, dot = sources[0].rfind('.');
+        const std::string own = dot == std::string::npos || dot < name ? "" : sources[0].substr(dot);
+        ending = transfer.from.isOutside() && hasVersions ? transfer.suffix : own;
+        if (keepsName)
+            VN_strSet(&elem.listNode->fullName,
+                      sources[0].substr(name, sources[0].size() - name - own.size()).c_str());
+    }
+    ~Parcel() { VN_dbListNodeFree(elem.listNode); }
+    Parcel(const Parcel &) = delete;
+
+    bool isSequence() const { return sources.size() > 1; }
+
+    // The frames of a sequence keep their names.
+    vn_NewFiles targets(const std::string &directory) const
+    {
+        if (!isSequence())
+            return {directory + elem.listNode->fullName + ending};
+        vn_NewFiles files;
+        for (const std::string &source : sources)
+            files.push_back(directory + source.substr(source.rfind('/') + 1));
+        return files;
+    }
+
+    std::vector<std::string> sources;
+    std::string ending; // of its new name
+    bool isPicture, keepsName, hasVersions;
     __VN_Elem elem;
 };
 
@@ -131,18 +164,15 @@ static void setFullName(VN_DbListNode *node, bool withVersion)
 }
 
 // 0, or the code of what the user has refused
-static int chooseName(Transfer &transfer, RenamedFile &file, bool picture, bool sequence)
+static int chooseName(const Transfer &transfer, Parcel &parcel)
 {
-    VN_DbListNode *node = file.elem.listNode;
-    const bool versions = !picture && !transfer.to.isOutside();
+    VN_DbListNode *node = parcel.elem.listNode;
+    if (transfer.rename && parcel.isSequence())
+        return vn_dbMConfirmed(49) ? 0 : 39;
 
-    if (transfer.rename && sequence) {
-        if (!vn_dbMConfirmed(49))
-            return 39;
-    } else if (transfer.rename) {
+    if (transfer.rename) {
         if (!vn_dialogGetName("Rename Element", &node->prefix, &node->name))
             return 38;
-        setFullName(node, versions);
     } else if (transfer.newName) {
         char prefix[1024], name[1024], vers[1024], prec[1024], suffix[1024];
         dbfilenameExpand(transfer.newName, prefix, name, vers, prec, suffix);
@@ -150,60 +180,69 @@ static int chooseName(Transfer &transfer, RenamedFile &file, bool picture, bool 
         VN_strSet(&node->name, name);
         VN_strSet(&node->vers, vers);
         VN_strSet(&node->prec, prec);
-        setFullName(node, versions);
-    } else if (!picture) {
-        setFullName(node, versions);
-    }
-
-    if (!versions || transfer.keepNames || transfer.remote)
+    } else if (parcel.keepsName) {
         return 0;
-    return VN_dbFindSaveName(transfer.to.dict, transfer.to.list, transfer.from.chapter, &file.elem,
-                             transfer.to.db, &transfer.questions, 0, nullptr, nullptr) == VN_SAVE_CANCEL
-               ? 38
-               : 0;
+    }
+    setFullName(node, parcel.hasVersions);
+    return 0;
 }
 
 // 0 done, -1 failed, else a code at which the whole transfer ends
-static int transferFile(Transfer &transfer, const __VN_Elem *elem)
+static int transferParcel(Transfer &transfer, Parcel &parcel)
 {
-    const VN_DbListNode *node = elem->listNode;
-    const bool picture = isPictures(transfer.from.list, transfer.from.chapter) ||
-                         (transfer.from.isOutside() && vn_dbNameIsPicture(node->fullName));
-    const bool sequence = picture && !transfer.from.isOutside() &&
-                          transfer.from.dict->listPictures.listGroupSequences &&
-                          VN_strGetSeqNum(node->fullName) >= 0;
+    // Each gets its version when those before it are there.
+    if (parcel.hasVersions && !transfer.keepNames && !transfer.remote &&
+        VN_dbFindSaveName(transfer.to.dict, transfer.to.list, transfer.from.chapter, &parcel.elem,
+                          transfer.to.db, &transfer.questions, 0, nullptr, nullptr) == VN_SAVE_CANCEL)
+        return 38;
 
-    std::string name = node->fullName;
-    if (sequence)
-        name = name.substr(0, name.rfind('.')) + "*";
-    const std::string subdir = transfer.from.isOutside() ? "" : node->subdir;
-    const std::string source =
-        transfer.from.directory + subdir + name + (transfer.from.isOutside() ? "" : transfer.suffix);
-    if (!transfer.copy && !sequence && access(source.c_str(), W_OK) != 0)
-        return 36;
-
-    RenamedFile file(elem);
-    const char *extension = transfer.from.isOutside() ? strrchr(node->fullName, '.') : nullptr;
-    if (picture)
-        VN_strSet(&file.elem.listNode->fullName,
-                  name.substr(0, name.size() - (extension ? strlen(extension) : 0)).c_str());
-    if (const int refused = chooseName(transfer, file, picture, sequence))
-        return refused;
-
-    const std::string suffix =
-        transfer.from.isOutside() && transfer.to.isOutside() ? (extension ? extension : "") : transfer.suffix;
-    const std::string target =
-        sequence ? transfer.to.directory : transfer.to.directory + file.elem.listNode->fullName + suffix;
-    if (transfer.ask && !sequence && VN_dbCheckFileExistence(target.c_str())) {
-        snprintf(vn_dbMLine, sizeof vn_dbMLine, "%s", target.c_str());
-        if (!vn_dbMConfirmed(48))
-            return 39;
-    }
-    if (!VN_dbFileMove(source.c_str(), target.c_str(), transfer.copy, transfer.remote, !sequence))
+    const vn_NewFiles targets = parcel.targets(transfer.to.directory);
+    if (parcel.hasVersions && transfer.ask && !VN_dbtStandalone && !vn_mayReplace(targets))
+        return 39;
+    // Outside databases two versions of an element have one name.
+    for (const std::string &path : targets)
+        if (!transfer.written.insert(path).second)
+            return -1;
+    bool done = true;
+    for (size_t i = 0; i < targets.size(); ++i)
+        done =
+            VN_dbFileMove(parcel.sources[i].c_str(), targets[i].c_str(), transfer.copy, transfer.remote, 1) &&
+            done;
+    if (!done)
         return -1;
-    VN_dbFileMoveIcon(source.c_str(), target.c_str(), transfer.copy, transfer.remote);
+    if (!parcel.isPicture) // pictures have theirs inside
+        VN_dbFileMoveIcon(parcel.sources[0].c_str(), targets[0].c_str(), transfer.copy, transfer.remote);
 
     return 0;
+}
+
+using Parcels = std::vector<std::unique_ptr<Parcel>>;
+
+// Names them, and drops those that the user doesn't want to have replaced. 0, or the code of what he has refused
+static int prepare(const Transfer &transfer, PickedFiles &files, Parcels *parcels)
+{
+    int refused = 0;
+    files.each([&](const __VN_Textnode *, __VN_Elem *elem) {
+        if (refused)
+            return;
+        Parcel &parcel = *parcels->emplace_back(std::make_unique<Parcel>(transfer, elem));
+        const auto isForeign = [](const std::string &path) { return access(path.c_str(), W_OK) != 0; };
+        const bool isFixed =
+            vn_dbIsLocked(transfer.from.list, elem) || std::ranges::any_of(parcel.sources, isForeign);
+        refused = !transfer.copy && isFixed ? 36 : chooseName(transfer, parcel);
+    });
+    if (refused || !transfer.ask || VN_dbtStandalone)
+        return refused;
+
+    std::vector<vn_NewFiles> targets;
+    for (const auto &parcel : *parcels)
+        targets.push_back(parcel->hasVersions ? vn_NewFiles() : parcel->targets(transfer.to.directory));
+    if (!vn_askToReplace(&targets))
+        return 39;
+    for (size_t i = parcels->size(); i-- > 0;)
+        if (targets[i].empty() && !(*parcels)[i]->hasVersions)
+            parcels->erase(parcels->begin() + ptrdiff_t(i));
+    return parcels->empty() ? 39 : 0;
 }
 
 int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict *dd, VN_ElemList *sl,
@@ -247,23 +286,21 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict
         if (!remote && !VN_dbChapterCheckAccess(dst, W_OK))
             return 37;
     }
-    const bool comesIn = transfer.from.isOutside() && !transfer.to.isOutside();
-    transfer.suffix = "." + vn_dbFileSuffix(comesIn ? dst : src, comesIn ? dc : sc);
+    transfer.suffix = "." + vn_dbFileSuffix(dst, dc);
 
-    int done = 0, failed = 0, refused = 0;
-    const int wanted = files.count().all;
+    Parcels parcels;
+    int done = 0, failed = 0, refused = prepare(transfer, files, &parcels);
+    const size_t wanted = parcels.size();
     if (wanted > 5)
         VN_dialogInProgressOpen("Transfering files... Please wait");
-    files.each([&](const __VN_Textnode *, const __VN_Elem *elem) {
-        if (refused)
-            return;
-        const int result = transferFile(transfer, elem);
+    for (size_t i = 0; i < wanted && !refused; ++i) {
+        const int result = transferParcel(transfer, *parcels[i]);
         done += result == 0;
         failed += result < 0;
         refused = std::max(result, 0);
         if (wanted > 5)
-            VN_dialogInProgressSet(elem->listNode->fullName, float(done) * 100 / float(wanted));
-    });
+            VN_dialogInProgressSet(parcels[i]->elem.listNode->fullName, float(done) * 100 / float(wanted));
+    }
     if (wanted > 5)
         VN_dialogInProgressClose();
     if (refused)

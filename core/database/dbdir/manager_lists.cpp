@@ -4,10 +4,12 @@
 #include <string.h>
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <string>
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -15,13 +17,70 @@
 #include "core/matter/udf.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/system/alloc.h"
+#include "core/system/text.h"
 #include "core/ui/textlist.h"
 
 int32_t VN_dbtStandalone;
 
-bool vn_dbIsLocked(const __VN_Elem *elem)
+// --- which files there are
+
+std::vector<__VN_Elem *> vn_dbElementsOfRow(const VN_ElemList *list, __VN_Elem *row)
 {
-    return !elem->listNode || !(elem->listNode->mode & 0200);
+    std::vector<__VN_Elem *> elems = {row};
+    while (const int next = elems.back()->inSequence)
+        elems.push_back(list->elems[next - 1]);
+    return elems;
+}
+
+bool vn_dbIsLocked(const VN_ElemList *list, __VN_Elem *row)
+{
+    return std::ranges::any_of(vn_dbElementsOfRow(list, row), [](const __VN_Elem *elem) {
+        return !elem->listNode || !(elem->listNode->mode & 0200);
+    });
+}
+
+// With its dot. Files of a directory are listed with it.
+static std::string endingOf(const VN_ElemList *list, const __VN_Elem *elem)
+{
+    const char *suffix = elem->extension ? elem->extension : list->suffix;
+    const bool isInName =
+        list->kind == VN_STORED_OUTSIDE || !suffix || !*suffix || strcmp(suffix, "all") == 0;
+    return isInName ? "" : std::string(".") + suffix;
+}
+
+std::string vn_dbPathOf(const VN_DbInfo *db, const VN_ElemList *list, const __VN_Elem *elem)
+{
+    const VN_DbListNode *node = elem->listNode;
+    const std::string folder =
+        list->kind == VN_STORED_OUTSIDE ? list->outsideDir : std::string(db->path) + "/" + list->name;
+    return folder + (folder.ends_with('/') ? "" : "/") + (node->subdir ? node->subdir : "") +
+           (node->fullName ? node->fullName : "") + endingOf(list, elem);
+}
+
+std::string vn_dbSequenceOf(const std::string &picture)
+{
+    if (picture.find('/', picture.rfind('.')) != picture.npos || VN_strGetSeqNum(picture.c_str()) < 0)
+        return "";
+    std::string name = picture;
+    const std::string sequence = VN_strStripDigit(name.data());
+    return sequence == picture ? "" : sequence;
+}
+
+std::vector<std::string> vn_dbFramesOf(const std::string &picture)
+{
+    const std::string sequence = vn_dbSequenceOf(picture);
+    if (sequence.empty())
+        return {picture + ".pic"};
+
+    std::vector<std::string> files;
+    const std::string directory = picture.substr(0, picture.rfind('/') + 1);
+    const FileScan scan{.root = directory, .match = FileMatch::suffix, .argument = "pic"};
+    scanFiles(scan, [&](const FoundFile &file) {
+        const std::string path = directory + file.name;
+        if (vn_dbSequenceOf(path.substr(0, path.rfind('.'))) == sequence)
+            files.push_back(path);
+    });
+    return files;
 }
 
 bool vn_dbMConfirmed(int code, int number1, int number2)
@@ -57,17 +116,17 @@ __VN_Elem *PickedFiles::shown(int i) const
 PickedFiles::Count PickedFiles::count() const
 {
     Count count;
-    each([&](const __VN_Textnode *, const __VN_Elem *elem) {
+    each([&](const __VN_Textnode *, __VN_Elem *elem) {
         ++count.all;
-        count.locked += vn_dbIsLocked(elem);
+        count.locked += vn_dbIsLocked(list, elem);
     });
     return count;
 }
 
 void PickedFiles::dropLocked()
 {
-    each([](__VN_Textnode *node, const __VN_Elem *elem) {
-        if (vn_dbIsLocked(elem))
+    each([this](__VN_Textnode *node, __VN_Elem *elem) {
+        if (vn_dbIsLocked(list, elem))
             node->selected = 0;
     });
 }
@@ -107,19 +166,12 @@ void VN_dbMElemHeadersGet(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int rec
     VN_dbChapterGetSubDirs(db, list, recurse);
 }
 
-void vn_dbMElemBuildName(VN_DbInfo *db, VN_ElemList *list, int chapter, __VN_Elem *elem, char *name,
-                         char *nameExt)
+void vn_dbMElemBuildName(VN_DbInfo *db, VN_ElemList *list, int, __VN_Elem *elem, char *name, char *nameExt)
 {
     constexpr size_t capacity = sizeof VN_dBWorkFname;
-    const VN_DbListNode *node = elem->listNode;
-    const bool outside = db->type != VN_DB_SHADER_LIBRARY && list->kind == VN_STORED_OUTSIDE;
-    const std::string path = outside ? std::string(list->outsideDir) + "/" + node->fullName
-                                     : std::string(db->curChapPath) + node->subdir + node->fullName;
-    const bool ownSuffix = db->type != VN_DB_SHADER_LIBRARY && elem->extension;
-    const std::string suffix = "." + (ownSuffix ? elem->extension : vn_dbFileSuffix(db, chapter));
-
-    snprintf(name, capacity, "%s", path.c_str());
-    snprintf(nameExt, capacity, "%s", (outside ? path : path + suffix).c_str());
+    const std::string path = vn_dbPathOf(db, list, elem);
+    snprintf(name, capacity, "%s", path.substr(0, path.size() - endingOf(list, elem).size()).c_str());
+    snprintf(nameExt, capacity, "%s", path.c_str());
 }
 
 int VN_dbMFlagUnused(VN_DbInfo *db, VN_ElemList *list, int progress)
@@ -194,6 +246,7 @@ int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *, 
                                 int chapter, int trySuffix)
 {
     VN_elemlistDispose(list, 0);
+    VN_strSet(&list->suffix, VN_edGetSuffixFromChapter(chapter));
 
     struct stat status;
     const std::string path = db->curChapPath + std::string(name);

@@ -126,7 +126,7 @@ static std::vector<File> findFiles(const Operation &op, Description &description
             return;
         }
         elem->listNode->mode = VN_dbGetFileAccess(VN_dBWorkFnameExt);
-        elem->workFlag = elem->selected = !vn_dbIsLocked(elem);
+        elem->workFlag = elem->selected = !vn_dbIsLocked(list, elem);
         files.push_back({chapter, elem, VN_dBWorkFnameExt, false});
     });
 
@@ -170,14 +170,22 @@ static void transferPictures(Operation &op, Description &description)
 
         const std::string source = node->subdir, target = directory + VN_shortName(node->subdir);
         VN_dialogInProgressSet(source.c_str(), float(i) * 100 / float(count));
-        if (answer == COPY && VN_dbCheckFileExistence((target + ".pic").c_str())) {
+        const std::vector<std::string> files = vn_dbFramesOf(source);
+        const auto copyOf = [&](const std::string &file) { return directory + VN_shortName(file.c_str()); };
+        const auto isThere = [&](const std::string &file) {
+            return VN_dbCheckFileExistence(copyOf(file).c_str()) != 0;
+        };
+        if (answer == COPY && std::ranges::any_of(files, isThere)) {
             constexpr int yes = 0;
             snprintf(vn_dbMLine, sizeof vn_dbMLine, "Picture \"%s\" already exist", target.c_str());
             if (VN_dbMRequest2(50, 0, 0, 0) != yes)
                 continue;
         }
-        // With all frames of a sequence
-        if (VN_dbFileMove((source + ".*pic").c_str(), directory.c_str(), op.copy, op.remote, 1))
+        // Scenes that stay may show them, too.
+        const auto copy = [&](const std::string &file) {
+            return VN_dbFileMove(file.c_str(), copyOf(file).c_str(), 1, op.remote, 1) != 0;
+        };
+        if (!files.empty() && std::ranges::all_of(files, copy))
             VN_strSet(&node->subdir, target.c_str());
         else
             ++failed;

@@ -8,6 +8,7 @@
 #include "core/database/foreign_model/model_file.h"
 #include "core/database/foreign_model/wavefront_writer.h"
 #include "core/editors/file_browser.h"
+#include "core/editors/file_view.h"
 #include "core/geometry/mesh.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/graflist.h"
@@ -227,7 +228,8 @@ void vn_dialogModelWriteVertigo()
         }
         highlight(node);
         vn_printMessage(VN_SEVERITY_MESSAGE, "Current object: %s", model->name);
-        for (const std::string &path : takePaths(VN_dialogFileNameGet(".pol", model->name, 0)))
+        for (const std::string &path : takePaths(VN_dialogGetMultiIconFileNamePath(
+                 ".pol", model->name, "Filename :", vn_currentDirectory().c_str(), 0, 0, 1, "Browser")))
             whole &= vn_writeVertigoModel(model, mesh, path.c_str()) != 0;
         VN_meshDispose(&mesh);
     }

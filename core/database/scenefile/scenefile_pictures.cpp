@@ -7,7 +7,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/dbdir/file_scan.h"
+#include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
@@ -87,13 +87,6 @@ std::vector<__VN_Elem *> findTextures(const PictureCopy &run, const std::string 
     return found;
 }
 
-// "dir/car.12" to "dir/car": what the frames of a sequence have in common.
-std::string withoutFrame(const std::string &picture)
-{
-    const size_t dot = picture.rfind('.'), slash = picture.rfind('/');
-    return dot != picture.npos && (slash == picture.npos || dot > slash) ? picture.substr(0, dot) : picture;
-}
-
 struct Transfer {
     std::string stem;               // of the sources: "dir/car" for "dir/car.12.pic"
     std::vector<std::string> files; // sources
@@ -101,11 +94,10 @@ struct Transfer {
 
 Transfer findFiles(const PictureCopy &run, const std::string &picture)
 {
+    const std::string sequence = vn_dbSequenceOf(picture);
     for (__VN_Elem *elem : findTextures(run, picture))
-        if (((__VN_LclMap *)elem->data)->anim == 1) {
-            const std::string stem = withoutFrame(picture);
-            return {stem, matchFiles((stem + ".*pic").c_str())};
-        }
+        if (((__VN_LclMap *)elem->data)->anim == 1 && !sequence.empty())
+            return {sequence, vn_dbFramesOf(picture)};
     return {picture, {picture + ".pic"}};
 }
 
@@ -163,9 +155,8 @@ Outcome copyPicture(PictureCopy *run, __VN_Elem *elem)
         return SKIPPED;
 
     const Transfer transfer = findFiles(*run, picture);
-    const bool sequence = transfer.stem != picture;
     const std::string frame = picture.substr(transfer.stem.size()); // ".12" of a sequence
-    std::string target = sequence ? withoutFrame(copy) : copy;
+    std::string target = copy.substr(0, copy.size() - frame.size());
 
     if (collides(*run, transfer, target)) {
         const std::string base = target;

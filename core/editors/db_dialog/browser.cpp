@@ -264,6 +264,7 @@ void Browser::press(const VN_Event *event)
         if (event->code >= FIRST_COMMAND && hasCommands()) {
             pane.tell("");
             vn_dbRunCommand(pane, event->code);
+            showSelection(); // perhaps under another name
             VN_setItemTitle(dialog, PLACE, pane.title().c_str());
         }
     }

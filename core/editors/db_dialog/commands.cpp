@@ -5,6 +5,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/picture/picture.h"
+#include "core/system/process.h"
 #include "core/ui/dialog.h"
 #include "core/ui/module/client.h"
 #include "core/ui/textlist.h"
@@ -22,9 +23,18 @@ static bool isViewable(const VN_DbPane &pane)
     return pane.showsFiles() || vn_dbIsPictureChapter(pane.chapter);
 }
 
+static bool isModel(const VN_DbPane &pane)
+{
+    return isOneOf(pane, {VN_CHAP_MODELS});
+}
+
+// Binary ones by a program outside the system, if it is there.
 static bool isReadable(const VN_DbPane &pane)
 {
-    return pane.showsFiles() || VN_dbIsChapterWithAsciiFile(pane.chapter, 1);
+    return pane.showsFiles() || VN_dbIsChapterWithAsciiFile(pane.chapter, 0) ||
+           (VN_dbIsChapterWithAsciiFile(pane.chapter, 1) &&
+            VN_system(isModel(pane) ? "command -v hrcConvert >/dev/null"
+                                    : "command -v bin2ascii >/dev/null") == 0);
 }
 
 // By scenes
@@ -36,11 +46,6 @@ static bool isUsed(const VN_DbPane &pane)
 static bool isShared(const VN_DbPane &pane)
 {
     return !pane.showsFiles() && !vn_dbIsPictureChapter(pane.chapter);
-}
-
-static bool isModel(const VN_DbPane &pane)
-{
-    return isOneOf(pane, {VN_CHAP_MODELS});
 }
 
 static bool isInViews(const VN_DbPane &pane)

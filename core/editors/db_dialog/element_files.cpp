@@ -14,12 +14,14 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/fileheader.h"
 #include "core/database/listnode.h"
 #include "core/editors/db_dialog.h"
 #include "core/editors/db_dialog/commands.h"
 #include "core/editors/dbicon.h"
+#include "core/picture/image.h"
 #include "core/picture/picture.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
@@ -46,7 +48,7 @@ void vn_dbViewFiles(VN_DbPane &pane)
 {
     for (const __VN_Elem *elem : selectedElements(pane)) {
         const string path = pane.pathOf(elem);
-        if (!vn_dbNameIsPicture(path.c_str()))
+        if (!vn_dbNameIsPicture(path.c_str()) && !vn_isForeignImage(path.c_str()))
             pane.tell(path.substr(path.rfind('/') + 1) + " is no picture.");
         else if (elem->lastFrame > elem->firstFrame)
             vn_sequenceShow(path.c_str(), elem->lastFrame, 1);
@@ -160,7 +162,6 @@ void vn_dbDeleteFiles(VN_DbPane &pane)
 
 void vn_dbToggleLocks(VN_DbPane &pane)
 {
-    constexpr int OWNER_WRITES = 0x80;
     const std::vector<__VN_Elem *> selected = selectedElements(pane);
     if (selected.empty())
         return;
@@ -168,10 +169,13 @@ void vn_dbToggleLocks(VN_DbPane &pane)
         return pane.tell("No access to lock files in this database...");
 
     bool isDone = true;
-    for (__VN_Elem *elem : selected) {
-        const string path = pane.pathOf(elem);
-        isDone = VN_dbSetFileLock(path.c_str(), elem->listNode->mode & OWNER_WRITES) && isDone;
-        elem->listNode->mode = VN_dbGetFileAccess(path.c_str());
+    for (__VN_Elem *row : selected) {
+        const bool locks = !vn_dbIsLocked(pane.list(), row);
+        for (__VN_Elem *elem : vn_dbElementsOfRow(pane.list(), row)) {
+            const string path = pane.pathOf(elem);
+            isDone = VN_dbSetFileLock(path.c_str(), locks) && isDone;
+            elem->listNode->mode = VN_dbGetFileAccess(path.c_str());
+        }
     }
     pane.takeSelection();
     pane.show(false, true);

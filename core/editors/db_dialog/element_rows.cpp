@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "core/database/chapters.h"
+#include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/editors/db_dialog.h"
@@ -24,7 +25,7 @@
 
 using std::string;
 
-static constexpr int OWNER_READS = 0x100, OWNER_WRITES = 0x80;
+static constexpr int OWNER_READS = 0x100;
 static constexpr int LINE = 57;
 
 static string textOf(const char *text)
@@ -129,25 +130,29 @@ void vn_dbFoldSequences(VN_ElemDict *dict, VN_ElemList *list, int chapter)
     const bool isDirectory = list->kind == VN_STORED_OUTSIDE;
     showAll(list);
     VN_elemlistSortChapterElements(list, chapter, VN_ELM_SEQUENCE, 1, 0);
-    std::map<std::pair<string, string>, __VN_Elem *> heads; // by name and suffix
+    struct Sequence {
+        __VN_Elem *first = nullptr, *last = nullptr;
+    };
+    std::map<std::pair<string, string>, Sequence> sequences; // by name and suffix
     eachLive(list, [&](__VN_Elem *elem) {
-        string name = pictureName(elem);
-        const int frame = VN_strGetSeqNum(name.c_str());
-        if (frame < 0 ||
+        const string name = pictureName(elem), sequenceName = vn_dbSequenceOf(name);
+        if (sequenceName.empty() ||
             (isDirectory ? !vn_dbNameIsPicture(elem->listNode->fullName) : !isInFolder(list, elem)))
             return;
+        const int frame = VN_strGetSeqNum(name.c_str());
         elem->firstFrame = elem->lastFrame = frame;
         if (!vn_dbListSettings(dict, chapter)->listGroupSequences)
             return;
-        __VN_Elem *&head = heads[{VN_strStripDigit(name.data()), textOf(elem->extension)}];
-        if (!head) {
-            head = elem;
+        auto &[first, last] = sequences[{sequenceName, textOf(elem->extension)}];
+        if (!first) {
+            first = last = elem;
             return;
         }
-        elem->inSequence = 1;
+        last->inSequence = elem->index + 1;
+        last = elem;
         elem->listNode->shown = 0;
-        head->firstFrame = std::min(head->firstFrame, frame);
-        head->lastFrame = std::max(head->lastFrame, frame);
+        first->firstFrame = std::min(first->firstFrame, frame);
+        first->lastFrame = std::max(first->lastFrame, frame);
     });
 }
 
@@ -208,7 +213,9 @@ static string fileLine(const VN_ListSettings &settings, const VN_DbListNode *nod
 {
     const string name = textOf(node->fullName);
     if (settings.listLayout != VN_LIST_FULL)
-        return column(" " + name.substr(0, 50), LINE);
+        return column(" " + name.substr(0, 50) +
+                          (shownFrames.find('-') != string::npos ? " " + shownFrames : ""),
+                      LINE);
     return column(" " + column(name, 33) + column(shownFrames, 8, 10) +
                       column(information(node, settings.listInfoColumn), 14),
                   LINE);
@@ -277,7 +284,7 @@ void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int c
     if (!flat)
         VN_elemlistSortChapterElements(chapter, chapterId, settings.listSortKey, settings.listSortAscending,
                                        1);
-    eachLive(chapter, [&](const __VN_Elem *elem) {
+    eachLive(chapter, [&](__VN_Elem *elem) {
         const VN_DbListNode *node = elem->listNode;
         const bool isMember = elem->hierLevel > 0;
         if (!node->shown || (isMember && (flat || node->collapsed)) ||
@@ -289,7 +296,7 @@ void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int c
         row.isSelected = elem->selected;
         if (!dict->isSceneDictionary) {
             row.isGreyed = !(node->mode & OWNER_READS);
-            row.drawMark = node->mode & OWNER_WRITES ? nullptr : vn_dbDrawLock;
+            row.drawMark = vn_dbIsLocked(chapter, elem) ? vn_dbDrawLock : nullptr;
         } else if ((elem->dirty & ~vn_dirtySinceLoad) || elem->isNew == VN_ELEM_MADE)
             row.drawMark = vn_dbDrawDirty;
         rows.push_back(row);

@@ -190,6 +190,8 @@ void Exchange::press(int item)
     case USERS:
         return vn_dbShowUsers(left);
     case DELETE:
+        if (left.selectedCount() == 0 && right.selectedCount() > 0)
+            return left.tell("Select in the left list: \"Delete\" works there.");
         vn_dbDeleteFiles(left);
         return right.show(true, true);
     case RENAME:

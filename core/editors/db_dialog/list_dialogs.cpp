@@ -94,9 +94,9 @@ struct Search {
         const char *name = isFile ? node->fullName : inPrefix ? node->prefix : node->name;
         if (!name)
             return false;
-        return !isWhole  ? strstr(name, text.c_str()) != nullptr
-               : isExact ? text == name
-                         : strcasecmp(name, text.c_str()) == 0;
+        if (isWhole)
+            return isExact ? text == name : strcasecmp(name, text.c_str()) == 0;
+        return (isExact ? strstr(name, text.c_str()) : strcasestr(name, text.c_str())) != nullptr;
     }
 };
 } // namespace
@@ -131,7 +131,6 @@ void vn_dbListSearch(VN_DbPane &pane)
         VN_getStateItem(dialog, item, &state);
         return state != 0;
     };
-    VN_setStateGhost(dialog, EXACT, !isOn(WHOLE));
     VN_setStateGhost(dialog, ALL, !view || !view->multiSelect);
     VN_setItemTitle(dialog, MESSAGE, "");
     VN_dialogDraw(dialog);
@@ -139,8 +138,6 @@ void vn_dbListSearch(VN_DbPane &pane)
     for (int item; (item = VN_dialogGetEvent(dialog)) != CANCEL;) {
         if (item == EXACT || item == WHOLE)
             VN_setStateItem(dialog, item, !isOn(item));
-        if (item == WHOLE)
-            VN_setStateGhost(dialog, EXACT, !isOn(WHOLE));
         if (item == PREFIX || item == NAME) {
             VN_setStateItem(dialog, PREFIX, item == PREFIX);
             VN_setStateItem(dialog, NAME, item == NAME);

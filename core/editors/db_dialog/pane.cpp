@@ -477,13 +477,7 @@ VN_DbStep VN_DbPane::find(const string &text)
 
 string VN_DbPane::pathOf(const __VN_Elem *elem) const
 {
-    const VN_ElemList *shown = list();
-    const VN_DbListNode *node = elem->listNode;
-    if (showsFiles())
-        return directory() + textOf(node->fullName);
-    const string suffix = textOf(elem->extension ? elem->extension : shown->suffix);
-    return withSlash(db->path) + shown->name + "/" + textOf(node->subdir) + textOf(node->fullName) +
-           (suffix.empty() || suffix == "all" ? "" : "." + suffix);
+    return vn_dbPathOf(db, list(), elem);
 }
 
 // Numbers behind a dot are a frame or a version.

@@ -5,6 +5,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/editors/db_dialog/rows.h"
@@ -113,14 +114,14 @@ void vn_dbListDirectory(VN_ElemDict *dict, VN_ElemList *files, bool withShortcut
     vn_dbFoldSequences(dict, files, -1);
     VN_elemlistSortChapterElements(files, -1, dict->list.listSortKey, dict->list.listSortAscending, 0);
     for (int i = 0; i < files->nbElems; ++i) {
-        const __VN_Elem *elem = files->elems[files->order ? files->order[i] : i];
+        __VN_Elem *elem = files->elems[files->order ? files->order[i] : i];
         const VN_DbListNode *node = elem->listNode;
         if (!node || elem->deleteState != VN_ELEM_LIVE || !node->shown)
             continue;
         rows.push_back(
             {vn_dbLine(dict->list, false, elem, vn_dbNameIsPicture(node->fullName), VN_DbLine::file),
              elem->index, vn_dbIsDirectory(files, elem->index), elem->selected != 0,
-             node->mode & 0x80 ? nullptr : vn_dbDrawLock});
+             vn_dbIsLocked(files, elem) ? vn_dbDrawLock : nullptr});
     }
     vn_dbSetRows(list, rows);
 }

@@ -82,7 +82,8 @@ enum class VN_DbLine { element, flat, file };
 std::string vn_dbLine(const VN_ListSettings &settings, bool isScene, const __VN_Elem *elem, bool isPicture,
                       VN_DbLine kind);
 
-// Numbered pictures of one name become one: the first stands for them, with their range; the others aren't shown
+// Numbered pictures of one name become one: the first stands for them, with their range; the others aren't shown. Each
+// one's inSequence is the next one's index + 1, as vn_dbElementsOfRow wants it
 void vn_dbFoldSequences(VN_ElemDict *dict, VN_ElemList *list, int chapter);
 
 void vn_dbDrawLock(__VN_Textnode *entries, int index, int x, int y); // a __VN_Textnode::drawMark

@@ -15,10 +15,12 @@
 #include "core/database/sceneelem.h"
 #include "core/editors/anim_dialog.h"
 #include "core/editors/db_dialog/commands.h"
+#include "core/editors/fcurve_editor.h"
 #include "core/editors/info_dialog.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
+#include "core/model/named_selection.h"
 #include "core/model/transform.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
@@ -144,7 +146,10 @@ static void select(VN_DbPane &pane, bool isAdded)
         VN_graflistUnselectAll(list);
     VN_graflistSetMultiSelection(list, isAdded || nodes.size() > 1);
     for (__VN_GrafNode *node : nodes)
-        VN_selectGrafnode(list, node, VN_SELECT_NODE);
+        if (node->type == VN_GRAF_SELECTION)
+            VN_nselectionSelectContent(node, VN_SELECT_ON);
+        else
+            VN_selectGrafnode(list, node, VN_SELECT_NODE);
     refreshSelection();
 }
 
@@ -211,9 +216,13 @@ void vn_dbShowElement(VN_DbPane &pane, int element)
         VN_dialogGrafNodeInfo(elem->grafNode);
     else if (isShader && elem->data)
         VN_udfEditParms(static_cast<__VN_UDF *>(elem->data));
-    else if (kind == VN_CHAP_ANIMATION && elem->hierLevel > 0 && elem->data)
-        VN_dialogFcvInfo(static_cast<fcurve *>(elem->data));
-    else
+    else if (kind == VN_CHAP_ANIMATION && elem->hierLevel > 0 && elem->data) {
+        auto *curve = static_cast<fcurve *>(elem->data);
+        const VN_DbListNode *owner = pane.list()->elems[elem->hierRoot]->listNode;
+        if (!*curve->name && owner && owner->name) // editors of curves name those that they show
+            VN_getFcurveDname(curve, owner->name);
+        VN_dialogFcvInfo(curve);
+    } else
         pane.tell("There is no dialog for it.");
     showChanges(pane);
 }

@@ -34,8 +34,7 @@ static bool apply(const VN_DbPane &pane, VN_DbInfo *db, __VN_Elem *elem, Choice 
 {
     VN_DbListNode *node = elem->listNode;
     const string chapter = string(db->path) + "/" + pane.list()->name + "/",
-                 file = string(node->fullName) + "." + vn_dbFileSuffix(db, pane.chapter),
-                 from = chapter + node->subdir + file;
+                 from = vn_dbPathOf(db, pane.list(), elem), file = from.substr(from.rfind('/') + 1);
     const int isShared = choice == SHARE;
     const char *folder = isShared ? "SHARE/" : "";
     const bool hasFile = access(from.c_str(), F_OK) == 0; // elements of a scene may have none yet

@@ -1,4 +1,5 @@
 #include "core/picture/foreign_picture/bytes.h"
+#include "core/picture/foreign_picture.h"
 
 #include <errno.h>
 #include <stdio.h>
@@ -131,15 +132,18 @@ static bool hasSuffix(const std::string &name, const char *suffixes)
     return false;
 }
 
+std::string vn_foreignPath(const std::string &name, const char *suffixes)
+{
+    return hasSuffix(name, suffixes) ? name : name + "." + std::string(suffixes, strcspn(suffixes, " "));
+}
+
 int writeForeign(const char *name, const char *suffixes, const VN_Picture *picture,
                  const PictureEncoder &encode)
 {
     if (picture->width < 1 || picture->height < 1 || !picture->red || !picture->green || !picture->blue)
         return tellAbout("The picture for %s has no size or no colours\n", name);
 
-    std::string path = name;
-    if (path[0] != '-' && !hasSuffix(path, suffixes))
-        path.append(".").append(suffixes, strcspn(suffixes, " "));
+    const std::string path = name[0] == '-' ? name : vn_foreignPath(name, suffixes);
     ByteWriter out;
     if (!encode(out, *picture))
         return tellAbout("Cannot write to output file %s\n", name);

@@ -13,6 +13,7 @@
 #include "core/picture/picture_dialogs/frame_files.h"
 #include "core/system/text.h"
 #include "core/ui/event.h"
+#include "core/ui/icon.h"
 #include "core/ui/status.h"
 #include "core/view/settings/dialog.h"
 #include "platform/gl/gl.h"
@@ -72,11 +73,13 @@ static void browse(__VN_Dialog *dialog)
 {
     vn_FileView files(dialog, ".pic", vn_currentDirectory().c_str());
     std::string named;
+    int shownFrame = VN_getTexedLong(dialog, FRAME);
     const auto follow = [&] { // the name may be typed, too
         if (files.path() == named)
             return;
         named = files.path();
-        VN_setTexed(dialog, FRAME, std::to_string(lastFrame(named)).c_str());
+        shownFrame = lastFrame(named);
+        VN_setTexed(dialog, FRAME, std::to_string(shownFrame).c_str());
     };
     follow();
     files.show();
@@ -88,6 +91,8 @@ static void browse(__VN_Dialog *dialog)
             return;
         if (item >= PICTURE && item <= INFORMATION)
             vn_chooseRadio(dialog, actions, item);
+        if (const int typed = VN_getTexedLong(dialog, FRAME); typed != shownFrame)
+            vn_sequenceIconFrame = shownFrame = typed;
         const vn_FileView::Answer answer = files.handle(event);
         follow();
         if (answer == vn_FileView::CHOSEN || item == SHOW)
@@ -106,5 +111,6 @@ void vn_dialogPictureBrowse()
         browse(dialog);
     } catch (const gl::NoInput &) { // nobody is there any more
     }
+    vn_sequenceIconFrame = -1;
     VN_dialogClose(dialog);
 }

@@ -17,6 +17,7 @@
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/ui/replace_files.h"
 #include "core/ui/status.h"
 #include "core/ui/text_rows.h"
 #include "core/ui/typed_text.h"
@@ -262,20 +263,20 @@ class CompositeDialog
     {
         showUsable();
         VN_dialogDraw(dialog);
-        int item;
-        while ((item = VN_dialogGetEvent(dialog)) != CANCEL && item != ACCEPT) {
+        for (int item; (item = VN_dialogGetEvent(dialog)) != CANCEL;) {
             if (item <= 0)
                 continue;
             handle(item);
             fitSize();
+            if (item == ACCEPT) {
+                read(job);
+                if (vn_canComposite(*job) && vn_mayReplace(vn_compositeFiles(*job)))
+                    return true;
+            }
             showUsable();
             VN_dialDraw(dialog, 0);
         }
-        if (item == ACCEPT) {
-            fitSize();
-            read(job);
-        }
-        return item == ACCEPT;
+        return false;
     }
 
   private:

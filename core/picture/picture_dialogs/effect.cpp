@@ -6,6 +6,7 @@
 #include <string>
 
 #include "core/editors/file_view.h"
+#include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_dialogs.h"
 #include "core/picture/picture_edit.h"
@@ -17,6 +18,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/items.h"
 #include "core/ui/event.h"
+#include "core/ui/replace_files.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
 #include "core/ui/typed_text.h"
@@ -75,9 +77,9 @@ bool scaleByBlocks(const Effect &effect, float across, float down, VN_Picture *p
     const int x = int(fminf(across, INT16_MAX)), y = int(fminf(down, INT16_MAX));
     if (x < 1 || y < 1)
         return refuse("Scaling factors must be integers larger than 0.");
-    const int width = picture->width, height = picture->height;
-    return effect.reduces ? vn_pictureScale(picture, width / x, height / y, VN_FILTER_BLOCKS)
-                          : vn_pictureScale(picture, width * x, height * y, VN_FILTER_BLOCKS);
+    return effect.reduces
+               ? vn_pictureReduce(picture, x, y)
+               : vn_pictureScale(picture, picture->width * x, picture->height * y, VN_FILTER_BLOCKS);
 }
 
 bool scale(const Effect &effect, VN_Picture *picture)
@@ -267,8 +269,10 @@ class EffectDialog
         const std::string name = vn_typedText(dialog, NEW_NAME);
         if (selected.empty() || name.empty())
             return VN_setItemTitle(dialog, MESSAGE, "Choose a picture, and name the new one");
-        VN_displayStatus("Processing request ...");
         const std::string to = name.find('/') == name.npos ? inDirectory(name) : name;
+        if (!vn_mayReplace({vn_foreignPath(to, "pic")}))
+            return;
+        VN_displayStatus("Processing request ...");
         const bool done = apply(read(), selected, to);
         list();
         if (!done)

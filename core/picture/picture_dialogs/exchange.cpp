@@ -8,6 +8,7 @@
 #include <functional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
@@ -16,6 +17,7 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
+#include "core/ui/replace_files.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
 #include "core/ui/typed_text.h"
@@ -35,13 +37,15 @@ struct Toggle {
 };
 
 struct Format {
-    const char *word, *suffix;
-    int dialog; // with the options; 0 none
+    const char *word, *suffix; // that of the files to choose from
+    int dialog;                // with the options; 0 none
     int comment = 0;
     std::span<const Toggle> toggles = {};
     bool hasSize = false;          // the user knows how large such pictures are
     const char *failure = nullptr; // with the name; null: the converter has told
     bool (*convert)(Job *job) = nullptr;
+    std::string (*name)(const Job &job) = nullptr; // of the new file; null: that of the old one
+    const char *written = nullptr;                 // suffixes of exports, as in VN_ForeignPicture
 };
 } // namespace
 
@@ -118,27 +122,52 @@ static bool hasSize(const Job &job)
 
 // ---- Many files ----
 
-static void convertAll(const Format &format, const std::string &title, const char *suffix,
-                       const std::function<bool(Job *job)> &convert)
+static constexpr const char *rawPlanes = "r"; // and a file for each other plane
+
+// Those whose options the user has chosen, and that may take the places of older files
+static std::vector<Job> askForJobs(const Format &format, const std::string &title, const char *suffix)
 {
-    enum { NORMAL_CURSOR, BUSY_CURSOR = 5 };
-    VN_statusDisplayMessage(title.c_str(), VN_SEVERITY_STATUS);
+    std::vector<Job> jobs;
     VN_Textlist *files = VN_dialogFileNameGet(suffix, nullptr, 1);
-    if (!files)
-        return;
-    int done = 0;
-    for (int i = 0; i < files->count; ++i) {
+    for (int i = 0; files && i < files->count; ++i) {
         Job job;
         job.from = job.to = files->entries[i].text;
         report((title + " of %s").c_str(), VN_shortName(job.from.c_str()), VN_SEVERITY_STATUS);
         if (!askOptions(format, &job) || (format.hasSize && !hasSize(job)))
             continue;
+        if (format.name)
+            job.to = format.name(job);
+        jobs.push_back(job);
+    }
+    VN_textListDispose(&files);
+
+    std::vector<vn_NewFiles> written;
+    for (const Job &job : jobs) {
+        written.push_back({vn_foreignPath(job.to, format.written ? format.written : "pic")});
+        if (format.written == rawPlanes)
+            written.back() = {job.to + ".r", job.to + ".g", job.to + ".b", job.to + ".a"};
+    }
+    if (!vn_askToReplace(&written))
+        return {};
+    for (size_t i = jobs.size(); i-- > 0;)
+        if (written[i].empty())
+            jobs.erase(jobs.begin() + ptrdiff_t(i));
+    return jobs;
+}
+
+static void convertAll(const Format &format, const std::string &title, const char *suffix,
+                       const std::function<bool(Job *job)> &convert)
+{
+    enum { NORMAL_CURSOR, BUSY_CURSOR = 5 };
+    VN_statusDisplayMessage(title.c_str(), VN_SEVERITY_STATUS);
+    int done = 0;
+    for (Job &job : askForJobs(format, title, suffix)) {
+        report((title + " of %s").c_str(), VN_shortName(job.from.c_str()), VN_SEVERITY_STATUS);
         VN_cursorChange(BUSY_CURSOR);
         done += convert(&job);
         VN_pause(2); // to read what the status line says
         VN_cursorChange(NORMAL_CURSOR);
     }
-    VN_textListDispose(&files);
     if (done)
         vn_printMessage(VN_SEVERITY_STATUS, "Done %d conversion(s).", done);
     else
@@ -207,18 +236,27 @@ static bool readTarga(Job *job)
 
 constexpr int macBinarySize = 128;
 
+static std::string nameWithoutSuffix(const Job &job)
+{
+    return withoutSuffix(job.from);
+}
+
 static bool readTiff(Job *job)
 {
-    job->to = withoutSuffix(job->from);
     return VN_pictureReadTiff(job->from.c_str(), &job->picture, job->toggles[0] ? macBinarySize : 0) != -1;
+}
+
+// Both have the same suffix.
+template <char prefix>
+static std::string nameWithPrefix(const Job &job)
+{
+    return job.toggles[0] ? withPrefix(job.from, prefix) : job.from;
 }
 
 static bool readVertigo(Job *job)
 {
-    if (job->toggles[0]) {
-        job->to = withPrefix(job->from, 'S');
+    if (job->toggles[0])
         tellName("Vantor", job->to);
-    }
     return VN_pictureReadVertigo(job->from.c_str(), &job->picture, job->toggles[1]) == 1;
 }
 
@@ -231,7 +269,6 @@ static bool readWavefront(Job *job)
         report("%s is not a valid Wavefront file", job->from, VN_SEVERITY_ERROR);
         return false;
     }
-    job->to = withoutSuffix(job->from);
     if (VN_pictureReadWavefront(job->to.c_str(), &job->picture, !job->toggles[0], layout) == 1)
         return true;
     report("Cannot open the input file %s!", job->from, VN_SEVERITY_ERROR);
@@ -294,17 +331,19 @@ void vn_dialogPictureImportTarga()
 void vn_dialogPictureImportTiff()
 {
     static constexpr Toggle toggles[] = {{3, 0}};
-    import({"Tiff", nullptr, 1800, 5, toggles, false, "Cannot read TIFF picture: %s\n", readTiff});
+    import({"Tiff", nullptr, 1800, 5, toggles, false, "Cannot read TIFF picture: %s\n", readTiff,
+            nameWithoutSuffix});
 }
 void vn_dialogPictureImportVertigo()
 {
     static constexpr Toggle toggles[] = {{3, 1}, {4, 0}};
-    import({"Vertigo", ".pic", 5200, 6, toggles, false, "Cannot read Vertigo file: %s\n", readVertigo});
+    import({"Vertigo", ".pic", 5200, 6, toggles, false, "Cannot read Vertigo file: %s\n", readVertigo,
+            nameWithPrefix<'S'>});
 }
 void vn_dialogPictureImportWavefront()
 {
     static constexpr Toggle toggles[] = {{5, 1}};
-    import({"Wavefront", "", 5400, 4, toggles, false, nullptr, readWavefront});
+    import({"Wavefront", "", 5400, 4, toggles, false, nullptr, readWavefront, nameWithoutSuffix});
 }
 void vn_dialogPictureImportYuv()
 {
@@ -319,48 +358,49 @@ static bool write(Job *job)
     return Write(job->to.c_str(), &job->picture) == 1;
 }
 
-static void exportTo(const char *word, const char *failure, bool (*convert)(Job *job), int dialog = 0,
-                     std::span<const Toggle> toggles = {})
+static void exportTo(const char *word, const char *suffixes, const char *failure, bool (*convert)(Job *job),
+                     int dialog = 0, std::span<const Toggle> toggles = {},
+                     std::string (*name)(const Job &job) = nullptr)
 {
-    exportTo({word, ".pic", dialog, 0, toggles, false, failure, convert});
+    exportTo({word, ".pic", dialog, 0, toggles, false, failure, convert, name, suffixes});
 }
 
 void vn_dialogPictureExportAlias()
 {
-    exportTo("Alias", nullptr, write<VN_pictureWriteAlias>);
+    exportTo("Alias", "als", nullptr, write<VN_pictureWriteAlias>);
 }
 void vn_dialogPictureExportArtisan()
 {
-    exportTo("Artisan", nullptr, write<VN_pictureWriteArtisan>);
+    exportTo("Artisan", "art", nullptr, write<VN_pictureWriteArtisan>);
 }
 void vn_dialogPictureExportAurora()
 {
-    exportTo("Aurora", "Cannot open Aurora file: %s\n", write<VN_pictureWriteAurora>);
+    exportTo("Aurora", "sim", "Cannot open Aurora file: %s\n", write<VN_pictureWriteAurora>);
 }
 void vn_dialogPictureExportEverest()
 {
-    exportTo("Everest", "Cannot write Everest file: %s\n", write<VN_pictureWriteEverest>);
+    exportTo("Everest", "ima", "Cannot write Everest file: %s\n", write<VN_pictureWriteEverest>);
 }
 void vn_dialogPictureExportRaw()
 {
-    exportTo("Raw", "Cannot write to raw picture file: %s\n", write<VN_pictureWriteRaw>);
+    exportTo("Raw", rawPlanes, "Cannot write to raw picture file: %s\n", write<VN_pictureWriteRaw>);
 }
 void vn_dialogPictureExportRgb(int alpha)
 {
     exportTo(
-        "RGB", "Cannot write RGB file: %s\n",
+        "RGB", alpha ? "rgba" : "rgb", "Cannot write RGB file: %s\n",
         alpha ? [](Job *job) { return VN_pictureWriteRgb(job->to.c_str(), &job->picture, 1) == 1; }
               : [](Job *job) { return VN_pictureWriteRgb(job->to.c_str(), &job->picture, 0) == 1; });
 }
 void vn_dialogPictureExportSgi()
 {
-    exportTo("SGI", "Cannot open SGI picture file: %s\n", write<VN_pictureWriteSgi>);
+    exportTo("SGI", "sgi rgb", "Cannot open SGI picture file: %s\n", write<VN_pictureWriteSgi>);
 }
 void vn_dialogPictureExportTarga()
 {
     static constexpr Toggle toggles[] = {{3, 0}};
     exportTo(
-        "Targa", "Cannot write tga file: %s\n",
+        "Targa", "tga", "Cannot write tga file: %s\n",
         [](Job *job) { return VN_pictureWriteTarga(job->to.c_str(), &job->picture, job->toggles[0]) == 1; },
         5100, toggles);
 }
@@ -368,35 +408,35 @@ void vn_dialogPictureExportTiff()
 {
     enum { MAC_BINARY, INTERLEAVED, PACKED };
     static constexpr Toggle toggles[] = {{3, 0}, {4, 0}, {6, 0}};
-    exportTo({"Tiff", ".pic", exportsTiff, 8, toggles, false, "Cannot write TIFF file: %s\n", [](Job *job) {
-                  job->to += job->comment; // the text is the end of its name
+    exportTo({"Tiff", ".pic", exportsTiff, 8, toggles, false, "Cannot write TIFF file: %s\n",
+              [](Job *job) {
                   return VN_pictureWriteTiff(job->to.c_str(), &job->picture,
                                              job->toggles[MAC_BINARY] ? macBinarySize : 0,
                                              job->toggles[INTERLEAVED] ? 1 : 2, !job->toggles[PACKED]) == 1;
-              }});
+              },
+              [](const Job &job) { return job.from + job.comment; }, // what is typed ends its name
+              "tif tiff"});
 }
 void vn_dialogPictureExportVertigo()
 {
     static constexpr Toggle toggles[] = {{3, 1}};
     exportTo(
-        "Vertigo", "Cannot write vertigo file: %s\n",
+        "Vertigo", "pic vertigo", "Cannot write vertigo file: %s\n",
         [](Job *job) {
-            if (job->toggles[0]) {
-                job->to = withPrefix(job->from, 'V');
+            if (job->toggles[0])
                 tellName("Vertigo", job->to);
-            }
             return write<VN_pictureWriteVertigo>(job);
         },
-        5150, toggles);
+        5150, toggles, nameWithPrefix<'V'>);
 }
 void vn_dialogPictureExportWavefront()
 {
-    exportTo("Wavefront", "Cannot open rla file: %s", [](Job *job) {
+    exportTo("Wavefront", "rla", "Cannot open rla file: %s", [](Job *job) {
         return VN_pictureWriteWavefront(job->to.c_str(), &job->picture, 0, VN_WAVEFRONT_RLA) == 1;
     });
 }
 void vn_dialogPictureExportYuv()
 {
-    exportTo("YUV", "Cannot open yuv picture file: %s\n",
+    exportTo("YUV", "yuv", "Cannot open yuv picture file: %s\n",
              [](Job *job) { return VN_pictureWriteYuv(job->to.c_str(), &job->picture, 0) == 1; });
 }

@@ -266,6 +266,8 @@ char *dirIconStdValue(__VN_Icon *icon)
     return stringCopy(static_cast<VN_DirIcon *>(icon->data)->path);
 }
 
+int32_t vn_sequenceIconFrame = -1;
+
 char *vn_pictIconStdValue(__VN_Icon *icon)
 {
     auto *picture = static_cast<VN_PictIcon *>(icon->data);
@@ -273,11 +275,12 @@ char *vn_pictIconStdValue(__VN_Icon *icon)
     if (!picture->isSequence)
         return stringCopy((base + ".pic").c_str());
 
-    int frame = VN_frameCurrent;
+    const int wanted = vn_sequenceIconFrame < 0 ? VN_frameCurrent : vn_sequenceIconFrame;
+    int frame = wanted;
     if (!VN_pictIconFrameInSeq(picture, frame)) {
         frame = frame <= picture->last ? picture->first : picture->last;
-        const std::string message = "Cannot find frame " + std::to_string(VN_frameCurrent) + " of " +
-                                    labelOf(icon) + " using " + std::to_string(frame);
+        const std::string message = "Cannot find frame " + std::to_string(wanted) + " of " + labelOf(icon) +
+                                    " using " + std::to_string(frame);
         VN_iconEnvSetMsg(icon->env, message.c_str());
         VN_iconEnvDraw(icon->env);
     }

@@ -16,6 +16,7 @@
 #include "core/matter/camera.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/ui/replace_files.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
 #include "core/view/postscript.h"
@@ -210,7 +211,7 @@ static std::string choosePath()
     char *name = VN_getFilename(".ps", "output");
     const std::string path = name ? std::string(name) + ".ps" : "";
     free(name);
-    return path;
+    return path.empty() || vn_mayReplace({path}) ? path : "";
 }
 
 void VN_postscriptDump()
