@@ -20,6 +20,7 @@
 #include "core/ui/canvas.h"
 #include "core/view/view.h"
 #include "tests/database/current_scene.h"
+#include "tests/dialog_user.h"
 
 namespace
 {
@@ -145,7 +146,7 @@ TEST(SpreadsheetClauses, ParenthesesStayInPairs)
 TEST_F(Spreadsheet, FilesKeepAllOfASetupOrAreRefused)
 {
     std::unique_ptr<VN_SprdSetup> setup(vn_sprdNewSetup());
-    setup->root = query("this.chptyp == MOD && this.name == \"a car\"");
+    setup->root = query("this.chptyp == MOD && this.name == \"a;b  car\"");
     setup->root.name = "My models";
     setup->root.fields = {{attribute("name"), 12}, {attribute("rotz"), 7}};
     setup->root.sortKeys = {{attribute("rotz"), false}};
@@ -174,6 +175,23 @@ TEST_F(Spreadsheet, FilesKeepAllOfASetupOrAreRefused)
     std::filesystem::resize_file(path, std::filesystem::file_size(path) - 12);
     EXPECT_EQ(VN_sprdSetupRead(path.c_str(), &VN_ATD, &loaded), 0);
     EXPECT_EQ(loaded, nullptr);
+}
+
+TEST_F(Spreadsheet, AChangedSetupStaysUntilItIsSaved)
+{
+    PresentUser user;
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SPREADSHEET;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    VN_SprdSetup changed;
+    view.sprdSetup = &changed;
+    changed.modified = 1;
+    enum { LIGHTS = 9, SAVE = 1 };
+    user.answers = {SAVE}; // but there is no database yet
+    VN_sprdLoadPreDefSetup(&view, LIGHTS, 0);
+    EXPECT_EQ(&changed, view.sprdSetup);
+    EXPECT_TRUE(user.answers.empty());
 }
 
 // A misspelled attribute or relation would only be missing on the screen.

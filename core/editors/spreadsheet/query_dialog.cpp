@@ -136,15 +136,23 @@ class QueryDialog
             setup.name = name;
             edited = true;
         }
-        if (edited)
+        if (edited) {
             vn_sprdMarkEdited(&setup);
+            setup.saved = isInFile;
+        }
         return true;
     }
 
     VN_SprdSetup setup;
-    bool edited = false;
+    bool edited = false; // differs from that of the view
 
   private:
+    void change()
+    {
+        edited = true;
+        isInFile = false;
+    }
+
     __VN_SprdSetupGroup &group() { return *queries[size_t(chosen)].group; }
 
     void tell(const std::string &text) { VN_setItemTitle(dialog, MESSAGE, text.c_str()); }
@@ -254,7 +262,7 @@ class QueryDialog
             return false;
         }
         group().query = changed.query;
-        edited = true;
+        change();
         listQueries();
         showClauses(std::min(selected, int(group().query.clauses.size()) - 1));
         return true;
@@ -350,7 +358,7 @@ class QueryDialog
                                : "You are about to remove the Main Query",
                      hasSubs ? "and all its subqueries." : ""))
             return;
-        edited = true;
+        change();
         if (row.above) {
             row.above->subs.erase(row.above->subs.begin() + (row.group - row.above->subs.data()));
             return showQueries();
@@ -367,7 +375,7 @@ class QueryDialog
     {
         if (!mayDropEdit("Do you still want to add a subquery?") || !vn_sprdAddSubquery(&group()))
             return;
-        edited = true;
+        change();
         const __VN_SprdSetupGroup *added = &group().subs.back();
         queries = vn_sprdQueries(&setup);
         while (queries[size_t(chosen)].group != added)
@@ -379,7 +387,7 @@ class QueryDialog
     {
         if (vn_sprdListsParts(group()) || !VN_queryWithExpressionDial(&group()))
             return;
-        edited = true;
+        change();
         tell("");
         showQueries();
     }
@@ -388,7 +396,8 @@ class QueryDialog
 
     void load()
     {
-        if (edited && !confirm("You have not saved the query.", "Do you still want to load a new one?"))
+        if (edited && !isInFile &&
+            !confirm("You have not saved the query.", "Do you still want to load a new one?"))
             return;
         char *name = nullptr;
         VN_SprdSetup *read = nullptr;
@@ -396,7 +405,7 @@ class QueryDialog
             return;
         if (VN_sprdSetupRead(VN_dBWorkFnameExt, &VN_ATD, &read)) {
             setup.root = read->root;
-            edited = true;
+            edited = isInFile = true;
             VN_setTexed(dialog, NAME, nameOf(name).c_str());
             chosen = 0;
             showQueries();
@@ -423,8 +432,10 @@ class QueryDialog
         if (VN_dbSaveElement(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], &name, "spd", 0) == 1) {
             const bool written = VN_sprdSetupWrite(VN_dBWorkFnameExt, &VN_ATD, &setup, 0) != 0;
             tell(written ? "Saved." : "Cannot save selected file.");
-            if (written)
+            if (written) {
                 VN_setTexed(dialog, NAME, nameOf(name).c_str());
+                isInFile = true;
+            }
         }
         free(name);
     }
@@ -494,7 +505,8 @@ class QueryDialog
         case SORT: {
             const int32_t modified = std::exchange(setup.modified, 0);
             VN_sprdSprdSetupDialogue(&setup, &chosen, item == SORT);
-            edited |= setup.modified != 0;
+            if (setup.modified)
+                change();
             setup.modified |= modified;
             return showQueries();
         }
@@ -532,6 +544,7 @@ class QueryDialog
     std::vector<std::string> values;
     std::vector<VN_SprdClause> clipboard; // one, or none
     int chosen = 0;
+    bool isInFile = setup.saved || !setup.modified; // as it is now
 };
 } // namespace
 

@@ -1,10 +1,13 @@
 // Setups as text files: a block for each query, with those of its subqueries inside.
 
+#include <ctype.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 
 #include <memory>
+#include <string>
+#include <utility>
 
 #include "core/database/attdict.h"
 #include "core/database/elemdict.h"
@@ -167,12 +170,23 @@ class Reader
         return group->forward || is("BACKWARD");
     }
 
+    // Words with a blank between, but a text in quotes as it is, which ends with its line at the latest.
     bool readCondition(__VN_SprdSetupGroup *group)
     {
-        std::string text;
-        while (next() && !is("ENDofEXPRESSION"))
-            text += (text.empty() ? "" : " ") + std::string(VN_dbInToken);
-        if (!is("ENDofEXPRESSION"))
+        std::string text, word;
+        bool isQuoted = false;
+        for (int c = getc(file); c != EOF; c = getc(file)) {
+            isQuoted = c == '"' ? !isQuoted : isQuoted && c != '\n';
+            if (isQuoted || !isspace(c)) {
+                word += char(c);
+                continue;
+            }
+            if (word == "ENDofEXPRESSION")
+                break;
+            if (!word.empty())
+                text += (text.empty() ? "" : " ") + std::exchange(word, "");
+        }
+        if (word != "ENDofEXPRESSION")
             return false;
         if (!text.empty())
             vn_sprdSetQuery(&group->query, text);

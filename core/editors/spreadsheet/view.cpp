@@ -239,29 +239,40 @@ static void release(VN_ElemDict *dict, __VN_Grafport *view)
     delete setup;
 }
 
-static void offerToSave(VN_SprdSetup *setup)
+// False: the user wants to keep it, and it isn't in a file yet.
+static bool mayGo(VN_SprdSetup *setup)
 {
-    if (VN_dialogRequest2("Current spreadsheet setup was modified.", "Do you want to save it?",
+    if (!setup || !setup->modified || setup->saved ||
+        VN_dialogRequest2("Current spreadsheet setup was modified.", "Do you want to save it?",
                           "Please Confirm?", "No", "Yes") != 1)
-        return;
+        return true;
     char *name = stringCopy(setup->name.c_str());
-    if (VN_dbSaveElement(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], &name, "spd", 0) == 1 &&
-        !VN_sprdSetupWrite(VN_dBWorkFnameExt, &VN_ATD, setup, 0))
-        VN_statusDisplayMessage("SPREADSHEET : The setup could not be saved.", VN_SEVERITY_ERROR);
+    const bool isNamed = VN_dbSaveElement(VN_cid.id[VN_CHAP_SPREADSHEET_SETUP], &name, "spd", 0) == 1;
     free(name);
+    setup->saved = isNamed && VN_sprdSetupWrite(VN_dBWorkFnameExt, &VN_ATD, setup, 0);
+    if (isNamed && !setup->saved)
+        VN_statusDisplayMessage("SPREADSHEET : The setup could not be saved.", VN_SEVERITY_ERROR);
+    return setup->saved != 0;
+}
+
+// The user's own version comes first.
+static std::string fileOf(const std::string &name)
+{
+    const std::string file = name + ".spd";
+    return VN_dbCheckFileExistence(file.c_str()) ? file
+                                                 : std::string(VN_resdir ? VN_resdir : ".") + "/" + file;
 }
 
 void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int isRedrawn)
 {
     if (!view || setup < 0 || setup >= int(std::size(predefined)))
         return;
-    if (view->sprdSetup && view->sprdSetup->modified && !view->sprdSetup->saved)
-        offerToSave(view->sprdSetup);
+    if (!mayGo(view->sprdSetup))
+        return;
 
     const std::string name = predefined[setup];
     VN_SprdSetup *read = nullptr;
-    if (!VN_sprdSetupRead((std::string(VN_resdir ? VN_resdir : ".") + "/" + name + ".spd").c_str(), &VN_ATD,
-                          &read))
+    if (!VN_sprdSetupRead(fileOf(name).c_str(), &VN_ATD, &read))
         return VN_statusDisplayMessage(("SPREADSHEET : " + name + " can't be read.").c_str(),
                                        VN_SEVERITY_ERROR);
 
