@@ -13,6 +13,7 @@
 #include "core/ui/event.h"
 #include "core/ui/keymode.h"
 #include "core/ui/menu.h"
+#include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
 vn_PaletteEditor *vn_PaletteEditor::active;
@@ -292,12 +293,22 @@ int vn_PaletteEditor::draggedEntry()
     return std::min(entryAt(x, std::clamp(y, box.y1 + 3, box.y2 - 2)), work->palette.size() - 1);
 }
 
+static bool holdsControl()
+{
+    return gl::getbutton(gl::LEFTCTRLKEY) || gl::getbutton(gl::RIGHTCTRLKEY);
+}
+
+static bool holdsLockKey()
+{
+    return !vn_shiftHeld() && !holdsControl() && gl::getbutton(gl::LKEY);
+}
+
 // Shift selects, L locks; else the buttons choose the two colours to draw with.
 void vn_PaletteEditor::clickGrid(int device)
 {
     vn_Palette &palette = work->palette;
     const vn_Palette former = palette;
-    const bool selects = vn_shiftHeld(), locks = !selects && gl::getbutton(gl::LKEY);
+    const bool selects = vn_shiftHeld(), locks = holdsLockKey();
     const bool isLeft = device == VN_buttonLeft, isMiddle = device == VN_buttonMiddle;
     const auto [startX, startY] = pointer();
     const int first = entryAt(startX, startY);
@@ -344,14 +355,26 @@ bool vn_PaletteEditor::pressKey(const VN_Event &event)
     }
     constexpr int letters[] = {gl::XKEY, gl::CKEY, gl::VKEY, gl::FKEY, gl::LKEY, gl::AKEY, gl::TKEY};
     const auto letter = std::ranges::find(letters, event.device);
-    const bool isPressed = letter != std::end(letters) && gl::getbutton(event.device) &&
-                           (gl::getbutton(gl::LEFTCTRLKEY) || gl::getbutton(gl::RIGHTCTRLKEY));
+    const bool isPressed = letter != std::end(letters) && gl::getbutton(event.device) && holdsControl();
     if (!isPressed || mode != NONE)
         return false;
     commit();
     editCommand(int(letter - letters), isOn(VN_PAL_FOLLOW));
     show();
     return true;
+}
+
+void vn_PaletteEditor::followLockKey()
+{
+    if (tellsOfLocks == holdsLockKey())
+        return;
+    tellsOfLocks = !tellsOfLocks;
+    if (tellsOfLocks)
+        VN_statusDisplayMouse("Lock entry", "Unlock entry", "Toggle entry lock");
+    else
+        VN_statusDisplayMouse("", "", "");
+    if (mode == NONE)
+        VN_displayStatus(tellsOfLocks ? "Palette entries locking" : "");
 }
 
 void vn_PaletteEditor::undoWhileHeld(const std::function<void(bool isRedo)> &step)
@@ -379,6 +402,7 @@ int vn_PaletteEditor::run(std::initializer_list<int> ends, const std::function<v
     for (;;) {
         waits();
         const VN_Event click = *VN_dialogHandleEvent(dialog); // the commands read events of their own
+        followLockKey();
         if (click.type == VN_EVENT_DIALOG_NONE || click.code <= 0) {
             if (!pressKey(click)) {
                 followScrollBar();

@@ -92,6 +92,7 @@ class vn_PaletteEditor
 
     bool handle(const VN_Event &event); // false: the event isn't the editor's
     bool pressKey(const VN_Event &event);
+    void followLockKey();   // the status line says what clicks do while it is held
     void followScrollBar(); // after events that mean nothing else
     int item(int part) const { return items[size_t(part)]; }
     bool isOn(int part) const;
@@ -142,7 +143,7 @@ class vn_PaletteEditor
     int formerForeground = 0, formerBackground = 0; // while colours are picked for a gradation
     std::optional<vn_Palette> beforeDrag;
     int colourModel = 0;
-    bool isFilling = false;
+    bool isFilling = false, tellsOfLocks = false;
     int shownRow = 0;                // the first one
     std::map<int, VN_RGBA> rampKeys; // by their place
     static vn_PaletteEditor *active;

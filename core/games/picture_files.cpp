@@ -99,6 +99,16 @@ VN_PictureRGBA *vn_loadPicture(const std::string &path, int number)
     return picture;
 }
 
+bool vn_canSave(const std::string &path)
+{
+    VN_ImageInit();
+    VN_ImageFileFormat *format = VN_ImageFileFormat::findByExtension(path.c_str());
+    if (format && format->writeEnabled())
+        return true;
+    VN_dialogRequest("Error: Image file not written", path.c_str(), "Its suffix must name a format", "Ok");
+    return false;
+}
+
 static bool write(const File &file, VN_ImageMem &image, int width, int height, const char *description)
 {
     file->setWidth(width);
@@ -145,20 +155,42 @@ bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &pic
     return write(file, image, picture.width, picture.height, "Color Reduced");
 }
 
+static bool takePalette(VN_ImageFile &file, vn_Palette *palette)
+{
+    constexpr int COLOUR_MAPPED = 5;
+    if (file.photoMetric != COLOUR_MAPPED || file.getIndexMaxValue() < 0)
+        return false;
+    *palette = {};
+    for (int i = 0; i <= file.getIndexMaxValue(); ++i) {
+        vn_Channels channels = {0, 0, 0, 255};
+        file.getColorIndexValue(i, &channels[0], &channels[1], &channels[2]);
+        palette->entries.push_back({channels});
+    }
+    palette->background = std::min(palette->size() - 1, 1);
+    return true;
+}
+
 bool vn_loadPalette(const std::string &path, int image, vn_Palette *palette)
 {
     if (vn_readPalette(path, palette))
         return true;
     const File file = openImage(path, image);
-    if (!file || file->photoMetric != 5 || file->getIndexMaxValue() < 0)
+    return file && takePalette(*file, palette);
+}
+
+bool vn_loadIndexedPicture(const std::string &path, int number, vn_IndexedPicture *picture,
+                           vn_Palette *palette)
+{
+    const File file = openImage(path, number);
+    if (!file || file->width < 1 || file->height < 1 || !takePalette(*file, palette))
         return false;
-    *palette = {};
-    for (int i = 0; i <= file->getIndexMaxValue(); ++i) {
-        vn_Channels channels = {0, 0, 0, 255};
-        file->getColorIndexValue(i, &channels[0], &channels[1], &channels[2]);
-        palette->entries.push_back({channels});
-    }
-    palette->background = std::min(palette->size() - 1, 1);
+    VN_ImageCMAP image(palette->size(), file->width, file->height);
+    if (!file->readImage(&image))
+        return false;
+    *picture = {file->width, file->height, {}};
+    for (int y = 0; y < file->height; ++y)
+        for (int x = 0; x < file->width; ++x)
+            picture->pixels.push_back(uint16_t(std::min(image.getCPixel(x, y), palette->size() - 1)));
     return true;
 }
 

@@ -11,6 +11,10 @@ struct VN_PictureRGBA;
 std::string vn_askPicturePath(const char *start, const char *title, bool writes); // "": cancelled
 int vn_askImage(const std::string &path); // of a file with several, from 0: the user chooses. -1: cancelled
 VN_PictureRGBA *vn_loadPicture(const std::string &path, int image = 0); // new, or null
+// As a file with a palette has it, at 8 bits a channel. False: it has none
+bool vn_loadIndexedPicture(const std::string &path, int image, vn_IndexedPicture *picture,
+                           vn_Palette *palette);
+bool vn_canSave(const std::string &path); // else the user is told that no format is named
 bool vn_savePicture(const std::string &path, const VN_PictureRGBA &picture);
 bool vn_saveIndexedPicture(const std::string &path, const vn_IndexedPicture &picture,
                            const vn_Palette &palette);

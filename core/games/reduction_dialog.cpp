@@ -19,6 +19,7 @@
 #include "core/graphic/colour.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
+#include "core/system/text.h"
 #include "core/ui/dialog/draw.h"
 #include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
@@ -304,6 +305,15 @@ class ReductionDialog
         }
     }
 
+    // Of a long one the end, with the name of the file
+    void showPath(int item, const std::string &path) const
+    {
+        const VN_Scroll &its = dialog->items[item - 1];
+        std::vector<char> shortened(path.size() + 1);
+        const int room = std::min((its.x2 - its.x1) / VN_texwidth, int(path.size()));
+        VN_setItemTitle(dialog, item, VN_strAbbreviatePath(path.c_str(), shortened.data(), room));
+    }
+
     void load()
     {
         const std::string path = vn_askPicturePath("", "Load a picture", false);
@@ -323,7 +333,7 @@ class ReductionDialog
         nbColours = vn_colourCountOf(*original, usesAlpha());
         showWhole();
         VN_displayStatus("");
-        VN_setItemTitle(dialog, LOADED, path.c_str());
+        showPath(LOADED, path);
         VN_setItemTitle(dialog, SAVED, "");
     }
 
@@ -333,7 +343,7 @@ class ReductionDialog
         if (path.empty())
             return;
         if (vn_saveIndexedPicture(path, work.picture, work.palette))
-            VN_setItemTitle(dialog, SAVED, path.c_str());
+            showPath(SAVED, path);
         else
             VN_dialogRequest("Error: Image file not written", path.c_str(), "Its suffix must name a format",
                              "Ok");
@@ -383,7 +393,8 @@ class ReductionDialog
     {
         const std::string target = vn_askPicturePath("reduced.pic", "Save the sequence", true);
         vn_PaletteParameters chosen = {work.palette.size(), work.palette.bits, VN_AVERAGE_PIXEL};
-        if (target.empty() || (!vn_itemIsOn(dialog, AS_IT_IS) && !vn_askPaletteParameters(&chosen, false)))
+        if (target.empty() || !vn_canSave(target) ||
+            (!vn_itemIsOn(dialog, AS_IT_IS) && !vn_askPaletteParameters(&chosen, false)))
             return false;
         const std::vector<int> wanted = frames(), all = readable(wanted);
         if (all.empty())

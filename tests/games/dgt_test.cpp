@@ -65,6 +65,10 @@ TEST_F(DgtFiles, KeepColoursAndPixels)
               pixelsOf(file));
 
     vn_Palette read;
+    vn_IndexedPicture numbers;
+    ASSERT_TRUE(vn_loadIndexedPicture(file, 0, &numbers, &read));
+    EXPECT_EQ(picture, numbers);
+    EXPECT_EQ(palette.shown(2), read.shown(2));
     ASSERT_TRUE(vn_savePalette(path("alone.dgt"), palette));
     ASSERT_TRUE(vn_loadPalette(path("alone.dgt"), 0, &read));
     EXPECT_EQ(16, read.size());

@@ -3,6 +3,7 @@
 #include "core/games/paint.h"
 #include "core/games/paint/dialog.h"
 #include "core/games/paint/items.h"
+#include "core/games/picture_files.h"
 #include "core/ui/keymode.h"
 #include "core/ui/status.h"
 #include "tests/games/paint_user.h"
@@ -69,6 +70,26 @@ TEST_F(PaintDialog, ANewClipIsAPictureBesideTheModel)
     EXPECT_EQ(64, picture.width);
     EXPECT_EQ(32, picture.height);
     EXPECT_EQ(bricks, wall->picName);
+}
+
+TEST_F(PaintDialog, APictureWithAPaletteIsPaintedInItsColours)
+{
+    setenv("VN_IMAGE_PATH", built("3D/dso/vnl").c_str(), 1);
+    const vn_Palette palette = {.entries = {{{0, 0, 0, 255}}, {{255, 0, 0, 255}}, {{255, 0, 0, 255}}}};
+    const vn_IndexedPicture picture = {2, 2, {0, 1, 2, 1}}; // two entries have the same colour
+    ASSERT_TRUE(vn_saveIndexedPicture(folder / "few.dgt", picture, palette));
+    addTexture(model, "wall", bricks);
+    user.dialogs = {{{VN_PITEM_LOAD_PICTURE}},
+                    {user.typed(4, "few.dgt"), {1}},
+                    {{VN_PITEM_SAVE_PICTURE}},
+                    {user.typed(4, "again.dgt"), {1}},
+                    {{VN_PITEM_DISCARD}}};
+    VN_paint(nullptr, nullptr, nullptr, 0, 0);
+    vn_IndexedPicture again;
+    vn_Palette colours;
+    ASSERT_TRUE(vn_loadIndexedPicture(folder / "again.dgt", 0, &again, &colours));
+    EXPECT_EQ(picture, again);
+    EXPECT_EQ(palette.shown(1), colours.shown(1));
 }
 
 // The row of a small picture is as low as its text, and can be hit there.

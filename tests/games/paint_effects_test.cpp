@@ -36,9 +36,10 @@ TEST_F(PaintEffects, AreFoundByTheirTitles)
     EXPECT_EQ("PainterlyEffectsVolume1/ChalkandCharcoal.so", effect("Chalk & Charcoal", 0).file());
     EXPECT_EQ("PainterlyEffectsVolume3/Sumi-e.so", effect("Sumi-e", 0).file());
     vn_PaintPicture picture = {1, 1, {5}};
-    EXPECT_EQ(VN_FX_NO_LIBRARY, vn_paintFXApply(effect("Mosaic", 2), &picture, false));
-    useFolder("3D/painterly");
-    EXPECT_EQ(VN_FX_NO_LIBRARY, vn_paintFXApply(effect("Chrome", 2), &picture, false));
+    EXPECT_EQ(VN_FX_DONE, vn_paintFXApply(effect("Mosaic", 2), &picture, false)) << "of the installation";
+    EXPECT_EQ(VN_FX_NO_LIBRARY, vn_paintFXApply(effect("Chrome", 0), &picture, false));
+    useFolder("3D/painterly_tests");
+    EXPECT_EQ(VN_FX_DONE, vn_paintFXApply(effect("Chrome", 0), &picture, false));
 }
 
 // Rows of pictures begin at the bottom, those of effects at the top.
@@ -86,9 +87,9 @@ TEST_F(PaintEffects, TheDialogGivesTheFormerPictureBack)
         EXPECT_EQ(isChanged, picture.pixels != former.pixels);
         return isChanged;
     };
-    EXPECT_FALSE(paint({{APPLY}, {OK}})) << "there is no such library";
-    EXPECT_EQ("Chalk & Charcoal", user.seen.at(0)[7]);
-    EXPECT_EQ("6", user.seen.at(0)[FIRST]);
+    EXPECT_FALSE(paint({{APPLY}, {OK}})) << "it gives up";
+    EXPECT_EQ("Chrome", user.seen.at(0)[7]) << "the first one that is there";
+    EXPECT_EQ("4", user.seen.at(0)[FIRST]);
     EXPECT_FALSE(paint({DialogUser::typed(FIRST, "9"), {DEFAULT}, {OK}}));
-    EXPECT_EQ(6, vn_paintEffectList()[0].controls[0].value);
+    EXPECT_EQ(4, vn_paintEffectList()[2].controls[0].value);
 }

@@ -4,6 +4,7 @@
 #include <stdlib.h>
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/editors/info_dialog/capping.h"
@@ -90,6 +91,18 @@ static void showSteps(__VN_Dialog *dialog, const VN_NurbsSrf &srf)
 {
     VN_setTexed(dialog, STEPS, std::to_string(srf.uNoStep).c_str());
     VN_setTexed(dialog, STEPS + 1, std::to_string(srf.vNoStep).c_str());
+}
+
+// For the steps as they are typed
+static void showTriangles(__VN_Dialog *dialog, VN_NurbsSrf *srf, const __VN_GrafNode &node)
+{
+    if (node.selected == VN_SELECTED_HEAD) // those of all the branch
+        return;
+    const int uBefore = std::exchange(srf->uNoStep, vn_typedCount(dialog, STEPS)),
+              vBefore = std::exchange(srf->vNoStep, vn_typedCount(dialog, STEPS + 1));
+    VN_setItemTitle(dialog, TRIANGLES, std::to_string(VN_nurbsSrfNoTriangles(srf)).c_str());
+    srf->uNoStep = uBefore;
+    srf->vNoStep = vBefore;
 }
 
 static void showSurface(__VN_Dialog *dialog, const VN_NurbsSrf &srf)
@@ -218,14 +231,16 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
         if (hasCurves)
             curves.emplace(dialog, model);
         while (const int item = page.next()) {
+            const bool isDouble = VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE;
             srf = static_cast<VN_NurbsSrf *>(model->definition); // the shapes may have been changed
             if (item == RENDER_SETUP)
                 showSteps(dialog, *srf);
             capping.click(dialog, item);
             if (curves && item == CURVES)
                 curves->choose();
-            if (curves && item == EDIT_CURVE)
+            if (curves && (item == EDIT_CURVE || (item == CURVES && isDouble)))
                 curves->edit();
+            showTriangles(dialog, srf, *node);
         }
     }
     if (!page.accepted)

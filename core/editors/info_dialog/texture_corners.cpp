@@ -24,6 +24,7 @@
 #include "core/model/scene_valid.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
+#include "core/system/settings.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
 #include "core/ui/text_rows.h"
@@ -54,12 +55,18 @@ struct Corner {
 class CornerList
 {
   public:
-    CornerList(__VN_Dialog *dialog, std::vector<Corner> found)
-        : corners(std::move(found)), dialog(dialog), rows(dialog, LIST)
+    CornerList(__VN_Dialog *dialog, VN_Mesh *seen, std::vector<Corner> found)
+        : corners(std::move(found)), dialog(dialog), mesh(seen), rows(dialog, LIST)
     {
+        VN_shwPol = 1;
         sort(vn_itemIsOn(dialog, BY_VERTEX) ? BY_VERTEX : BY_POLYGON);
     }
-    ~CornerList() { VN_mdlDragPoint = 0; }
+    ~CornerList()
+    {
+        highlight(-1);
+        VN_shwPol = showedPolygons;
+        VN_mdlDragPoint = 0;
+    }
     CornerList(const CornerList &) = delete;
 
     std::vector<Corner> corners;
@@ -69,6 +76,7 @@ class CornerList
         if (item == LIST) {
             shown = rows.chosen();
             showCorner();
+            VN_refreshAllUnderDialog(1);
         } else if (item == BY_POLYGON || item == BY_VERTEX) {
             sort(item);
         } else if ((item == APPLY || item == APPLY_TO_VERTEX) && shown >= 0) {
@@ -78,8 +86,20 @@ class CornerList
 
   private:
     __VN_Dialog *dialog;
+    VN_Mesh *const mesh; // in the views
     vn_TextRows rows;
-    int shown = -1;
+    int shown = -1, highlighted = -1; // a corner; its polygon
+    const int32_t showedPolygons = VN_shwPol;
+
+    void highlight(int polygon)
+    {
+        constexpr uint16_t HIGHLIGHTED = 0x2;
+        if (highlighted >= 0)
+            mesh->polygons[highlighted].flags &= uint16_t(~HIGHLIGHTED);
+        highlighted = polygon < mesh->nbPolygons ? polygon : -1;
+        if (highlighted >= 0)
+            mesh->polygons[highlighted].flags |= HIGHLIGHTED;
+    }
 
     void sort(int order)
     {
@@ -111,7 +131,7 @@ class CornerList
         rows.set(std::move(texts));
         rows.mark([this](int row) { return row == shown; });
     }
-    // Its vertex is marked in the views.
+    // Its vertex is marked in the views, and its polygon.
     void showCorner()
     {
         const bool any = shown >= 0;
@@ -126,6 +146,7 @@ class CornerList
         VN_mdlDragPoint = any;
         VN_mdlGrafnode = vn_currentGrafList()->lastSelected;
         VN_mdlPnt = any ? corner.vertex : -1;
+        highlight(any ? corner.polygon : -1);
     }
     void apply(bool toVertex)
     {
@@ -289,7 +310,8 @@ void DIALOGMeshUVTxtCoord(int global)
     VN_setItemTitle(dialog, PICTURE, texture->picName ? texture->picName : "");
     int item = 0;
     {
-        CornerList list(dialog, std::move(corners));
+        dialog->ownWindow = 1; // the views below show the corner
+        CornerList list(dialog, static_cast<VN_Mesh *>(model->definition), std::move(corners));
         VN_dialDraw(dialog, 1);
         while (item != OK && item != CANCEL) {
             item = VN_dialogGetEvent(dialog);

@@ -238,16 +238,21 @@ void vn_paintSprayStroke()
 
 // ---- The size of the brush
 
-void vn_paintBrushPreview()
+void vn_paintTakeBrushSize()
 {
-    if (!vn_paintSession || !vn_paintSession->dialog)
-        return;
     __VN_Dialog *dialog = vn_paintSession->dialog;
     const int typed = VN_getTexedLong(dialog, VN_PITEM_BRUSH), size = std::clamp(typed, 1, 31);
     vn_paintSession->radius = size - 1;
     if (size != typed)
         VN_setTexed(dialog, VN_PITEM_BRUSH, std::to_string(size).c_str());
+}
 
+void vn_paintBrushPreview()
+{
+    if (!vn_paintSession || !vn_paintSession->dialog)
+        return;
+    __VN_Dialog *dialog = vn_paintSession->dialog;
+    vn_paintTakeBrushSize();
     const VN_Scroll *item = vn_dialogItem(dialog, VN_PITEM_BRUSH_PREVIEW);
     if (!item || !vn_isOpen(dialog))
         return;
@@ -255,5 +260,6 @@ void vn_paintBrushPreview()
     gl::cpack(0x808080);
     gl::rectf(float(item->x1 + 1), float(item->y1 + 1), float(item->x2 - 1), float(item->y2 - 1));
     gl::cpack(0);
-    gl::circf(float(item->x1 + item->x2) / 2, float(item->y1 + item->y2) / 2, float(size));
+    gl::circf(float(item->x1 + item->x2) / 2, float(item->y1 + item->y2) / 2,
+              float(vn_paintSession->radius + 1));
 }

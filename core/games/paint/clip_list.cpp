@@ -190,8 +190,14 @@ void vn_paintPictureLoad()
     vn_PaintClip *clip = vn_paintClipFromPicture(std::move(picture), path.substr(path.rfind('/') + 1));
     if (!clip)
         return;
+    if (vn_loadIndexedPicture(path, image, &clip->colours.picture, &clip->colours.palette)) {
+        clip->mode = VN_PAINT_INDEXES;
+        clip->unreduced = clip->picture;
+        clip->colours.count();
+    }
     vn_paintClipActivate(clip);
-    vn_paintSetMode(mode);
+    if (clip->mode != VN_PAINT_INDEXES)
+        vn_paintSetMode(mode);
     if (!session.showsPicture)
         vn_paintClipListRefresh();
 }

@@ -386,6 +386,7 @@ class PaintDialog
 
     void handle(const VN_Event &click)
     {
+        vn_paintTakeBrushSize(); // the click may be the first after it was typed, and begin a stroke
         for (const Command &command : commands)
             if (click.code >= command.first && click.code <= command.last)
                 command.run(click);

@@ -1,6 +1,12 @@
+#include <stdlib.h>
+#include <unistd.h>
+
 #include <iterator>
+#include <sstream>
+#include <string>
 
 #include "core/games/paint/effects.h"
+#include "core/system/installation.h"
 
 namespace
 {
@@ -128,4 +134,15 @@ std::string vn_PainterlyEffect::file() const
         else if (*letter != ' ')
             name += *letter;
     return name + ".so";
+}
+
+std::string vn_PainterlyEffect::path() const
+{
+    const char *chosen = getenv("VN_PAINTERLY_FX");
+    std::istringstream folders((chosen ? std::string(chosen) + ":" : "") +
+                               vn_installedFolders("/3D/painterly"));
+    for (std::string folder; std::getline(folders, folder, ':');)
+        if (const std::string found = folder + "/" + file(); access(found.c_str(), R_OK) == 0)
+            return found;
+    return "";
 }

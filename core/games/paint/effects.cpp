@@ -1,8 +1,6 @@
 #include "core/games/paint/effects.h"
 
 #include <dlfcn.h>
-#include <stdlib.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <memory>
@@ -229,9 +227,8 @@ static bool paintAnew(Entry entry, QLN_PaintControls *controls, vn_PaintPicture 
 vn_PaintEffectError vn_paintFXApply(const vn_PainterlyEffect &effect, vn_PaintPicture *picture,
                                     bool showsProgress)
 {
-    const char *folder = getenv("VN_PAINTERLY_FX");
-    const std::string path = std::string(folder ? folder : "") + "/" + effect.file();
-    if (!folder || access(path.c_str(), R_OK) != 0)
+    const std::string path = effect.path();
+    if (path.empty())
         return VN_FX_NO_LIBRARY;
     if (!picture || !*picture)
         return VN_FX_FAILED;

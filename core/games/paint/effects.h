@@ -7,7 +7,7 @@
 #include "core/games/paint/session.h"
 
 // Painterly effects: shared objects of others that paint a picture anew (sceneapi/painterly_effect.h). They lie in three folders
-// below the one that VN_PAINTERLY_FX names: PainterlyEffectsVolume1/Mosaic.so
+// below the one that VN_PAINTERLY_FX names, or below 3D/painterly of the installation: PainterlyEffectsVolume1/Mosaic.so
 
 struct vn_PaintControl {
     const char *label = nullptr; // null: the effect has no such control
@@ -21,6 +21,7 @@ struct vn_PainterlyEffect {
     std::array<vn_PaintControl, 3> controls; // as they are set now
 
     std::string file() const; // "PainterlyEffectsVolume1/Mosaic.so"
+    std::string path() const; // "": it isn't there
 };
 std::span<vn_PainterlyEffect> vn_paintEffectList(); // by volume, as in the menu of the dialog
 

@@ -61,6 +61,7 @@ class EffectsDialog
     {
         VN_setStateGhost(dialog, LOAD, 1);
         VN_setStateGhost(dialog, SAVE, 1);
+        greyMissing();
         showEffect();
         shown = this;
         dialog->changeHook = [](__VN_Dialog *) {
@@ -91,6 +92,27 @@ class EffectsDialog
 
   private:
     vn_PainterlyEffect &effect() const { return vn_paintEffectList()[size_t(chosenEffect)]; }
+
+    // ---- The menu: one below the other for each volume
+
+    static constexpr int firstMenu = 3;
+
+    // One that is there is chosen at first.
+    void greyMissing() const
+    {
+        const auto effects = vn_paintEffectList();
+        const auto isMissing = [](const vn_PainterlyEffect &one) { return one.path().empty(); };
+        int entry = 0;
+        for (size_t i = 0; i < effects.size(); ++i) {
+            entry = i > 0 && effects[i].volume == effects[i - 1].volume ? entry + 1 : 0;
+            VN_setMenuGhost(VN_menuFindRecursive(vn_dataOf<VN_PopupData>(dialog, EFFECT)->menu,
+                                                 firstMenu - 1 + effects[i].volume),
+                            entry, isMissing(effects[i]));
+        }
+        if (const auto there = std::ranges::find_if_not(effects, isMissing);
+            isMissing(effect()) && there != effects.end())
+            chosenEffect = int(there - effects.begin());
+    }
 
     // ---- Controls. A list may stand in place of the second slider
 
@@ -148,7 +170,6 @@ class EffectsDialog
 
     void chooseEffect()
     {
-        constexpr int firstMenu = 3;
         VN_EventType type;
         int menu, entry, custom;
         VN_popupFindLastSelect(vn_dataOf<VN_PopupData>(dialog, EFFECT)->menu, &type, &menu, &entry, &custom);

@@ -1,12 +1,12 @@
 // What of the paint dialog can be used now, and what its marks say
 
 #include <stdio.h>
-#include <stdlib.h>
 
 #include <algorithm>
 #include <initializer_list>
 
 #include "core/games/paint/dialog.h"
+#include "core/games/paint/effects.h"
 #include "core/games/paint/items.h"
 #include "core/games/paint/model_view.h"
 #include "core/matter/material.h"
@@ -131,7 +131,8 @@ static void greyEntries(const vn_PaintSession &session)
     allow(VN_PITEM_PALETTE_MENU, APPLY_DITHERED, hasIndexes);
     allow(VN_PITEM_PALETTE_MENU, APPLY, hasIndexes);
     allow(VN_PITEM_PALETTE_MENU, REDUCE, !hasIndexes && !clip.isDummy);
-    allow(VN_PITEM_EFFECTS, VN_PEFFECT_PAINTERLY, getenv("VN_PAINTERLY_FX"));
+    const auto isThere = [](const vn_PainterlyEffect &effect) { return !effect.path().empty(); };
+    allow(VN_PITEM_EFFECTS, VN_PEFFECT_PAINTERLY, std::ranges::any_of(vn_paintEffectList(), isThere));
     allow(VN_PITEM_EFFECTS, VN_PEFFECT_TO_RGBA, hasIndexes);
     allow(VN_PITEM_EFFECTS, VN_PEFFECT_TO_UV, isMesh && clip.texture && !hasUV(clip.texture));
 }

@@ -59,7 +59,8 @@ void vn_paintPenStroke(); // luminance, too
 void vn_paintSprayStroke();
 void vn_paintBlurStroke();
 void vn_paintSmearStroke();
-void vn_paintBrushPreview(); // shows the size that was typed, and takes it
+void vn_paintTakeBrushSize(); // that was typed
+void vn_paintBrushPreview();  // shows it, too
 
 // ---- Shapes, fills, paste
 void vn_paintLineTool();

@@ -28,9 +28,16 @@ static void refresh()
 // The window goes on by itself.
 static void openShell(VN_Event **)
 {
-    VN_statusDisplayMessage("Use <logout> to quit shell", VN_SEVERITY_MESSAGE);
-    if (VN_system("xterm -geometry 80x45+250+300 &"))
-        VN_statusDisplayMessage("No terminal was found", VN_SEVERITY_ERROR);
+    static constexpr const char *terminals[][2] = {
+        {"command -v xterm >/dev/null", "xterm -geometry 80x45+250+300 &"},
+        {"command -v x-terminal-emulator >/dev/null", "x-terminal-emulator &"}};
+    for (const auto &[isThere, start] : terminals)
+        if (VN_system(isThere) == 0) {
+            VN_statusDisplayMessage("Use <logout> to quit shell", VN_SEVERITY_MESSAGE);
+            VN_system(start);
+            return;
+        }
+    VN_statusDisplayMessage("No terminal was found", VN_SEVERITY_ERROR);
 }
 
 // Scanners hang on a GPIB board. The program takes over the screen until it ends.
