@@ -34,6 +34,7 @@ class ChannelScene : public ItemScene
                 std::filesystem::absolute(built("3D/channels") / std::filesystem::path(file)), folder / file);
         former = vn_chnFolder();
         vn_chnSetFolder(folder);
+        setenv("VN_DRIVER_TIMEOUT", "100", 1); // a busy machine starts them slowly
         said().clear();
         VN_statusSetHandler([](int, const char *text) { said() += std::string(text) + "|"; });
     }
@@ -43,6 +44,7 @@ class ChannelScene : public ItemScene
         VN_statusSetHandler(nullptr);
         VN_standaloneRenderer = 0;
         vn_chnSetFolder(former);
+        unsetenv("VN_DRIVER_TIMEOUT");
         std::filesystem::remove_all(folder);
         vn_chnDispose(std::exchange(vn_vantChn, nullptr));
         vn_chnDispose(std::exchange(vn_chnPrevSetup, nullptr));

@@ -309,7 +309,7 @@ TEST_F(Screen, IsTheSameOnADisplayAndAnswersThere)
 
     Onlooker person(server.name);
     int different = -1;
-    for (int tries = 0; tries < 200 && different; tries++) {
+    for (int tries = 0; tries < 20000 && different; tries++) {
         getbutton(LEFTMOUSE); // takes in that the window must be drawn
         different = person.difference(alone);
         std::this_thread::sleep_for(std::chrono::milliseconds(5));

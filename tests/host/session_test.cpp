@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <string.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -203,9 +204,11 @@ class Signals : public Session
         while (hiddenFiles("db/RENDER_PICTURES") == 0 &&
                waitid(P_PID, id_t(process), &ended, WEXITED | WNOHANG | WNOWAIT) == 0 && !ended.si_pid)
             usleep(1000);
+        char line[1000];
         for (const int signal : signals) {
             kill(process, signal);
-            usleep(50'000);
+            while (fgets(line, sizeof line, program) && !strstr(line, "Ctrl-C again")) { // until it has taken it in
+            }
         }
         while (getc(program) != EOF) {
         }

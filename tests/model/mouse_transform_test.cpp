@@ -1,5 +1,6 @@
+#include <time.h>
+
 #include <algorithm>
-#include <chrono>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -410,9 +411,9 @@ TEST_F(MouseTransform, OfADeepBranchOnlyTheHeadIsKeptForUndo)
         last = next;
     }
     VN_selectGrafnode(list, VN_graflistAddData(list, chain, VN_GRAF_MODEL, 0), VN_SELECT_BRANCH);
-    const auto start = std::chrono::steady_clock::now();
+    const clock_t start = clock(); // of this process: others may be busy, too
     move(gl::LEFTMOUSE, 4, 0);
     EXPECT_EQ(1, VN_historyUndoRedo(0));
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(1500));
+    EXPECT_LT(clock() - start, 1.5 * CLOCKS_PER_SEC);
     EXPECT_TRUE(near(last->gtrs, {0, 0, 0}));
 }

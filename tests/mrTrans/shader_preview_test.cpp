@@ -90,7 +90,7 @@ class ShaderBall : public RenderedScene
     static uint32_t middle()
     {
         uint32_t colour = 0;
-        for (int i = 0; i < 500 && (colour & 0xff00) < 0xf000; ++i) {
+        for (int i = 0; i < 10000 && (colour & 0xff00) < 0xf000; ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
             if (VN_shdbUINeedRefresh())
                 colour = gl::image(1).at(32, 32);

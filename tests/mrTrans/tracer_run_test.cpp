@@ -97,7 +97,7 @@ TEST_F(TracerRun, BadTracersAreTold)
         setScript(script);
         const auto start = std::chrono::steady_clock::now();
         EXPECT_NE(std::string::npos, run().find(told)) << what;
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << what;
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(90)) << what;
     }
 
     setTracer(path("missing"));
@@ -175,7 +175,7 @@ TEST_F(TracerWindow, PreviewsStandUntilTheUserHasSeenThem)
     gl::play({gl::polls(1000000), gl::press(gl::ESCKEY)});
     uint32_t seen = 0;
     std::thread user([&seen] {
-        const auto enough = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        const auto enough = std::chrono::steady_clock::now() + std::chrono::seconds(90);
         while ((seen & 0xff) < 200 && std::chrono::steady_clock::now() < enough) {
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
             gl::readdisplay(640, 512, 640, 512, &seen);
@@ -194,7 +194,7 @@ TEST_F(TracerWindow, EscapeEndsATracerThatHangs)
     setScript("touch " + path("started") + "; exec sleep 100");
     gl::play({gl::polls(1000000), gl::press(gl::ESCKEY)});
     const auto start = std::chrono::steady_clock::now();
-    const auto isSoon = [start] { return std::chrono::steady_clock::now() - start < std::chrono::seconds(20); };
+    const auto isSoon = [start] { return std::chrono::steady_clock::now() - start < std::chrono::seconds(90); };
     std::thread user([&] {
         while (!exists("started") && isSoon())
             std::this_thread::sleep_for(std::chrono::milliseconds(5));

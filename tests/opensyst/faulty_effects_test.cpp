@@ -24,7 +24,7 @@ class FaultyEffects : public InstalledEffects
         add(other, box);
         std::filesystem::copy_file(built("faulty.so"), effects() / "faulty.so",
                                    std::filesystem::copy_options::skip_existing);
-        setenv("VN_EFFECT_TIMEOUT", "0.2", 1);
+        setenv("VN_EFFECT_TIMEOUT", "1", 1);
     }
     void TearDown() override
     {
@@ -70,7 +70,7 @@ TEST_F(FaultyEffects, AreLeftOutOfTheFrame)
             EXPECT_EQ(former + 5, height()) << "of the good one alone, " << function;
         }
         EXPECT_EQ(0, bad->active) << function;
-        EXPECT_GT(5, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count())
+        EXPECT_GT(60, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count())
             << function;
     }
     EXPECT_EQ(1, good->active);

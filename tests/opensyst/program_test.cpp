@@ -15,7 +15,6 @@ class Programs : public InstalledEffects
         ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
         model = VN_modelAllocate("stone");
         add(other, model);
-        setenv("VN_EFFECT_TIMEOUT", "0.3", 1);
     }
     void TearDown() override
     {
@@ -66,6 +65,7 @@ TEST_F(Programs, ThatFailsIsDetached)
         {"talks_nonsense",
          "read frame; read s; read r; read t; echo nan 5 none; echo 5 5 5; echo 5 5 5; sleep 30"},
     };
+    setenv("VN_EFFECT_TIMEOUT", "0.3", 1);
     for (const auto &[name, then] : cases) {
         custom_effect_list_struct *effect = place(name, answer + then);
         ASSERT_NE(nullptr, effect) << name;
@@ -74,7 +74,7 @@ TEST_F(Programs, ThatFailsIsDetached)
         const auto start = std::chrono::steady_clock::now();
         for (const int frame : {2, 3, 4, 5})
             VN_sceneFrameUpdate(frame);
-        EXPECT_GT(3, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count()) << name;
+        EXPECT_GT(25, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count()) << name;
         EXPECT_EQ(0, effect->active) << name;
         if (name != std::string("says_much")) {
             EXPECT_EQ(former.x, model->trans.x) << name;

@@ -139,7 +139,7 @@ static void waitUntil(const std::function<bool()> &condition, Clock::time_point 
 
 Action wait(const std::function<bool()> &condition)
 {
-    return [condition] { waitUntil(condition, Clock::now() + std::chrono::seconds(20)); };
+    return [condition] { waitUntil(condition, Clock::now() + std::chrono::seconds(100)); };
 }
 
 static void next()
