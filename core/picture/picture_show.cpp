@@ -32,6 +32,8 @@ vn_ScreenPicture::~vn_ScreenPicture()
     gl::RGBcolor(255, 0, 0);
     gl::cmov2i(VN_xmaxscreen / 2 - 170, 40);
     gl::charstr("Press any mouse button to exit.");
+    gl::cmov2i(VN_xmaxscreen / 2 - 170, 60);
+    gl::charstr(remark.c_str());
     gl::gflush();
     gl::qreset();
     while (gl::inputPossible() && !isPressed())
@@ -45,12 +47,12 @@ void vn_ScreenPicture::show(const VN_Picture &picture, int frame)
 {
     const float fit = std::min(float(VN_xmaxscreen + 1) / float(picture.width),
                                float(VN_ymaxscreen + 1) / float(picture.height));
+    remark = "";
     if (fit >= 1)
         return draw(picture, frame);
 
-    if (!isOpen)
-        vn_printMessage(VN_SEVERITY_WARNING, "Image too large for display: %d x %d", picture.width,
-                        picture.height);
+    remark = "Image too large for display: " + std::to_string(picture.width) + " x " +
+             std::to_string(picture.height);
     VN_Picture smaller = picture;
     const vn_Planes planes = vn_newPlanes(picture, picture.width, picture.height);
     for (size_t i = 0; i < planes.size(); ++i) {

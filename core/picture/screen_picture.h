@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include <string>
+
 struct VN_Picture;
 
 // Pictures in the middle of the whole screen, one after the other. The last one stays until the user presses a button
@@ -20,5 +22,6 @@ class vn_ScreenPicture
     void draw(const VN_Picture &picture, int frame);
 
     bool isOpen = false;
+    std::string remark; // for the last one
     int32_t formerMode = 0;
 };

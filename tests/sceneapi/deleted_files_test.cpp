@@ -106,9 +106,17 @@ TEST_F(DeletedFiles, ElementsInUseStay)
     EXPECT_EQ(48, QLN_elementDelete(&shots, "ball"));
 }
 
-// What the database manager does for its user: the copy is complete, and the original stays or goes.
+// What the database manager does for its user: the copy is complete, and the original stays or goes. Its pictures stay, which
+// other scenes may show.
 TEST_F(DeletedFiles, ScenesMoveToAnotherDatabase)
 {
+    for (const char *picture : {"walk.1", "walk.2", "walk.old", "walker"})
+        write(std::string("shots/PICTURES/") + picture + ".pic");
+    const std::string scene = "shots/SCENES/second.1-0.dsc", text = read(scene), end = "EndOfCHAPTER";
+    const size_t place = text.find(end, text.find("CHAPTER MODELS")) + end.size();
+    write(scene, text.substr(0, place) + "\nCHAPTER PICTURES NBELEM 1 \n" + path("shots/PICTURES/walk.2") +
+                     " ; \n" + end + text.substr(place));
+
     const int props = makeDatabase("props");
     const Meanwhile askNothing(VN_dbtStandalone, 1);
     for (const int copy : {1, 0}) {
@@ -127,7 +135,7 @@ TEST_F(DeletedFiles, ScenesMoveToAnotherDatabase)
         VN_Textlist *picked = VN_dbMBuildTextlistFromName("second.1-0");
         EXPECT_EQ(46,
                   VN_dbMSceneFilesMoveDel(src, dst, &from, &to, &from.chapters[scenes], &to.chapters[scenes],
-                                          picked, copy, 0, 0, 0, 0, 0, 0, 0, copy ? "copied" : "moved"));
+                                          picked, copy, 0, 1, 0, 0, 0, 0, 0, copy ? "copied" : "moved"));
         VN_textListDispose(&picked);
         VN_elemdictDispose(&from, 0);
         VN_elemdictDispose(&to, 0);
@@ -135,14 +143,20 @@ TEST_F(DeletedFiles, ScenesMoveToAnotherDatabase)
         EXPECT_EQ(copy != 0, exists("shots/SCENES/second.1-0.dsc"));
         EXPECT_EQ(copy != 0, exists(ball));
         EXPECT_TRUE(exists(car));
+        for (const char *picture : {"walk.1", "walk.2", "walk.old", "walker"}) {
+            EXPECT_TRUE(exists(std::string("shots/PICTURES/") + picture + ".pic")) << picture;
+            EXPECT_EQ(std::string(picture).starts_with("walk.") && picture[5] != 'o',
+                      exists(std::string("props/PICTURES/") + picture + ".pic"))
+                << picture;
+        }
 
-        QLN_Scene scene;
-        ASSERT_EQ(0, QLN_sceneCreate(&scene));
-        EXPECT_EQ(0, QLN_sceneLoad(&props, copy ? "copied" : "moved", &scene)) << said();
+        QLN_Scene loaded;
+        ASSERT_EQ(0, QLN_sceneCreate(&loaded));
+        EXPECT_EQ(0, QLN_sceneLoad(&props, copy ? "copied" : "moved", &loaded)) << said();
         int nb = 0;
-        QLN_sceneGetNbModels(&scene, &nb);
+        QLN_sceneGetNbModels(&loaded, &nb);
         EXPECT_EQ(2, nb);
-        QLN_sceneDestroy(&scene);
+        QLN_sceneDestroy(&loaded);
     }
 }
 

@@ -218,9 +218,9 @@ void vn_dbShowElement(VN_DbPane &pane, int element)
         VN_udfEditParms(static_cast<__VN_UDF *>(elem->data));
     else if (kind == VN_CHAP_ANIMATION && elem->hierLevel > 0 && elem->data) {
         auto *curve = static_cast<fcurve *>(elem->data);
-        const VN_DbListNode *owner = pane.list()->elems[elem->hierRoot]->listNode;
-        if (!*curve->name && owner && owner->name) // editors of curves name those that they show
-            VN_getFcurveDname(curve, owner->name);
+        const char *owner = elem->listNode ? elem->listNode->prefix : nullptr;
+        if (!*curve->name) // editors of curves name those that they show
+            VN_getFcurveDname(curve, owner ? owner : "");
         VN_dialogFcvInfo(curve);
     } else
         pane.tell("There is no dialog for it.");
