@@ -5,10 +5,10 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
-#include <fstream>
 #include <set>
 #include <vector>
 
+#include "core/database/scenefile.h"
 #include "core/system/temporary.h"
 #include "host/job.h"
 
@@ -47,14 +47,11 @@ std::string sceneName(const std::string &file)
     return isVersion ? name.substr(0, version) : name;
 }
 
-// What the system can't read to the end it would render as far as it goes.
 static void checkDescription(const fs::path &path)
 {
-    std::ifstream file(path, std::ios::binary);
-    if (!file)
+    if (access(path.c_str(), R_OK) != 0)
         throw Failure("The scene file " + path.string() + " can't be read: " + strerror(errno) + ".");
-    const std::string text{std::istreambuf_iterator<char>(file), {}};
-    if (!text.starts_with("SDSC") || text.find("EndOfENVIRONMENT") == std::string::npos)
+    if (!VN_dbDescriptionIsWhole(path.c_str()))
         throw Failure("The scene file " + path.string() + " is damaged.");
 }
 

@@ -64,8 +64,11 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
 void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, int withRelations,
                               int selectedOnly);
 
+// The file has all its sections. One that was cut, by a full disk or a lost connection, would be read as a smaller scene
+bool VN_dbDescriptionIsWhole(const char *path);
+
 // Reads the descriptions of all scenes that a load has entered (isNew VN_ELEM_ENTERED, workFlag 0). Their
-// elements join the dictionary, without objects, and are related. 0 as soon as one can't be read
+// elements join the dictionary, without objects, and are related. 0 as soon as one can't be read to its end
 int VN_elemdictExpandDescriptions(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd);
 
 // The same for one element of SCENES. db null: the file in VN_dBWorkFnameExt. depth 0

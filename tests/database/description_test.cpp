@@ -401,12 +401,13 @@ TEST_F(Descriptions, NameNoFilesOutsideTheDatabase)
 {
     ASSERT_EQ(1, loadText("SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 2 ../../x.1-0 ; y.1-0 ; EndOfCHAPTER\n"
                           "CHAPTER ../MODELS NBELEM 1 x.1-0 ; EndOfCHAPTER\n"
-                          "CHAPTER .. NBELEM 1 x.1-0 ; EndOfCHAPTER EndOfELEMENTS"));
+                          "CHAPTER .. NBELEM 1 x.1-0 ; EndOfCHAPTER EndOfELEMENTS\n"
+                          "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT "));
     EXPECT_EQ("y.1-0 1 0 1\n", elements(VN_CHAP_MODELS));
     EXPECT_EQ(33, loaded.nbChapters);
 }
 
-// Cut anywhere, or with a byte changed, a file gives less, and never hangs or crashes.
+// One that is cut anywhere is refused, and one with a byte changed never hangs or crashes.
 TEST_F(Descriptions, MayBeDamaged)
 {
     for (const char *name : {"a.1-0", "b.1-0", "c.1-0"})
@@ -420,9 +421,12 @@ TEST_F(Descriptions, MayBeDamaged)
     ASSERT_EQ(1, save(dict, scene));
     const std::string whole = read("db/SCENES/town.1-0.dsc");
 
+    const size_t end = whole.find("EndOfENVIRONMENT") + strlen("EndOfENVIRONMENT");
+
     testing::internal::CaptureStderr();
     for (size_t i = 0; i < whole.size(); i += 5) {
-        EXPECT_EQ(1, loadText(whole.substr(0, i)));
+        EXPECT_EQ(i >= end, loadText(whole.substr(0, i))) << i;
+        EXPECT_EQ(i >= end, VN_dbDescriptionIsWhole((folder / "db/SCENES/text.1-0.dsc").c_str())) << i;
         EXPECT_LE(list(VN_CHAP_MODELS).nbElems, 3);
         for (const char byte : {';', '9', '\xff'}) {
             std::string changed = whole;
@@ -445,14 +449,16 @@ int refuseScene()
 
 TEST_F(Descriptions, OfNewerVersionsAreReported)
 {
-    write("db/SCENES/new.1-0.dsc", "SDSC3.8 ELEMENTS EndOfELEMENTS");
+    const std::string sections =
+        " ELEMENTS EndOfELEMENTS RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT ";
+    write("db/SCENES/new.1-0.dsc", "SDSC3.8" + sections);
     VN_sceneversioncheckInstall(refuseScene);
     const int standalone = VN_standaloneRenderer;
     VN_standaloneRenderer = 1;
     EXPECT_EQ(1, load("new.1-0")); // only a whole scene is refused
     VN_glbSchem.loading = 1;
     EXPECT_EQ(0, load("new.1-0"));
-    write("db/SCENES/new.1-0.dsc", "SDSC3.7 ELEMENTS EndOfELEMENTS");
+    write("db/SCENES/new.1-0.dsc", "SDSC3.7" + sections);
     EXPECT_EQ(1, load("new.1-0"));
     VN_glbSchem.loading = 0;
     VN_standaloneRenderer = standalone;
@@ -491,8 +497,8 @@ TEST_F(Descriptions, IncludeOneLevelOnly)
           "SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 2 street.1-0 ; text.1-0 ; EndOfCHAPTER\n"
           "CHAPTER MODELS NBELEM 1 park.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS ");
     testing::internal::CaptureStderr();
-    ASSERT_EQ(1,
-              loadText("SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 1 quarter.1-0 ; EndOfCHAPTER EndOfELEMENTS "));
+    ASSERT_EQ(1, loadText("SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 1 quarter.1-0 ; EndOfCHAPTER EndOfELEMENTS "
+                          "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT "));
     EXPECT_NE(std::string::npos,
               testing::internal::GetCapturedStderr().find("One sub-level of scene for now!!!"));
     EXPECT_EQ("park.1-0 0 1 0\n", elements(VN_CHAP_MODELS));

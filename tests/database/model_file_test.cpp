@@ -153,8 +153,8 @@ struct Directory {
     std::string operator/(const char *name) const { return std::string(path) + "/" + name; }
 };
 
-// A net of squares, some of them cut in halves, all or none
-static __VN_Model *largeNet(int cutOneIn, int side = 80)
+// A net of squares, some of them cut in halves, all or none, from one of them on
+static __VN_Model *largeNet(int cutOneIn, int side = 80, int firstCut = 0)
 {
     VN_Mesh *mesh = VN_meshAllocate();
     mesh->nbVertices = (side + 1) * (side + 1);
@@ -164,7 +164,7 @@ static __VN_Model *largeNet(int cutOneIn, int side = 80)
     mesh->polygons = VN_polygonAllocate(2 * side * side);
     for (int i = 0; i < side * side; ++i) {
         const int a = i / side * (side + 1) + i % side, b = a + 1, c = a + side + 2, d = a + side + 1;
-        if (cutOneIn && i % cutOneIn == 0) {
+        if (cutOneIn && i % cutOneIn == 0 && i >= firstCut) {
             VN_polygonInitialize(&mesh->polygons[mesh->nbPolygons++], 3, a, b, c);
             VN_polygonInitialize(&mesh->polygons[mesh->nbPolygons++], 3, a, c, d);
         } else {
@@ -212,6 +212,43 @@ TEST(ModelFile, LargeMeshesAreTheSameReadAtOnceAndInTurn)
             damaged[700 + random() % (damaged.size() - 700)] ^= char(1 << random() % 8);
             expectSame(damaged, what + ", damaged");
         }
+    }
+}
+
+// Where the first polygons have as many corners each, some threads go on to find them like that while another one has met
+// those that are different.
+TEST(ModelFile, ALargeMeshIsWholeEachTime)
+{
+    constexpr int side = 92, cut = 100;
+    __VN_Model *net = largeNet(1, side, side * side - cut);
+    const std::string whole = modelFile(net, 3.7f, false);
+    VN_modelDispose(&net, 0);
+    for (int i = 0; i < 300; ++i) {
+        __VN_Model *read = readModel(whole);
+        ASSERT_TRUE(read);
+        ASSERT_EQ(side * side + cut, static_cast<VN_Mesh *>(read->definition)->nbPolygons) << i;
+        vn_hierarchyDispose(&read);
+    }
+}
+
+// Where a mesh ends is told twice, by its polygons and by a mark at each edge.
+TEST(ModelFile, BordersFollowThePolygonsWhateverTheirMarksSay)
+{
+    for (const bool isRenderer : {false, true}) {
+        __VN_Model *net = largeNet(1, 100);
+        auto *mesh = static_cast<VN_Mesh *>(net->definition);
+        for (int edge = 1; edge <= mesh->nbEdges; edge += 7)
+            vn_meshEdge(mesh, edge).flags ^= 0x20;
+        const std::string bytes = modelFile(net, 3.7f, false);
+        VN_modelDispose(&net, 0);
+
+        VN_standaloneRenderer = isRenderer;
+        __VN_Model *read = readModel(bytes);
+        VN_standaloneRenderer = 0;
+        mesh = static_cast<VN_Mesh *>(read->definition);
+        vn_meshNeedLinks(mesh);
+        EXPECT_TRUE(VN_validMesh(mesh, 1));
+        vn_hierarchyDispose(&read);
     }
 }
 

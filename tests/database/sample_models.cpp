@@ -202,7 +202,7 @@ VN_Mesh *sampleMesh()
     VN_meshUpdate(mesh);
     mesh->creaseAngle = 30.0f;
     for (int e = 1; e <= mesh->nbEdges; ++e)
-        mesh->edges[0][e].flags = uint16_t(0x10 * (e % 4));
+        mesh->edges[0][e].flags = uint16_t((mesh->edges[0][e].flags & 0x20) | 0x8 * (e % 4));
     return mesh;
 }
 

@@ -279,7 +279,8 @@ TEST_F(SceneLoad, MergesTheScenesThatItIncludes)
     std::filesystem::copy(folder / "db/MODELS/town-pond1.1-0.hrc", folder / "db/MODELS/tree.1-0.hrc");
     std::ofstream(folder / "db/SCENES/world.1-0.dsc")
         << "SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 1 town.1-0 ; EndOfCHAPTER "
-           "CHAPTER MODELS NBELEM 1 tree.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS ";
+           "CHAPTER MODELS NBELEM 1 tree.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS "
+           "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT ";
     clearScene();
     ASSERT_EQ(1, load(db, "world.1-0"));
     EXPECT_EQ("world -", names(VN_CHAP_SCENES));

@@ -102,6 +102,19 @@ TEST_F(SceneFiles, ALoadLeavesEverythingElseAsItWas)
     VN_cusDsoSetRefreshFlag(1);
 }
 
+// What is left of it would load as a smaller scene, and the next save would make that the latest version.
+TEST_F(SceneFiles, ADescriptionThatWasCutIsRefused)
+{
+    ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+    const std::string whole = read("shots/SCENES/opening.1-0.dsc");
+    const std::string before = names(loaded);
+    for (const size_t length : {size_t(0), whole.size() / 2, whole.rfind("EndOfENVIRONMENT")}) {
+        write("shots/SCENES/opening.1-0.dsc", whole.substr(0, length));
+        EXPECT_EQ(45, QLN_sceneLoad(&shots, "opening", &loaded)) << length;
+        EXPECT_EQ(before, names(loaded));
+    }
+}
+
 TEST_F(SceneFiles, SaveAsKeepsTheNameInMemory)
 {
     ASSERT_EQ(0, QLN_sceneSaveAs(&shots, &other, "closing")) << said();

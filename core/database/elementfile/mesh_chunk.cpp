@@ -210,7 +210,8 @@ class PolygonPlaces
         VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
             const Start from = startOf(first), to = startOf(last);
             std::vector<unsigned char> bytes(size_t(to.place - from.place));
-            isSound = isSound && rows.readAt(from.place, bytes.data(), bytes.size());
+            if (!rows.readAt(from.place, bytes.data(), bytes.size()))
+                isSound = false; // no thread ever sets it back
             const unsigned char *at = bytes.data();
             int64_t corner = from.corner;
             for (int64_t i = first; i < last && isSound; ++i) {

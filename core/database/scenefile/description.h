@@ -47,6 +47,8 @@ class ElementNumbers
     std::vector<std::vector<int>> indexes;
 };
 
+void tellCutDescription(const char *path);
+
 // A description may list other scenes. The first element of a sub-scene reads its description; others of the same
 // name copy what that one brought: the elements at once, the relations when the including scene is complete.
 void expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, int depth);

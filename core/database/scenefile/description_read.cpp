@@ -6,7 +6,9 @@
 
 #include <algorithm>
 #include <charconv>
+#include <fstream>
 #include <initializer_list>
+#include <iterator>
 #include <string>
 
 #include "core/anim/expression.h"
@@ -586,6 +588,26 @@ bool readEnvironment(const Reading &in)
 
 // ---- The whole file
 
+} // namespace
+
+bool VN_dbDescriptionIsWhole(const char *path)
+{
+    std::ifstream file(path, std::ios::binary);
+    const std::string text{std::istreambuf_iterator<char>(file), {}};
+    size_t at = 0;
+    for (const char *end : {"EndOfELEMENTS", "EndOfRELATIONS", "EndOfENVIRONMENT"})
+        at = std::min(text.find(end, at), text.size());
+    return at < text.size();
+}
+
+void tellCutDescription(const char *path)
+{
+    vn_printMessage(VN_SEVERITY_ERROR, "The scene description is not complete: %s", path);
+}
+
+namespace
+{
+
 // False: the client refuses scenes of a newer version.
 bool acceptVersion(float version)
 {
@@ -630,8 +652,8 @@ bool readDescription(Reading &in, VN_DbInfo *db, const char *alias, int depth)
 
     relateCopiedSubScenes(in.dict, in.rd, in.scene);
     if (!whole)
-        vn_printMessage(VN_SEVERITY_ERROR, "The scene description is not complete: %s", VN_dBWorkFnameExt);
-    return true;
+        tellCutDescription(VN_dBWorkFnameExt);
+    return whole;
 }
 
 } // namespace

@@ -19,6 +19,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/description.h"
 #include "core/database/scenefile/load_elements.h"
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/envelope.h"
@@ -65,21 +66,25 @@ static bool anyNew(VN_ElemDict *dict, VN_ChapKind kind, bool (*isMeant)(const __
 
 // --- the description
 
-// Reading one changes the scene, so a name that was mistyped must be known before.
-static bool descriptionsExist(VN_ElemDict *dict, VN_DbInfo *db)
+// Reading one changes the scene, so a name that was mistyped and a file that was cut must be known before.
+static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db)
 {
     if (VN_pipedFiles || !db)
         return true;
 
-    bool exist = true;
+    bool canRead = true;
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
     forEachNew(dict, VN_cid.id[VN_CHAP_SCENES], [&](const __VN_Elem *scene) {
         const std::string path =
             std::string(db->curChapPath) + scene->listNode->subdir + scene->listNode->fullName + ".dsc";
-        exist &= access(path.c_str(), R_OK) == 0;
+        const bool exists = access(path.c_str(), R_OK) == 0;
+        const bool isWhole = exists && VN_dbDescriptionIsWhole(path.c_str());
+        if (exists && !isWhole)
+            tellCutDescription(path.c_str());
+        canRead &= isWhole;
     });
-    return exist;
+    return canRead;
 }
 
 // What a load that failed has entered must not join the next one.
@@ -99,7 +104,7 @@ static void dropNewElements(VN_ElemDict *dict)
 
 static int readDescription(VN_ElemDict *dict, VN_DbInfo *db, int latestVersions)
 {
-    if (!descriptionsExist(dict, db))
+    if (!canReadDescriptions(dict, db))
         return 0;
 
     VN_edCameraRemoveShader(dict);
@@ -133,9 +138,10 @@ static void removeShaders(VN_ElemDict *dict)
     strip(VN_CHAP_LIGHTS, [](void *object) { VN_edLightRemoveShader(static_cast<light *>(object)); });
 }
 
-// A model file may have more nodes than the description knows.
-static void addMissingModels()
+// A model file may have more nodes than the description knows. True: some were added
+static bool addMissingModels()
 {
+    bool isAny = false;
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
         __VN_Model *model = vn_grafnodeModel(node);
@@ -144,7 +150,9 @@ static void addMissingModels()
         VN_addInDictionary = 1;
         VN_edAddModel(model, node, 0);
         VN_addInDictionary = 0;
+        isAny = true;
     }
+    return isAny;
 }
 
 static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene)
@@ -158,8 +166,8 @@ static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene)
     vn_elemdictUpdateHierarchies(dict);
     VN_elemdictExpandAnimations(dict);
     VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, wholeScene);
-    if (wholeScene)
-        addMissingModels();
+    if (wholeScene && addMissingModels())
+        vn_elemdictFollowModels(dict); // what hangs below these had nothing to hang below
     VN_elemdictSetAnimationRelations(dict, &VN_RD, !wholeScene);
 }
 

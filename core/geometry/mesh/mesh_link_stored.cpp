@@ -9,6 +9,14 @@
 static constexpr int64_t piece = 1 << 14; // edges
 static constexpr uint16_t border = 0x20;
 
+// Where the mesh ends is told by its polygons, whatever the file says.
+static void mark(VN_Edge &edge, uint16_t stored)
+{
+    edge.flags = uint16_t(stored & ~border);
+    if (edge.polygon1 < 0 || edge.polygon2 < 0)
+        edge.flags |= border;
+}
+
 // The file tells of all edges, in the order of their numbers: so it is in most cases. False: it isn't so
 static bool markInOrder(VN_Mesh *mesh, const vn_StoredEdges &stored)
 {
@@ -20,7 +28,7 @@ static bool markInOrder(VN_Mesh *mesh, const vn_StoredEdges &stored)
                 isInOrder = false;
                 return;
             }
-            edge.flags = stored[size_t(i)].flags;
+            mark(edge, stored[size_t(i)].flags);
         }
     });
     return isInOrder;
@@ -32,16 +40,14 @@ void vn_meshMarkEdges(VN_Mesh *mesh, const vn_StoredEdges &stored)
         return;
     for (const vn_StoredEdge &edge : stored)
         if (const int number = vn_meshFindEdge(mesh, edge.vertex1, edge.vertex2))
-            vn_meshEdge(mesh, number).flags = edge.flags;
+            mark(vn_meshEdge(mesh, number), edge.flags);
 }
 
 static void markBorders(VN_Mesh *mesh)
 {
     VN_parallelFor(mesh->nbEdges, piece, [&](int64_t first, int64_t last) {
-        for (int64_t i = first; i < last; ++i) {
-            VN_Edge &edge = vn_meshEdge(mesh, int(i) + 1);
-            edge.flags = edge.polygon1 < 0 || edge.polygon2 < 0 ? border : 0;
-        }
+        for (int64_t i = first; i < last; ++i)
+            mark(vn_meshEdge(mesh, int(i) + 1), 0);
     });
 }
 
