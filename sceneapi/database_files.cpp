@@ -9,13 +9,14 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/elemdict.h"
 #include "core/database/dbdir/file_versions.h"
+#include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/system/errors.h"
+#include "core/system/new_file.h"
 #include "core/system/text.h"
 #include "sceneapi/database.h"
 #include "sceneapi/element.h"
@@ -119,11 +120,13 @@ int QLN_dbSceneWrite(int dbase, int dict, const char *name, int force, int mode)
             return VN_error(VN_ERR_WRITE_SCENE, "QLN_dbSceneWrite()", name);
         rename.keep();
 
+        AllOrNone files;
         const Meanwhile deformed(VN_saveCurrGeom, mode == 2 ? 1 : 0);
         if (!writeElementsAndDescription(VN_elemDicts[dict], db, scene, &ask) ||
             (!setupFile.empty() && !carrySetupFile(db, scene)))
             return VN_error(VN_ERR_WRITE_SCENE, "QLN_dbSceneWrite()", name);
         VN_dbfileRemoveVersions(superfluous);
+        files.keep();
 
         return 0;
     });

@@ -68,6 +68,12 @@ UnlessTaken *UnlessTaken::of(const char *path)
     return claims && claims->path == path ? claims : nullptr;
 }
 
+static void removeFiles(const std::vector<std::string> &paths)
+{
+    for (const std::string &path : paths)
+        unlink(path.c_str());
+}
+
 static thread_local AllOrNone *together;
 
 AllOrNone::AllOrNone() : outer(together)
@@ -78,8 +84,22 @@ AllOrNone::AllOrNone() : outer(together)
 AllOrNone::~AllOrNone()
 {
     together = outer;
-    for (const std::string &path : made)
-        unlink(path.c_str());
+    removeFiles(made);
+}
+
+void AllOrNone::keep()
+{
+    made.clear();
+    removeFiles(superfluous);
+    superfluous.clear();
+}
+
+void AllOrNone::removeSuperfluous(const std::vector<std::string> &paths)
+{
+    if (together)
+        together->superfluous.insert(together->superfluous.end(), paths.begin(), paths.end());
+    else
+        removeFiles(paths);
 }
 
 // Where the path leads: a link stays a link, and the file behind it is replaced.
@@ -126,11 +146,23 @@ NewFile::~NewFile()
         fclose(stream);
 }
 
+// The names in a folder
+static void putOnDisk(const std::filesystem::path &folder)
+{
+    const int opened = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (opened < 0)
+        return;
+    fsync(opened);
+    close(opened);
+}
+
 bool NewFile::moveInPlace()
 {
     const bool isNew = access(target.c_str(), F_OK) != 0;
-    if (!takeName())
+    if ((waitsForDisk && syncfs(temporary.file()) != 0) || !takeName())
         return false;
+    if (waitsForDisk)
+        putOnDisk(std::filesystem::path(target).parent_path());
     if (isNew && together)
         together->made.push_back(target);
     return true;
@@ -151,6 +183,12 @@ bool NewFile::takeName()
         return false;
     temporary.release();
     return true;
+}
+
+bool NewFile::keepOnDisk()
+{
+    waitsForDisk = true;
+    return keep();
 }
 
 bool NewFile::keep()

@@ -33,6 +33,10 @@ class NewFile
     } // can be read back too; null when it couldn't be made; `keep` closes it
     bool keep();
 
+    // For one by which many others are found: it gets its name when all that its disk was given before is there, and this
+    // returns when the name is, too. That takes a moment, so that it is for the last of them alone
+    bool keepOnDisk();
+
   private:
     bool moveInPlace();
     bool takeName();
@@ -42,6 +46,7 @@ class NewFile
     UnlessTaken *const claim; // it may replace no other
     std::unique_ptr<char[]> buffer;
     FILE *stream = nullptr;
+    bool waitsForDisk = false;
 };
 
 // While it lives, a new file of this thread that says the same as an older one doesn't come to be: `keep` answers true
@@ -96,7 +101,7 @@ class UnlessTaken
 };
 
 // Many files that only have a meaning together: the new ones of this thread go again with it, unless `keep` is called.
-// What replaced an older file stays.
+// What replaced an older file stays. Those that nobody needs beside the new ones go with `keep`.
 class AllOrNone
 {
   public:
@@ -105,10 +110,13 @@ class AllOrNone
     AllOrNone(const AllOrNone &) = delete;
     AllOrNone &operator=(const AllOrNone &) = delete;
 
-    void keep() { made.clear(); }
+    void keep();
+
+    // At once where this thread has no AllOrNone
+    static void removeSuperfluous(const std::vector<std::string> &paths);
 
   private:
     friend class NewFile;
     AllOrNone *const outer;
-    std::vector<std::string> made;
+    std::vector<std::string> made, superfluous;
 };

@@ -4,11 +4,21 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <functional>
 #include <set>
 
 #include "core/anim/fcurve_types.h"
 #include "tests/database/saved_scene.h"
 #include "tests/database/scripted_dialogs.h"
+
+// Stands in for the system's function: nobody here has to wait for a disk.
+static std::function<void()> atSync;
+extern "C" int syncfs(int) noexcept
+{
+    if (atSync)
+        atSync();
+    return 0;
+}
 
 namespace
 {
@@ -16,6 +26,15 @@ namespace
 class SceneSave : public SavedScene
 {
   protected:
+    void keepVersions(int count)
+    {
+        for (const char *kept : {"MODELS", "SCENES", "ANIMATION", "SETUP_VANT"}) {
+            VN_dbSetChapter(db, kept);
+            VN_dbfilepathBuild(db);
+            VN_dbChapterSetNbVersions(db, kept, count);
+        }
+    }
+
     bool describes(const char *scene, const char *text)
     {
         return read((std::string("db/SCENES/") + scene + ".dsc").c_str()).find(text) != std::string::npos;
@@ -118,11 +137,7 @@ TEST_F(SceneSave, OfManyProcessesAtOnceLosesNone)
 {
     __VN_Model *car = show("car");
     nameScene("town");
-    for (const char *kept : {"MODELS", "SCENES", "SETUP_VANT"}) {
-        VN_dbSetChapter(db, kept);
-        VN_dbfilepathBuild(db);
-        VN_dbChapterSetNbVersions(db, kept, 99);
-    }
+    keepVersions(99);
     ASSERT_EQ(1, save(db));
 
     int start[2];
@@ -178,6 +193,30 @@ TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
     EXPECT_TRUE(describes("town.3-0", "town-car1.3-0"));
 }
 
+// The power may fail at any time. So the description gets its name when its files are on the disk, and what it makes
+// superfluous goes only then.
+TEST_F(SceneSave, WaitsForTheDiskOnce)
+{
+    __VN_Model *car = show("car");
+    nameScene("town");
+    keepVersions(1);
+    std::vector<std::string> there;
+    atSync = [&] {
+        there.emplace_back();
+        for (const char *file : {"MODELS/town-car1.1-0.hrc", "MODELS/town-car1.3-0.hrc",
+                                 "SCENES/town.2-0.dsc", "SCENES/town.3-0.dsc"})
+            there.back() += exists(folder / "db" / file) ? '+' : '-';
+    };
+    for (int i = 0; i < 3; ++i) {
+        car->changed = VN_CHANGED_GEOMETRY;
+        ASSERT_EQ(1, save(db));
+    }
+    EXPECT_EQ((std::vector<std::string>{"+---", "+---", "+++-"}), there);
+    atSync();
+    EXPECT_EQ("-+-+", there.back());
+    atSync = nullptr;
+}
+
 // The database keeps one version of each file, so each save may remove what the last scene needs. A limit on the size
 // of files stands in for a full disk; without a handler it kills the process at that write.
 TEST_F(SceneSave, ThatFailsLeavesTheSceneBefore)
@@ -185,11 +224,7 @@ TEST_F(SceneSave, ThatFailsLeavesTheSceneBefore)
     __VN_Model *car = show("car");
     animate(car, VN_FCV_MODEL_TRANSLATION_X, 5);
     nameScene("town");
-    for (const char *kept : {"MODELS", "SCENES", "ANIMATION", "SETUP_VANT"}) {
-        VN_dbSetChapter(db, kept);
-        VN_dbfilepathBuild(db);
-        VN_dbChapterSetNbVersions(db, kept, 1);
-    }
+    keepVersions(1);
     ASSERT_EQ(1, save(db));
     const std::string description = read("db/SCENES/town.1-0.dsc");
     const std::string model = read("db/MODELS/town-car1.1-0.hrc");

@@ -10,8 +10,8 @@ struct VN_DbListNode;
 struct VN_ElemList;
 struct __VN_Elem;
 
-// Which version a save writes, and which old ones it makes superfluous. Nothing is removed before the new file is
-// on disk:
+// Which version a save writes, and which old ones it makes superfluous. Nothing is removed before the new file is there,
+// and in the save of a whole scene not before all of it is on the disk (AllOrNone):
 //
 //     std::vector<std::string> superfluous;
 //     const int next = vn_dbfileCheckExistence(db, "car-wheel", "0", list, &superfluous);

@@ -240,8 +240,7 @@ int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *pr
 
 void VN_dbfileRemoveVersions(const std::vector<std::string> &superfluous)
 {
-    for (const std::string &path : superfluous)
-        unlink(path.c_str());
+    AllOrNone::removeSuperfluous(superfluous);
 }
 
 bool vn_writeVersion(const VN_DbInfo *db, int chapter, VN_DbListNode *node, int use,

@@ -77,3 +77,8 @@ int ElementOutput::keep(bool refused)
     }
     return own ? own->keep() : !ferror(VN_pipe);
 }
+
+int ElementOutput::keepOnDisk()
+{
+    return own ? own->keepOnDisk() : !ferror(VN_pipe);
+}

@@ -59,6 +59,7 @@ class ElementOutput
     // Call it last: 1 when all is in the file, which now stands in place of an older one; else 0, and the older
     // one stays. `refused` is the writer's.
     int keep(bool refused);
+    int keepOnDisk(); // for the description, by which the others are found
 
   private:
     std::optional<NewFile> own;

@@ -579,7 +579,7 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
                                 VN_chapInfoFromChapId(VN_cid.id[VN_CHAP_SCENES])->tag);
         Description description = describe(output.file(), dict, rd, selectedOnly, false);
         writeAll(description);
-        if (output.keep(false)) {
+        if (output.keepOnDisk()) {
             clearMarks(description, scene);
             return 1;
         }
