@@ -30,17 +30,16 @@ static void showCursor(int shape)
 
 // ---- Sections ----
 
-// Modules were renumbered between versions.
+// One that doesn't exist would leave the editor without panels and menus.
 static void readActiveModule(FILE *file)
 {
-    const float version = vn_fileVersion;
     int32_t module = VN_active;
     if (vn_inSvalue(file, &module)) {
-        if (version > 2.613f && version < 2.64f && module == 4)
-            module = 5;
-        else if (version > 2.64f && version < 2.99907f && module >= 4)
+        // These versions had one module more.
+        if (vn_fileVersion > 2.64f && vn_fileVersion < 2.99907f && module >= VN_MODULE_TOOLS)
             --module;
-        VN_active = module;
+        if (module >= VN_MODULE_MODEL && module <= VN_MODULE_TOOLS)
+            VN_active = module;
     }
     vn_inToken(file);
 }

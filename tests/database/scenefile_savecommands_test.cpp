@@ -81,6 +81,21 @@ TEST_F(SaveCommands, ThatFailLeaveAllNames)
     EXPECT_EQ("town-car1.1-0.hrc village-car1.1-0.hrc", filesOf("db/MODELS"));
 }
 
+// The elements of its pictures are made anew on the way. The names from before must not go back to those that were there.
+TEST_F(SaveCommands, ThatFailPassOverThePictures)
+{
+    show("car");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    dict->db = db;
+    VN_elemdictAddPicture(dict, "outside/wall", nullptr, 1);
+    elem(VN_CHAP_SCENES, 0)->isNew = VN_ELEM_MADE;
+    confirm(1, {3}); // "Cancel All"
+    VN_dialogSaveInDatabase(1, -1);
+    EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
+    EXPECT_EQ("", names(VN_CHAP_PICTURES));
+}
+
 TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
 {
     __VN_Model *car = show("car"), *road = show("road");

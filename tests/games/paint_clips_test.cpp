@@ -49,6 +49,14 @@ TEST_F(PaintClips, ComeFromTheTexturesThatCanBeRead)
     EXPECT_FALSE(vn_paintClipDelete(0)) << "a texture's";
 }
 
+TEST_F(PaintClips, OfAModelWithoutPicturesAreNone)
+{
+    __VN_Model *model = addModel("house");
+    EXPECT_EQ(nullptr, vn_paintClipsFromModel(elemOf(model)));
+    addTexture(model, "door", folder / "gone");
+    EXPECT_EQ(nullptr, vn_paintClipsFromModel(elemOf(model)));
+}
+
 TEST_F(PaintClips, ThatGoLeaveAnotherOneCurrent)
 {
     vn_PaintClip *blank = vn_paintClipBlank(40, 8);

@@ -487,18 +487,37 @@ TEST_F(SetupFile, EveryWordMeansItsValueAndIsWrittenForIt)
     }
 }
 
-TEST_F(SetupFile, AViewKeepsItsSettingsWhenItsCameraHasNoWord)
+// Older readers don't know the orthographic camera. They leave the one that the view shows as it is, and take the rest.
+TEST_F(SetupFile, AnOrthographicViewComesBackWhereItIsKnown)
 {
     VN_setCurrentCam(&views[3], 4);
     views[3].camera->position.x = 7;
+    views[3].displayType = VN_DISPLAY_DEPTH;
     parts[3].grid.magnet = 2;
+    parts[3].memos[0][1] = {.used = 1, .roll = 3};
+    parts[3].memos[4][1] = {.used = 1, .roll = 5};
     const std::string text = save();
+    std::string unknown = text;
+    for (size_t at; (at = unknown.find("ORTHO")) != std::string::npos;)
+        unknown.replace(at, 5, "LATER");
 
-    VN_setCurrentCam(&views[3], 0);
-    parts[3].grid.magnet = 0;
-    load(text);
-    EXPECT_EQ(2, parts[3].grid.magnet);
-    EXPECT_EQ(0.0f, views[3].camera->position.x);
+    for (const bool isKnown : {true, false}) {
+        VN_setCurrentCam(&views[3], 0);
+        views[3].displayType = VN_DISPLAY_WIRE;
+        parts[3].cameras[4].position.x = 0;
+        parts[3].grid.magnet = 0;
+        memset(parts[3].memos, 0, sizeof parts[3].memos);
+        load(isKnown ? text : unknown);
+        EXPECT_EQ(&parts[3].cameras[isKnown ? 4 : 0], views[3].camera);
+        EXPECT_EQ(isKnown ? 7.0f : 0.0f, views[3].camera->position.x);
+        EXPECT_EQ(VN_DISPLAY_DEPTH, views[3].displayType);
+        EXPECT_EQ(2, parts[3].grid.magnet);
+        EXPECT_EQ(3.0f, parts[3].memos[0][1].roll);
+        EXPECT_EQ(isKnown ? 5.0f : 0.0f, parts[3].memos[4][1].roll);
+        if (isKnown) {
+            EXPECT_EQ(text, save());
+        }
+    }
 }
 
 TEST_F(SetupFile, ATextWithAQuoteCostsOnlyItsOwnKey)
@@ -588,9 +607,10 @@ TEST_F(SetupFile, KeysAreReadByTheirRules)
         const char *said = "";
         float version = 3.7f;
     } cases[] = {
-        {"ACTIVE_MODULE 4", [] { return VN_active == 5; }, "", 2.62f},
+        {"ACTIVE_MODULE 4", [] { return VN_active == 4; }, "", 2.62f},
         {"ACTIVE_MODULE 4", [] { return VN_active == 3; }, "", 2.8f},
         {"ACTIVE_MODULE 4", [] { return VN_active == 4; }, "", 2.64f},
+        {"ACTIVE_MODULE 2 ACTIVE_MODULE 99 ACTIVE_MODULE -1", [] { return VN_active == 2; }},
         {"PREFERENCE PREF_ROTATION 3 PREF_TRANSLATION 3 SCHEMATIC SCHEM_SORT_TYPE 2",
          [] {
              return VN_glbManip.rotateMode == 2 && VN_glbManip.inputKind == 4 && VN_glbSchem.sortType == 2;

@@ -10,14 +10,15 @@
 
 // The user names a scene as it is saved, and its elements take that name for their prefix; they get versions too, and for a
 // backup directories of the other database. Unless all that is settled, the scene goes on with what it had: a file of the same
-// name may hold an older state, or not be there.
+// name may hold an older state, or not be there. Pictures keep theirs, and their elements are made anew as they are copied.
 class KeptNames
 {
   public:
     explicit KeptNames(VN_ElemDict *dict)
     {
         for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-            for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+            for (int i = 0; chapter != VN_cid.id[VN_CHAP_PICTURES] && i < dict->chapters[chapter].nbElems;
+                 ++i) {
                 __VN_Elem *elem = dict->chapters[chapter].elems[i];
                 if (const VN_DbListNode *node = elem->deleteState != VN_ELEM_FREE ? elem->listNode : nullptr)
                     kept.push_back({elem, chapter == VN_cid.id[VN_CHAP_SCENES], vn_FileName(node),

@@ -207,8 +207,10 @@ vn_PaintClip *vn_paintClipsFromModel(__VN_Elem *element)
         addOf(VN_edGetElemFromMaterial(model->mtrl[i], nullptr), VN_REL_LOCAL_TEXTURE2D, i,
               i == model->curMtrl ? model->mtrl[i]->lastTexture2D : nullptr, local);
 
-    vn_PaintClip *const wanted[] = {VN_globalTextures ? global : local, global, local, first};
-    return *std::ranges::find_if(wanted, [](const vn_PaintClip *clip) { return clip != nullptr; });
+    for (vn_PaintClip *wanted : {VN_globalTextures ? global : local, global, local})
+        if (wanted)
+            return wanted;
+    return first;
 }
 
 // ---- The list

@@ -204,6 +204,7 @@ const struct CameraKind {
     {"TOP", 1, VN_VIEW_TOP},
     {"RIGHT", 2, VN_VIEW_RIGHT},
     {"PERSPECTIVE", 3, VN_VIEW_PERSPECTIVE},
+    {"ORTHO", 4, VN_VIEW_ORTHOGRAPHIC},
     {"FCURVE", 5, VN_VIEW_FCURVES},
     {"SPREADSHEET", 8, VN_VIEW_SPREADSHEET},
     {"DOPESHEET", 7, VN_VIEW_DOPESHEET},
@@ -261,9 +262,9 @@ void readWindowType(FILE *file, View **view)
         slot->displayType = slot->altDisplayType = VN_DISPLAY_WIRE;
 }
 
-void readCameraType(FILE *file, View *view)
+// The one that the current word names
+void showCamera(View *view)
 {
-    vn_inToken(file);
     const auto kind = std::find_if(std::begin(cameraKinds), std::end(cameraKinds),
                                    [](const CameraKind &k) { return vn_isToken(k.word); });
     if (!view || kind == std::end(cameraKinds))
@@ -378,11 +379,12 @@ void writeDepthCue(FILE *file, const View *view)
 
 // ---- Memo cameras: four in each camera slot ----
 
+// Older readers pass over what follows a word that they don't know, so that one comes last.
 const struct MemoSlot {
     const char *word;
     int slot;
 } memoSlots[] = {{"MC_FRONT", 0},  {"MC_TOP", 1},   {"MC_RIGHT", 2}, {"MC_PERS", 3},
-                 {"MC_FCURVE", 5}, {"MC_SCHEM", 6}, {"MC_DOPE", 7}};
+                 {"MC_FCURVE", 5}, {"MC_SCHEM", 6}, {"MC_DOPE", 7},  {"MC_ORTHO", 4}};
 const int memosOfSlot = 4;
 
 const MemoSlot *currentMemoSlot()
@@ -471,8 +473,8 @@ bool readLargeKey(FILE *file, View **view, VN_Vector *minimum)
 {
     if (vn_isToken("WINDOW_TYPE"))
         readWindowType(file, view);
-    else if (vn_isToken("CAMERA_TYPE"))
-        readCameraType(file, *view);
+    else if (vn_isToken("ORTHO") || (vn_isToken("CAMERA_TYPE") && vn_inToken(file)))
+        showCamera(*view);
     else if (vn_isToken("SCHEMATIC_MODES"))
         readSchematicModes(file, *view);
     else if (vn_isToken("SPREADSHEET_SETUP"))
@@ -510,17 +512,28 @@ std::string spreadsheetName(const char *name)
     return fullName.find_first_of(" \t\n") == std::string::npos ? fullName : "";
 }
 
-void writeCamera(FILE *file, View *view)
+void beginView(FILE *file, const char *place)
+{
+    vn_outKeyword(file, "WINDOW_LAYOUT");
+    VN_setIndent(1);
+    vn_outKeyword(file, "WINDOW_TYPE");
+    fprintf(file, "%s ", place);
+}
+
+void writeCamera(FILE *file, View *view, const char *place)
 {
     const VN_Camera *camera = view->camera;
     const auto kind = std::find_if(std::begin(cameraKinds), std::end(cameraKinds),
                                    [camera](const CameraKind &k) { return k.viewType == camera->viewType; });
-
-    // One kind has no word. Its values would go to the camera that the view happens to show when they are read.
     if (kind == std::end(cameraKinds))
         return;
-    vn_outKeyword(file, "CAMERA_TYPE");
-    fprintf(file, "%s ", kind->word);
+
+    // Older readers don't know this kind, and would give its values to the camera that the view happens to show. At a key
+    // that they don't know they leave the block: they find the rest in another one.
+    const bool isNewer = camera->viewType == VN_VIEW_ORTHOGRAPHIC;
+    vn_outKeyword(file, isNewer ? kind->word : "CAMERA_TYPE");
+    if (!isNewer)
+        fprintf(file, "%s ", kind->word);
 
     if (camera->viewType == VN_VIEW_SPREADSHEET && view->sprdSetup) {
         const std::string name = spreadsheetName(view->sprdSetup->name.c_str());
@@ -542,6 +555,11 @@ void writeCamera(FILE *file, View *view)
     for (size_t i = first; i < std::size(cameraKeys); ++i)
         writeKey(file, cameraKeys[i], view);
     VN_setIndent(-1);
+
+    if (isNewer) {
+        VN_setIndent(-1);
+        beginView(file, place);
+    }
 }
 
 void writeView(FILE *file, View *view)
@@ -553,11 +571,8 @@ void writeView(FILE *file, View *view)
     if (!view->camera || place == std::end(layoutPlaces))
         return;
 
-    vn_outKeyword(file, "WINDOW_LAYOUT");
-    VN_setIndent(1);
-    vn_outKeyword(file, "WINDOW_TYPE");
-    fprintf(file, "%s ", place->word);
-    writeCamera(file, view);
+    beginView(file, place->word);
+    writeCamera(file, view, place->word);
     for (const Key &key : viewKeys)
         writeKey(file, key, view);
     writeDrawOver(file, view);
