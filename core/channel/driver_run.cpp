@@ -18,6 +18,7 @@
 
 #include "core/channel/chn_take.h"
 #include "core/channel/setup.h"
+#include "core/channel/shared_semaphore.h"
 #include "core/system/child_process.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
@@ -58,13 +59,14 @@ bool DriverRun::makeArena()
 {
     if (!folder->makeFolder(VN_temporaryDirectory()))
         return false;
-    const std::string path = folder->path() + "/arena";
-    const int file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-    void *memory = file < 0 || ftruncate(file, arenaSize) != 0
+
+    // No driver can cut it short, which would end this process at its next look. It has no name but by its number here.
+    if (arenaFile < 0)
+        arenaFile = memfd_create("arena", MFD_CLOEXEC | MFD_ALLOW_SEALING);
+    void *memory = arenaFile < 0 || ftruncate(arenaFile, arenaSize) != 0 ||
+                           fcntl(arenaFile, F_ADD_SEALS, F_SEAL_SHRINK) != 0
                        ? MAP_FAILED
-                       : mmap(nullptr, arenaSize, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
-    if (file >= 0)
-        close(file);
+                       : mmap(nullptr, arenaSize, PROT_READ | PROT_WRITE, MAP_SHARED, arenaFile, 0);
     if (memory == MAP_FAILED)
         return false;
 
@@ -188,7 +190,8 @@ bool DriverRun::start(int place)
     const int input = parametersOf(driver), output = open("/dev/null", O_WRONLY | O_CLOEXEC);
     const bool started = program.process.start(
         arguments.data(), {{input, STDIN_FILENO}, {output, STDOUT_FILENO}},
-        {"VN_CHNL_ARENA_NAME=" + folder->path() + "/arena", "CHNL_BUFFER_FILE=" + keptFile(place)});
+        {"VN_CHNL_ARENA_NAME=/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(arenaFile),
+         "CHNL_BUFFER_FILE=" + keptFile(place)});
     close(input);
     close(output);
     return started ? begins(program) : refuse("Cannot start '%s' driver.", driver.name);
@@ -284,20 +287,20 @@ void DriverRun::lose(Program &program, const char *what)
 
 bool DriverRun::takesTurn(Program &program)
 {
+    const char *what = "doesn't answer";
     for (const double end = now() + patience; now() < end;) {
-        timespec until;
-        clock_gettime(CLOCK_REALTIME, &until);
-        until.tv_nsec += 20000000;
-        until.tv_sec += until.tv_nsec / 1000000000;
-        until.tv_nsec %= 1000000000;
-        if (sem_timedwait(program.lock, &until) == 0)
+        if (vn_semaphoreIsDamaged(program.lock)) {
+            what = "has written over what it shares";
+            break;
+        }
+        if (vn_semaphoreTake(program.lock, 20'000'000))
             return true;
-        if (errno == ETIMEDOUT && !program.process.isRunning()) {
-            lose(program, "died");
-            return false;
+        if (!program.process.isRunning()) {
+            what = "died";
+            break;
         }
     }
-    lose(program, "doesn't answer");
+    lose(program, what);
     return false;
 }
 
@@ -345,7 +348,7 @@ bool DriverRun::exchange()
     for (const auto &program : programs)
         if (!program->isLost && !program->isFree) {
             give(*program);
-            sem_post(program->run);
+            vn_semaphorePost(program->run);
         }
     for (const auto &program : programs) {
         if (program->isLost || !takesTurn(*program))
@@ -354,7 +357,7 @@ bool DriverRun::exchange()
             give(*program);
         take(*program);
         if (program->isFree)
-            sem_post(program->lock);
+            vn_semaphorePost(program->lock);
     }
     reportError();
     return programs.empty() ||
@@ -477,7 +480,7 @@ DriverRun::~DriverRun()
     post(VN_CHN_OP_EXIT);
     for (const auto &program : programs)
         if (!program->isLost)
-            sem_post(program->run);
+            vn_semaphorePost(program->run);
     const double end = now() + longestStep;
     for (const auto &program : programs) {
         while (program->process.isRunning() && now() < end)
@@ -486,4 +489,6 @@ DriverRun::~DriverRun()
     }
     if (arena)
         munmap(arena, arenaSize);
+    if (arenaFile >= 0)
+        close(arenaFile);
 }

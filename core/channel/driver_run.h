@@ -56,5 +56,6 @@ class DriverRun
     double patience; // with a driver in a step; seconds
     std::unique_ptr<class Temporary> folder;
     VN_ChnShmemBlock *arena = nullptr;
+    int arenaFile = -1; // drivers open it by its number in /proc
     std::vector<std::unique_ptr<Program>> programs;
 };
