@@ -61,7 +61,7 @@ class EffectsDialog
     {
         VN_setStateGhost(dialog, LOAD, 1);
         VN_setStateGhost(dialog, SAVE, 1);
-        greyMissing();
+        showMenu();
         showEffect();
         shown = this;
         dialog->changeHook = [](__VN_Dialog *) {
@@ -98,20 +98,25 @@ class EffectsDialog
     static constexpr int firstMenu = 3;
 
     // One that is there is chosen at first.
-    void greyMissing() const
+    void showMenu() const
     {
         const auto effects = vn_paintEffectList();
         const auto isMissing = [](const vn_PainterlyEffect &one) { return one.path().empty(); };
-        int entry = 0;
-        for (size_t i = 0; i < effects.size(); ++i) {
-            entry = i > 0 && effects[i].volume == effects[i - 1].volume ? entry + 1 : 0;
-            VN_setMenuGhost(VN_menuFindRecursive(vn_dataOf<VN_PopupData>(dialog, EFFECT)->menu,
-                                                 firstMenu - 1 + effects[i].volume),
-                            entry, isMissing(effects[i]));
-        }
         if (const auto there = std::ranges::find_if_not(effects, isMissing);
             isMissing(effect()) && there != effects.end())
             chosenEffect = int(there - effects.begin());
+
+        __VN_Menu *menu = vn_dataOf<VN_PopupData>(dialog, EFFECT)->menu;
+        int entry = 0;
+        for (size_t i = 0; i < effects.size(); ++i) {
+            entry = i > 0 && effects[i].volume == effects[i - 1].volume ? entry + 1 : 0;
+            __VN_Menu *volume = VN_menuFindRecursive(menu, firstMenu - 1 + effects[i].volume);
+            VN_setMenuGhost(volume, entry, isMissing(effects[i]));
+            if (int(i) != chosenEffect || !volume)
+                continue;
+            menu->current = effects[i].volume - 1;
+            volume->current = entry;
+        }
     }
 
     // ---- Controls. A list may stand in place of the second slider
