@@ -61,6 +61,7 @@ TEST_F(ScenePictures, AreCopiedAndShownFromTheDatabase)
     write("outside/wall.pic", "wall");
     write("outside/car.1.pic");
     write("outside/car.2.pic");
+    write("outside/car.old.pic");
     write("db/PICTURES/inside.pic");
     __VN_LclMap *wall = addTexture("outside/wall"), *car = addTexture("outside/car.1", 1),
                 *inside = addTexture("db/PICTURES/inside"), *missing = addTexture("outside/missing");
@@ -74,6 +75,7 @@ TEST_F(ScenePictures, AreCopiedAndShownFromTheDatabase)
     EXPECT_EQ("wall", read("db/PICTURES/wall.pic"));
     EXPECT_EQ(path("db/PICTURES/car.1"), car->picName);
     EXPECT_TRUE(exists("db/PICTURES/car.2.pic"));
+    EXPECT_FALSE(exists("db/PICTURES/car.old.pic"));
     EXPECT_EQ(path("db/PICTURES/inside"), inside->picName);
     EXPECT_EQ(path("outside/missing"), missing->picName); // not to a file that isn't there
     EXPECT_EQ(2, chapter(VN_CHAP_TEXTURES2D)->elems[0]->isNew);

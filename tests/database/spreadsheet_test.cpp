@@ -194,6 +194,26 @@ TEST_F(Spreadsheet, AChangedSetupStaysUntilItIsSaved)
     EXPECT_TRUE(user.answers.empty());
 }
 
+TEST_F(Spreadsheet, TheUsersOwnVersionOfAPredefinedSetupComesFirst)
+{
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(testing::TempDir());
+    std::ofstream("Lights.spd") << "STARTofQUERY QUERY_NAME Mine\nENDofQUERY ";
+    VN_Camera camera = {};
+    camera.viewType = VN_VIEW_SPREADSHEET;
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    constexpr int LIGHTS = 9;
+    VN_sprdLoadPreDefSetup(&view, LIGHTS, 0);
+    std::filesystem::remove("Lights.spd");
+    std::filesystem::current_path(before);
+
+    const std::unique_ptr<VN_SprdSetup> setup(view.sprdSetup);
+    const std::unique_ptr<__VN_StructSpdsheet> sheet(view.sheet);
+    ASSERT_TRUE(setup);
+    EXPECT_EQ("Mine", setup->root.name);
+}
+
 // A misspelled attribute or relation would only be missing on the screen.
 TEST_F(Spreadsheet, EachSetupOfTheMenuIsWholeAndNamesWhatThereIs)
 {

@@ -5,6 +5,7 @@
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
 #include "core/picture/flipbook.h"
+#include "core/picture/foreign_picture.h"
 #include "core/picture/picture.h"
 #include "core/picture/picture_dialogs.h"
 #include "core/picture/picture_fields.h"
@@ -167,6 +168,24 @@ TEST_F(PictureDialogs, ConvertPicturesToOtherFormatsAndBack)
         std::filesystem::remove(path(test.file));
     }
     VN_pauseFactor = 1;
+}
+
+// A converted picture takes the name of its source, which may be that of another picture.
+TEST_F(PictureDialogs, AskBeforeAConvertedPictureReplacesAnother)
+{
+    enum Answer { CANCEL, OK };
+    put("shot.1", "abc");
+    VN_Picture other = {};
+    ASSERT_TRUE(VN_pictureRead(path("shot.1").c_str(), &other));
+    other.red[0] = other.green[0] = other.blue[0] = 250;
+    EXPECT_EQ(1, VN_pictureWriteTiff(path("shot.1.tif").c_str(), &other, 0, 1, 1));
+    VN_pictureDispose(&other);
+    for (const Answer answer : {CANCEL, OK}) {
+        user.dialogs = {{user.typed(4, "shot.1.tif"), {1}}, {{1}}};
+        user.answers = {answer};
+        vn_dialogPictureImportTiff();
+        EXPECT_EQ(answer == CANCEL ? "abc" : "zbc", rows("shot.1"));
+    }
 }
 
 // A bright square of 24 pixels in a picture of 48: 6 of its 12 units

@@ -93,13 +93,19 @@ static void showSteps(__VN_Dialog *dialog, const VN_NurbsSrf &srf)
     VN_setTexed(dialog, STEPS + 1, std::to_string(srf.vNoStep).c_str());
 }
 
-// For the steps as they are typed
-static void showTriangles(__VN_Dialog *dialog, VN_NurbsSrf *srf, const __VN_GrafNode &node)
+using Steps = std::pair<int, int>;
+
+static Steps typedSteps(__VN_Dialog *dialog)
+{
+    return {vn_typedCount(dialog, STEPS), vn_typedCount(dialog, STEPS + 1)};
+}
+
+static void showTriangles(__VN_Dialog *dialog, VN_NurbsSrf *srf, const __VN_GrafNode &node, Steps steps)
 {
     if (node.selected == VN_SELECTED_HEAD) // those of all the branch
         return;
-    const int uBefore = std::exchange(srf->uNoStep, vn_typedCount(dialog, STEPS)),
-              vBefore = std::exchange(srf->vNoStep, vn_typedCount(dialog, STEPS + 1));
+    const int uBefore = std::exchange(srf->uNoStep, steps.first),
+              vBefore = std::exchange(srf->vNoStep, steps.second);
     VN_setItemTitle(dialog, TRIANGLES, std::to_string(VN_nurbsSrfNoTriangles(srf)).c_str());
     srf->uNoStep = uBefore;
     srf->vNoStep = vBefore;
@@ -230,6 +236,7 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
         std::optional<DrawnCurves> curves;
         if (hasCurves)
             curves.emplace(dialog, model);
+        Steps counted = typedSteps(dialog);
         while (const int item = page.next()) {
             const bool isDouble = VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE;
             srf = static_cast<VN_NurbsSrf *>(model->definition); // the shapes may have been changed
@@ -240,7 +247,8 @@ void vn_dialogNurbsSrfInfo(__VN_GrafNode *node)
                 curves->choose();
             if (curves && (item == EDIT_CURVE || (item == CURVES && isDouble)))
                 curves->edit();
-            showTriangles(dialog, srf, *node);
+            if (const Steps typed = typedSteps(dialog); typed != counted)
+                showTriangles(dialog, srf, *node, counted = typed);
         }
     }
     if (!page.accepted)
