@@ -363,7 +363,7 @@ TEST_F(PictureRows, CommandsWorkOnTheFilesOfARow)
     }
 }
 
-// Both between databases and between directories, and never in place of another picture that the user wants to keep
+// And never in place of another picture that the user wants to keep
 TEST_F(PictureRows, AreExchangedWhole)
 {
     enum Exchange { EXIT = 1, LEFT = 3, FIND = 6, MOVE, COPY, RIGHT = 12 };
@@ -413,6 +413,19 @@ TEST_F(PictureRows, AreExchangedWhole)
         EXPECT_EQ(expected, changed(before)) << what;
         EXPECT_TRUE(user.answers.empty()) << what;
     }
+}
+
+TEST_F(PictureRows, ComeWholeOutOfADirectory)
+{
+    enum Exchange { EXIT = 1, LEFT = 3, FIND = 6, MOVE, RIGHT = 12 };
+    const int pictures = VN_dbInfoGetChapterIndex(two, "PICTURES") + 1;
+    const Actions places = {{RIGHT, 2}, {RIGHT, 2}, {RIGHT, pictures}, {RIGHT, pictures}, {LEFT, 0},
+                            {LEFT, 0},  {FIND}};
+    user.dialogs = {places, {DialogUser::typed(3, "walk.1"), {8}}, {{MOVE}, {EXIT}}};
+    const Files before = files();
+    VN_dialogDbExchange(one, &VN_dbed);
+    EXPECT_EQ("-files/walk.1.pic -files/walk.2.pic +two/PICTURES/walk.1.pic +two/PICTURES/walk.2.pic ",
+              changed(before));
 }
 
 } // namespace
