@@ -21,6 +21,7 @@
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "tests/database/sample_files.h"
+#include "core/model/scene_valid.h"
 #include "tests/database/saved_scene.h"
 #include "tests/database/scripted_dialogs.h"
 
@@ -359,6 +360,28 @@ TEST_F(SceneLoad, OfDamagedDescriptionsDoesNoHarm)
         clearScene();
     }
     EXPECT_EQ("db", filesOf("")); // nothing beside the database
+}
+
+// The model file has them all the same. Each gets an element again, and hangs where it hung.
+TEST_F(SceneLoad, FindsModelsWhoseLinesAreMissing)
+{
+    __VN_Model *base = newModel("base");
+    newModel("tong", newModel("rope", newModel("crane", base))); // in this order: then the next line takes a number over
+    VN_graflistAddData(list, base, VN_GRAF_MODEL, 0);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    const std::string whole = read("db/SCENES/town.1-0.dsc");
+    for (const char *missing : {"crane", "rope", "tong"}) {
+        std::string text = whole;
+        const size_t name = text.find(std::string("town-") + missing), line = text.rfind('\n', name);
+        ASSERT_NE(std::string::npos, name);
+        text.erase(line, text.find('\n', name) - line);
+        std::ofstream(folder / "db/SCENES/town.1-0.dsc") << text;
+        clearScene();
+        ASSERT_EQ(1, load(db, "town.1-0")) << missing;
+        EXPECT_EQ(nullptr, vn_sceneFault()) << missing << ": " << vn_sceneFault();
+        EXPECT_EQ(4, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_MODELS)])) << missing;
+    }
 }
 
 TEST_F(SceneLoad, TakesAStreamAsItWasWritten)
