@@ -79,6 +79,8 @@ TEST_F(ChannelRunTest, KeepsWhatADriverGaveBeforeItFailed)
         {"dies", "Driver dies died"},
         {"stops", "Driver stops doesn't answer"},
         {"scribbles", "Driver scribbles died"},
+        {"wrecks", "Driver wrecks has written over what it shares"},
+        {"cuts", "Driver cuts died"},
     };
     VN_frameEnd = 1000; // none lives as long
     for (const auto &row : drivers) {

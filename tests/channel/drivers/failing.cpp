@@ -6,12 +6,16 @@
 
 #include "core/channel/driver_program.h"
 
-// Over the values of all channels, as a wrong index would do
-static void scribble()
+static void harm(const std::string &how)
 {
-    const std::vector<char> noise(20000, '\377');
     const int arena = open(getenv("VN_CHNL_ARENA_NAME"), O_WRONLY | O_CLOEXEC);
-    if (pwrite(arena, noise.data(), noise.size(), 604) < 0)
+    const std::vector<char> noise(20000, '\377');
+    if (how == "scribbles") // over the values of all channels, as a wrong index would do
+        pwrite(arena, noise.data(), noise.size(), 604);
+    else if (how == "wrecks") { // over the semaphores: at the next one its own C library would end it
+        pwrite(arena, noise.data(), 2 * sizeof(sem_t), sizeof(VN_ChnShmemBlock));
+        raise(SIGSTOP);
+    } else if (how == "cuts" && ftruncate(arena, 0) == 0)
         perror("failing_driver");
     close(arena);
 }
@@ -22,8 +26,8 @@ int main(int, char **arguments)
     ChannelDriver driver;
     for (int step = 0; driver.next(); ++step) {
         driver.put(0, float(step));
-        if (how == "scribbles" && step >= 5)
-            scribble();
+        if (step >= 5)
+            harm(how);
         if (step == 10)
             raise(how == "stops" ? SIGSTOP : SIGKILL);
     }
