@@ -14,7 +14,8 @@
 using VN_Floats = float __attribute__((vector_size(32), aligned(32)));
 using VN_Ints = int32_t __attribute__((vector_size(32), aligned(32)));
 
-#ifdef __x86_64__
+// The version is chosen while the program is loaded, when the thread sanitizer can't be called yet.
+#if defined(__x86_64__) && !defined(__SANITIZE_THREAD__)
 #define VN_EIGHT_LANES __attribute__((target_clones("arch=x86-64-v4", "avx2", "default")))
 #else
 #define VN_EIGHT_LANES
