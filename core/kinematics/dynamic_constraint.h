@@ -76,8 +76,7 @@ struct VN_SurfOfContact {
     VN_Vector *points;      // axes of the body
     VN_Vector *edgeNormals; // of the polygon of the points, inwards: the last test whether the body stands
     VN_Vector normal; // of a face of the body, its axes; else from its middle to the contact, obstacle's axes
-    VN_Vector obstacleAxis;  // Y axis of a plane, axes of the body; else as normal
-    VN_Vector obstaclePoint; // where the obstacle's own turning counts, its axes
+    VN_Vector obstacleAxis; // Y axis of a plane, axes of the body; else as normal
     float frame[4][4]; // = identity; rows: the axes of the contact in the obstacle's, the second its normal
     float area;        // of the polygon on a plane
     float depth;       // how far the body is inside the obstacle, along the contact's normal

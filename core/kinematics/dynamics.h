@@ -81,6 +81,10 @@ struct __VN_DynaJntVars {
     // Obstacles of its list that it can reach within the next steps, while it is simulated
     __VN_DynaConstrInfo *nearObstacles;
 
+    // An animated obstacle that carries it, itself or through so many bodies below; null: it stands still, or on nothing
+    const __VN_Model *ground;
+    int32_t bodiesBelow;
+
     // In the current step. The chain's axes are its root's, or those of a dynamic model's father
     float absRot[3][3]; // from the body's axes to the chain's
     float RIt[3][3];    // and back
@@ -92,13 +96,14 @@ struct __VN_DynaJntVars {
 // ROOTCORI rotLock, rotLockX, rotLockY, rotLockZ, followRot; COLL collisionActive, contactKind;
 // WIND windActive, windType; GRAV gravityActive, geomUpdate
 struct __VN_DynaChnVars {
-    int32_t inSegment;                    // the run is between two transitions
-    int32_t freeze;                       // runs leave it out
-    int32_t segmentsDone;                 // the run is behind the last transition
-    float deltat;                         // computed, seconds
-    int32_t nbStep;                       // computed, steps a frame
-    int32_t simExist;                     // it has simulated keys
-    int32_t transKey;                     // of the transition curve, from 0: where the current segment starts
+    int32_t inSegment;    // the run is between two transitions
+    int32_t freeze;       // runs leave it out
+    int32_t segmentsDone; // the run is behind the last transition
+    float deltat;         // computed, seconds
+    int32_t nbStep;       // computed, steps a frame
+    int32_t simExist;     // it has simulated keys
+    int32_t transKey;     // of the transition curve, from 0: where the current segment starts
+    int32_t wasHeld;      // in the last simulated frame: bit 0 the place, 1 to 3 the turns about X, Y and Z
     VN_SimSegInfo *transList;             // owned list
     VN_SimSegInfo *transLast;             // its end; clear both together
     VN_DisplacedKey *ownKeys;             // owned list: the user's keys in whose place simulated ones stand
@@ -117,8 +122,8 @@ struct __VN_DynaChnVars {
     int32_t followRot;                    // #
     int32_t contactKind;                  // = VN_CONTACTKIND_BOX; #
     int32_t windType;                     // = 1; #; 2 by polygon
-    int32_t fanDepth;                     // = 1; how often the wind of a fan divides a face
-    int32_t geomUpdate;                   // #; weighed anew in each frame
+    int32_t fanDepth;   // = 1; shown by a dialog, read by nobody else: faces are cut to the stream
+    int32_t geomUpdate; // #; weighed anew in each frame
 
     // derived
     float mass;

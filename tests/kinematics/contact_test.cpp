@@ -126,10 +126,11 @@ TEST_F(Contacts, ABodyHitsFirstAndThenRests)
     EXPECT_EQ(VN_CONTACT_RESTING, entry->contactState);
     EXPECT_TRUE(near({3, 0, 0}, box->kineInfo->v));
 
-    // Not on what moves
-    ground->kineInfo->v = {0, 0.1f, 0};
+    // Also on what moves: it is lifted.
+    ground->kineInfo->v = {0, 5, 0};
     detect();
-    EXPECT_EQ(VN_CONTACT_COLLISION, entry->contactState);
+    EXPECT_EQ(VN_CONTACT_RESTING, entry->contactState);
+    EXPECT_TRUE(near({3, 5, 0}, box->kineInfo->v));
 }
 
 TEST_F(Contacts, AnImpactTurnsTheSpeedByElasticityAndBrakesByFriction)

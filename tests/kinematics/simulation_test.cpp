@@ -2,6 +2,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
@@ -57,6 +58,16 @@ class Simulation : public DynamicsScene
         __VN_Model *model = body(solid(name, VN_MODELTYPE_MESH, VN_meshSphere(radius, 24, 24), place));
         model->phyProps->contactKind = VN_CONTACTKIND_SPHERE;
         return model;
+    }
+
+    // By so much a frame, all at once when the simulation starts
+    void moveFromFrame5(__VN_Model *model, int type, float from, float speed)
+    {
+        fcurve *fcv = VN_fcurveAllocate(type, nullptr);
+        for (const int frame : {1, 5, 45})
+            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, from + speed * float(std::max(frame - 5, 0)), 0, 0,
+                                                    VN_INTERP_LINEAR));
+        VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
     }
 
     // It hangs from its root, with bones of that length that stand out at the angle. friction: of its joints
@@ -406,6 +417,138 @@ TEST_F(Simulation, BodiesTouchWithWhatStandsForThem)
         const VN_Vector out = {-0.196f, 0.981f, 0}, way = bodies[i]->gtrs - VN_Vector{-20, 2, 0};
         EXPECT_NEAR(1, dot(out, way), 0.25f) << cases[i].name;
     }
+}
+
+// What animation moves carries what lies on it, lifts it, and hits what is in its way, at any speed and whatever stands for
+// it.
+TEST_F(Simulation, AnimatedObstaclesCarryLiftAndHit)
+{
+    struct Case {
+        const char *what;
+        int kind;
+        float speed; // a frame
+        __VN_Model *box, *obstacle;
+    };
+    std::vector<Case> cases;
+    for (const char *what : {"cart", "lift", "bat"})
+        for (const int kind : {VN_OBSTACLE_PLANE, VN_OBSTACLE_SPHERE, VN_OBSTACLE_BOX, VN_OBSTACLE_GEOMETRY})
+            for (const float speed : {0.1f, 1.0f, 3.0f}) {
+                const bool hits = *what == 'b';
+                if (!hits && kind == VN_OBSTACLE_SPHERE)
+                    continue; // nothing lies on one
+                if (hits && kind == VN_OBSTACLE_PLANE)
+                    continue; // it has no side
+                const float z = 200 * float(cases.size());
+                Case made = {what, kind, speed, nullptr, nullptr};
+                made.box = body(cube("box", {2, 2, 2}, {0, hits ? 0.0f : 2.0f, z}));
+                made.box->phyProps->contactKind = VN_CONTACTKIND_BOX;
+                made.box->chnVars->gravityActive = !hits;
+                made.obstacle = hits ? kind == VN_OBSTACLE_SPHERE
+                                           ? solid("bat", VN_MODELTYPE_MESH, VN_meshSphere(1, 16, 16), {})
+                                           : cube("bat", {2, 2, 2}, {})
+                                     : cube("ground", {60, 2, 60}, {});
+                made.obstacle->trans = {hits ? -6.0f : 0.0f, 0, z};
+                VN_modelUpdateSonState(nullptr, made.obstacle, 0);
+                moveFromFrame5(made.obstacle,
+                               *what == 'l' ? VN_FCV_MODEL_TRANSLATION_Y : VN_FCV_MODEL_TRANSLATION_X,
+                               hits ? -6.0f : 0.0f, speed);
+                stopBy(made.box, made.obstacle, kind);
+                cases.push_back(made);
+            }
+
+    simulate(40);
+    at(40);
+    for (const Case &each : cases) {
+        const std::string name =
+            std::string(each.what) + " " + std::to_string(each.kind) + " at " + std::to_string(each.speed);
+        const VN_Vector way = each.box->gtrs - each.obstacle->gtrs;
+        if (*each.what == 'b') {
+            EXPECT_GT(way.x, 1.5f) << name;
+        } else {
+            EXPECT_NEAR(2, way.y, 0.1f) << name;
+            EXPECT_NEAR(0, way.x, each.speed < 1 ? 0.05f : 3.5f * each.speed)
+                << name; // it slides at the start
+        }
+    }
+}
+
+TEST_F(Simulation, APileGoesWithWhatCarriesIt)
+{
+    const struct {
+        int type;
+        float speed, slip; // a frame; at the start
+    } cases[] = {{VN_FCV_MODEL_TRANSLATION_X, 0.1f, 0.05f},
+                 {VN_FCV_MODEL_TRANSLATION_X, 1, 1.5f},
+                 {VN_FCV_MODEL_TRANSLATION_Y, 0.1f, 0.01f},
+                 {VN_FCV_MODEL_TRANSLATION_Y, 1, 0.01f}};
+    for (const auto &[type, speed, slip] : cases) {
+        __VN_Model *ground = cube("ground", {60, 2, 60}, {});
+        moveFromFrame5(ground, type, 0, speed);
+        std::vector<__VN_Model *> boxes;
+        for (int i = 0; i < 3; ++i)
+            boxes.push_back(body(cube("box", {4, 2, 4}, {0, 2 + 2 * float(i), 0})));
+        for (__VN_Model *box : boxes) {
+            stopBy(box, ground, VN_OBSTACLE_BOX);
+            for (__VN_Model *other : boxes)
+                if (other != box)
+                    stopBy(box, other, VN_OBSTACLE_BOX);
+        }
+
+        simulate(40);
+        at(40);
+        for (int i = 0; i < 3; ++i) {
+            const VN_Vector way = boxes[i]->gtrs - ground->gtrs;
+            EXPECT_NEAR(2 + 2 * i, way.y, 0.05f) << type << " at " << speed;
+            EXPECT_NEAR(0, way.x, slip) << type << " at " << speed;
+            boxes[i]->chnVars->freeze = 1;
+        }
+    }
+}
+
+// However wide it is, only what stands in the stream is blown at.
+TEST_F(Simulation, AFanPushesWithWhatItsStreamHolds)
+{
+    const float speeds[] = {1, 2, 3.8f, 4, 4.2f, 7, 10};
+    std::vector<__VN_Model *> boxes;
+    for (const int perFace : {0, 1})
+        for (const float size : speeds) {
+            const float z = 100 * float(boxes.size());
+            __VN_Model *box = body(cube("box", {1, size, size}, {0, 0, z}));
+            box->chnVars->gravityActive = 0;
+            box->chnVars->windType = perFace ? 2 : 1;
+            __VN_Model *fan = VN_dynaConstraintGet(VN_DYNCONS_FAN, 0);
+            fan->trans = {-5.5f, 0, z};
+            fan->scal = {10, 4, 1};
+            VN_modelUpdateSonState(nullptr, fan, 0);
+            vn_dynaConstraintLink(box, VN_DYNCONS_FAN, fan, 0);
+            boxes.push_back(box);
+        }
+
+    simulate(1);
+    at(1);
+    for (size_t i = 0; i < boxes.size(); ++i) {
+        const float size = speeds[i % std::size(speeds)], mass = size * size;
+        const float held = 4 * 0.5f * fminf(size, 2) * fminf(size, 2); // half way to its end, 2 wide
+        EXPECT_NEAR(held, boxes[i]->gtrs.x * 2 * 900 * mass, held * 0.02f) << size;
+    }
+}
+
+// Before it falls it stays where it hung.
+TEST_F(Simulation, ABodyThatIsLetGoFallsFromWhereItHung)
+{
+    __VN_Model *box = body(cube("box", {1, 1, 1}, {0, 10, 0}));
+    box->chnVars->posLock = 1;
+    for (const int frame : {1, 20}) {
+        VN_frameCurrent = frame;
+        VN_savekeyModel(box, VN_FCV_ROOT_ATTACHED, frame == 1, 0);
+    }
+    simulate(40);
+    at(10);
+    EXPECT_NEAR(10, box->gtrs.y, 0.01f);
+    at(15);
+    EXPECT_NEAR(10, box->gtrs.y, 0.01f);
+    at(20);
+    EXPECT_NEAR(10 - gravity / 2 / 36, box->gtrs.y, 0.5f);
 }
 
 TEST_F(Simulation, WindFansForcesAndNailsActOnBodies)

@@ -131,6 +131,9 @@ int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a,
                         int b);                             // deletes edges left without polygon
 int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to); // signed, 0 none
 
+// While it is set, what the thread links is no model of the user, who isn't told its faults. = false
+extern thread_local bool vn_meshIsTemporary;
+
 // Its number, 0 without memory. The first polygon runs it forwards; the fans of its ends are the caller's
 int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int polygon2);
 

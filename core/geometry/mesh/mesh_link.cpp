@@ -47,11 +47,14 @@ bool OneByOne::collides(int polygon, int other, int from, int to)
 {
     if (other == -1)
         return false;
-    vn_printMessage(VN_SEVERITY_WARNING,
-                    "collision of polygons: %d & %d, that have the same oriented edge (%d, %d)\n", polygon,
-                    other, from, to);
+    if (!vn_meshIsTemporary)
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        "collision of polygons: %d & %d, that have the same oriented edge (%d, %d)\n",
+                        polygon, other, from, to);
     return true;
 }
+
+thread_local bool vn_meshIsTemporary = false;
 
 int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int polygon2)
 {

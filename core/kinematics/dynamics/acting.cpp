@@ -4,6 +4,7 @@
 
 #include "core/geometry/mesh.h"
 #include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics/polygon.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/model/scaling.h"
 
@@ -14,31 +15,27 @@ static vn_Matrix3 turnBetween(const __VN_Model *model, const __VN_Model *axes)
     return vn_matrixFrom<4>(axes->grot) * transposed(vn_matrixFrom<4>(model->grot));
 }
 
-// The faces of its box, each cut `depth` times in half both ways, in the axes of the body
-static void addPatchesOfBox(const __VN_Model *model, const __VN_Model *body, int depth,
-                            std::vector<vn_Patch> &patches)
+// The faces of its box, in the axes of the body
+static void addPatchesOfBox(const __VN_Model *model, const __VN_Model *body, std::vector<vn_Patch> &patches)
 {
     const VN_Vector scaling = model->gscl * 0.5f;
     const VN_Vector middle = vn_scaleTimes(model->bmin + model->bmax, scaling),
                     side = vn_scaleTimes(model->bmax - model->bmin, scaling);
     const VN_Dvector place = toDouble(vn_pointInto(body, vn_pointOutOf(model, middle)));
-    const vn_Matrix3 turn = turnBetween(model, body);
+    const vn_Matrix3 axes = transposed(turnBetween(model, body));
+    const VN_Dvector out[3] = {axes.x, axes.y, axes.z};
     const double half[3] = {fabs(side.x), fabs(side.y), fabs(side.z)};
-    const int cells = 1 << std::clamp(depth, 0, 5);
     for (int axis = 0; axis < 3; ++axis)
-        for (const double face : {-1.0, 1.0})
-            for (int i = 0; i < cells; ++i)
-                for (int j = 0; j < cells; ++j) {
-                    const int u = (axis + 1) % 3, v = (axis + 2) % 3;
-                    double at[3], normal[3] = {};
-                    normal[axis] = face;
-                    at[axis] = face * half[axis];
-                    at[u] = half[u] * ((2 * i + 1.0) / cells - 1);
-                    at[v] = half[v] * ((2 * j + 1.0) / cells - 1);
-                    patches.push_back({place + turn * VN_Dvector{at[0], at[1], at[2]},
-                                       turn * VN_Dvector{normal[0], normal[1], normal[2]},
-                                       4 * half[u] * half[v] / (cells * cells)});
-                }
+        for (const double face : {-1.0, 1.0}) {
+            const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+            const VN_Dvector centre = place + out[axis] * (face * half[axis]), along = out[u] * half[u],
+                             across = out[v] * half[v];
+            patches.push_back({{centre - along - across, centre + along - across, centre + along + across,
+                                centre - along + across},
+                               centre,
+                               out[axis] * face,
+                               4 * half[u] * half[v]});
+        }
 }
 
 // 0: it has no surface
@@ -61,8 +58,10 @@ static int addPatchesOfSurface(__VN_Model *model, const __VN_Model *body, std::v
         }
         const VN_Dvector across = cross(corner[1] - corner[0], corner[2] - corner[0]);
         if (const double size = length(across); size > 0)
-            patches.push_back(
-                {(corner[0] + corner[1] + corner[2]) * (1 / 3.0), across * (side / size), size / 2});
+            patches.push_back({{corner[0], corner[1], corner[2]},
+                               (corner[0] + corner[1] + corner[2]) * (1 / 3.0),
+                               across * (side / size),
+                               size / 2});
     }
     VN_meshDispose(&mesh);
     return 1;
@@ -74,7 +73,7 @@ static std::vector<vn_Patch> patchesOf(__VN_Model *body, const __VN_DynaChnVars 
     std::vector<vn_Patch> patches;
     const auto add = [&](__VN_Model *model) {
         if (chain.windType != 2 || !addPatchesOfSurface(model, body, patches))
-            addPatchesOfBox(model, body, chain.fanDepth, patches);
+            addPatchesOfBox(model, body, patches);
     };
     __VN_Model *start = body->type == VN_MODELTYPE_JOINT ? vn_bodyOfJoint(body) : body;
     if (start && start->phyProps)
@@ -86,7 +85,7 @@ static std::vector<vn_Patch> patchesOf(__VN_Model *body, const __VN_DynaChnVars 
             return true;
         });
     if (patches.empty())
-        addPatchesOfBox(body, body, chain.fanDepth, patches);
+        addPatchesOfBox(body, body, patches);
     return patches;
 }
 
@@ -157,13 +156,34 @@ class Wind
 
     VN_Dvector direction() const { return turn.x; }
 
-    double at(VN_Dvector point) const
+    // How hard it presses on a patch that faces it, and where. 0: it blows past it
+    double pressOn(const vn_Body &body, const vn_Patch &patch, VN_Dvector *point) const
     {
+        *point = vn_pointOf(body, patch.centre);
         if (!fan)
-            return strength;
-        const VN_Dvector own = turn * (point - place);
-        const bool blown = own.x > 0 && own.x < reach && fabs(own.y) <= halfWidth && fabs(own.z) <= halfWidth;
-        return blown ? strength * (1 - own.x / reach) : 0;
+            return strength * patch.area;
+
+        std::vector<VN_Dvector> blown;
+        for (const VN_Dvector &corner : patch.corners)
+            blown.push_back(turn * (vn_pointOf(body, corner) - place));
+        const double limits[3][2] = {{0, reach}, {-halfWidth, halfWidth}, {-halfWidth, halfWidth}};
+        for (int axis = 0; axis < 3; ++axis)
+            for (const int side : {0, 1})
+                blown = vn_clipped(blown, axis, limits[axis][side], side ? -1 : 1);
+
+        // What is left, in triangles. The strength falls evenly, so that of the middle counts for all.
+        VN_Dvector middle = {0, 0, 0};
+        double area = 0;
+        for (size_t i = 2; i < blown.size(); ++i) {
+            const double size = length(cross(blown[i - 1] - blown[0], blown[i] - blown[0])) / 2;
+            middle += (blown[0] + blown[i - 1] + blown[i]) * (size / 3);
+            area += size;
+        }
+        if (!(area > 0))
+            return 0;
+        middle = middle * (1 / area);
+        *point = place + timesTransposed(middle, turn);
+        return strength * (1 - middle.x / reach) * area;
     }
 
   private:
@@ -184,11 +204,13 @@ static void blow(vn_ActedBody &acted, const Wind &wind)
 {
     vn_Body &body = acted.body();
     for (const vn_Patch &patch : acted.patches) {
-        const VN_Dvector place = vn_pointOf(body, patch.centre);
         const VN_Dvector normal = body.turn * patch.normal;
         const double facing = dot(wind.direction(), normal);
-        if (facing < 0)
-            addForce(body, place, normal * (facing * patch.area * wind.at(place)));
+        if (facing >= 0)
+            continue;
+        VN_Dvector point;
+        const double press = wind.pressOn(body, patch, &point);
+        addForce(body, point, normal * (facing * press));
     }
 }
 

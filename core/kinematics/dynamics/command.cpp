@@ -141,23 +141,28 @@ void vn_simulateSaveKey()
         vn_actorTell("End transition keyed.");
 }
 
-static bool mayLoseSimulation(const __VN_Model *chain)
+// Asks once for all
+static bool mayLoseSimulations()
 {
-    return !chain->chnVars->simExist || VN_dialogRequest2("Simulation for this item will be lost.", "",
-                                                          "Delete anyway ?", "Ok", "Cancel") == 0;
+    int count = 0;
+    vn_eachChain([&](const __VN_GrafNode *node, const __VN_Model *chain) {
+        count += node->selected != VN_SELECTED_NOT && chain->chnVars->simExist;
+    });
+    return count == 0 || VN_dialogRequest2(count == 1 ? "Simulation for this item will be lost."
+                                                      : "Simulations for these items will be lost.",
+                                           "", "Delete anyway ?", "Ok", "Cancel") == 0;
 }
 
 void vn_doOperationDynamics(int operation)
 {
     enum { SWITCH_OFF = 4, SWITCH_ON, CLEAR, CLEAR_WITH_TRANSITIONS };
+    if (operation >= CLEAR && !mayLoseSimulations())
+        return;
     eachSelectedChain([=](__VN_Model *chain) {
         if (operation == SWITCH_OFF || operation == SWITCH_ON) {
             chain->chnVars->freeze = operation == SWITCH_OFF;
             return true;
         }
-        if (!mayLoseSimulation(chain))
-            return operation == CLEAR;
-
         VN_dynaSimulationDispose(chain, 1);
         if (operation == CLEAR_WITH_TRANSITIONS) {
             VN_dynaTransitionCrvDispose(chain);
@@ -206,10 +211,17 @@ void vn_dodynamicInfoRemove()
         if (__VN_Model *model = vn_grafnodeModel(node); model && node->selected != VN_SELECTED_NOT)
             selected.push_back(model);
 
+    // What is attached to a joint has some, too.
+    std::vector<__VN_Model *> owners = selected;
+    std::erase_if(owners, [](const __VN_Model *model) {
+        return !model->chnVars && !(vn_isMovedByChain(model) && model->phyProps);
+    });
+    if (owners.empty())
+        return sayNothingFits();
+
     bool any = false;
-    for (__VN_Model *model : selected)
-        if (model->chnVars || vn_isMovedByChain(model))
-            any |= removeProperties(model);
+    for (__VN_Model *model : owners)
+        any |= removeProperties(model);
     VN_refreshSystem(nullptr, nullptr, AFTER_CLEARING);
     if (any && std::any_of(selected.begin(), selected.end(),
                            [](const __VN_Model *model) { return model->phyProps; }))

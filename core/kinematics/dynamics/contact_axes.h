@@ -48,31 +48,6 @@ inline VN_Vector vn_centreOfMass(const __VN_Model *body)
     return body->chnVars ? body->chnVars->cdm : body->phyProps->cdm;
 }
 
-// What a support holds back, in the axes of the chain: the centre of mass of a body, of a bone its joint
-class vn_HeldMotion
-{
-  public:
-    explicit vn_HeldMotion(__VN_Model *body)
-        : w(vn_bodyToChain(body, body->kineInfo->w)), body(body),
-          lever(body->chnVars ? vn_bodyToChain(body, body->chnVars->cdm) : VN_Vector{})
-    {
-        v = body->kineInfo->v + cross(w, lever);
-    }
-    void setSpeed(VN_Vector speed) { body->kineInfo->v = speed - cross(w, lever); }
-    void setBoth(VN_Vector speed, VN_Vector turning)
-    {
-        w = turning;
-        body->kineInfo->w = vn_chainToBody(body, turning);
-        setSpeed(speed);
-    }
-
-    VN_Vector v, w;
-
-  private:
-    __VN_Model *body;
-    VN_Vector lever;
-};
-
 inline int vn_contactKindOf(const __VN_DynaMatterInfo *matter, const __VN_Model *chain)
 {
     return matter && matter->contactKind != VN_CONTACTKIND_CHAIN ? matter->contactKind
@@ -100,6 +75,84 @@ class vn_ContactAxes
   private:
     const __VN_Model *chain, *obstacle;
     const float (*frame)[4];
+};
+
+// ---- Motion
+
+// The simulated body that a model moves with, or null
+inline const __VN_Model *vn_carrierOf(const __VN_Model *model)
+{
+    while (model && !(model->jntVars && model->jntVars->running))
+        model = model->father;
+    return model;
+}
+
+// How a point moves that is fixed to an obstacle, and how the obstacle turns; all in the world
+struct vn_GroundMotion {
+    VN_Vector v = {}, w = {};
+};
+inline vn_GroundMotion vn_motionOf(const __VN_Model *obstacle, VN_Vector point)
+{
+    const __VN_Model *carrier = vn_carrierOf(obstacle), *mover = carrier ? carrier : obstacle;
+    if (!mover->kineInfo)
+        return {};
+    const VN_Vector w = vn_directionOutOf(mover, mover->kineInfo->w);
+    return {mover->kineInfo->v + cross(w, point - mover->gtrs), w};
+}
+
+// Of what carries that body, at a point
+inline vn_GroundMotion vn_rideOf(const __VN_Model *body, VN_Vector point)
+{
+    const __VN_Model *ground = body->jntVars->ground;
+    return ground ? vn_motionOf(ground, point) : vn_GroundMotion();
+}
+
+// Animation takes it on its way, whatever it meets.
+inline bool vn_isCarriedOn(const __VN_DynaConstrInfo &entry)
+{
+    const __VN_KineInfo *state = entry.partner ? nullptr : entry.model->kineInfo;
+    return state && (dot(state->v, state->v) > 0 || dot(state->w, state->w) > 0);
+}
+
+// What a support holds back: how the centre of mass of a body, of a bone its joint, moves over the ground, in the axes of the
+// contact
+class vn_HeldMotion
+{
+  public:
+    vn_HeldMotion(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry)
+        : axes(axes), body(body)
+    {
+        const VN_Vector centre = body->chnVars ? body->chnVars->cdm : VN_Vector{};
+        // Of two that rest on each other none carries the other: both may stand on something that does.
+        const VN_Vector place = vn_pointOutOf(body, centre);
+        const vn_GroundMotion motion =
+            entry.partner ? vn_rideOf(entry.partner, place) : vn_motionOf(entry.model, place);
+        ground = {axes.worldToContact(motion.v), axes.worldToContact(motion.w)};
+        lever = vn_bodyToChain(body, centre);
+        turning = vn_bodyToChain(body, body->kineInfo->w);
+        v = axes.up(body->kineInfo->v + cross(turning, lever)) - ground.v;
+        w = axes.up(turning) - ground.w;
+    }
+    void setSpeed(VN_Vector speed)
+    {
+        body->kineInfo->v = axes.down(speed + ground.v) - cross(turning, lever);
+    }
+    void setBoth(VN_Vector speed, VN_Vector turn)
+    {
+        turning = axes.down(turn + ground.w);
+        body->kineInfo->w = vn_chainToBody(body, turning);
+        setSpeed(speed);
+    }
+
+    bool isCarried() const { return dot(ground.v, ground.v) > 0 || dot(ground.w, ground.w) > 0; }
+
+    VN_Vector v, w;
+
+  private:
+    const vn_ContactAxes &axes;
+    __VN_Model *body;
+    vn_GroundMotion ground;   // axes of the contact
+    VN_Vector lever, turning; // axes of the chain
 };
 
 // ---- Shapes of bodies

@@ -33,7 +33,7 @@ int vn_dynaObstacleSphereContact(__VN_Model *chain, __VN_Model *shape, __VN_Mode
     if (addPoint)
         vn_dynaContactAddPoint(vn_pointInto(body, vn_pointOutOf(obstacle, sphere.centre + way)),
                                shape && shape->phyProps ? shape : body, record);
-    record->normal = record->obstacleAxis = record->obstaclePoint = way;
+    record->normal = record->obstacleAxis = way;
     record->area = 0;
     record->depth = vn_depthInBox(centre, offset, box);
     angles = {0, atan2f(out.z, out.x), -atan2f(out.x, out.y)};
@@ -61,7 +61,8 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
         vn_dynaLinearSpeedCompute(body, vn_bodyToChain(body, point), &speed);
         // What slides along it moves up and down a little by rounding; the more, the farther its origin swings about.
         const float rounding = 1e-5f * length(speed) + 1e-6f * length(body->kineInfo->v);
-        if (!(vn_directionInto(obstacle, vn_directionOutOf(axes, speed)).y <= rounding))
+        const VN_Vector ground = vn_motionOf(obstacle, vn_pointOutOf(obstacle, place)).v;
+        if (!(vn_directionInto(obstacle, vn_directionOutOf(axes, speed) - ground).y <= rounding))
             continue;
 
         ++count;
@@ -72,7 +73,6 @@ int vn_dynaBoxPlaneContact(__VN_Model *chain, __VN_Model *shape, __VN_Model *bod
         }
     }
     VN_matrixCopy(VN_identite, record->frame);
-    record->obstaclePoint = {};
     if (count == 0 || !addPoint)
         return count > 0;
 

@@ -75,7 +75,6 @@ int vn_dynaBoundingSphereTest(__VN_Model *chain, __VN_Model *shape, __VN_Model *
 
     record->firstPoint = point;
     record->normal = record->obstacleAxis = offset;
-    record->obstaclePoint = vn_directionInto(obstacle, vn_directionOutOf(axes, vn_bodyToChain(body, point)));
     record->area = 0;
     record->depth = depth;
     VN_matrixXyzRotation(&angles, record->frame);

@@ -19,13 +19,6 @@ static Mass massOf(const __VN_Model *body)
     return {body->phyProps->mass, body->phyProps->cdm, body->phyProps->inertieCdm};
 }
 
-// Of a point of a body that is simulated as well, in the world
-static VN_Vector speedOf(const __VN_Model *body, VN_Vector point)
-{
-    const __VN_KineInfo &state = *body->kineInfo;
-    return state.v + cross(vn_directionOutOf(body, state.w), point - body->gtrs);
-}
-
 namespace
 {
 // A body at its point of contact, in the axes of the contact
@@ -71,9 +64,9 @@ static Impact impactOf(const vn_ContactAxes &axes, const __VN_Model *body, const
 static int meetPartner(Impact &impact, const vn_ContactAxes &axes, const __VN_Model *partner, VN_Vector point,
                        bool stays, float slow, VN_Vector pull)
 {
-    const VN_Vector met = axes.worldToContact(speedOf(partner, point));
-    if (!stays || length(met) > slow)
-        impact.u -= met;
+    const VN_Vector met = axes.worldToContact(vn_motionOf(partner, point).v),
+                    ride = axes.worldToContact(vn_rideOf(partner, point).v);
+    impact.u -= !stays || length(met - ride) > slow ? met : ride;
     const bool isFast = length(impact.speed()) > slow;
     if (!isFast && axes.up(pull).y > 0)
         return 0;
@@ -92,17 +85,11 @@ int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVar
     const bool stays = entry->prevContactState != VN_CONTACT_NONE;
     const float slow = 10 * length(load.pull);
     Impact impact = impactOf(axes, body, *vars, entry->point);
-    if (entry->partner) {
-        if (!meetPartner(impact, axes, entry->partner, vn_pointOutOf(body, entry->point), stays, slow,
-                         load.pull))
-            return 1;
-    } else if (const __VN_KineInfo *other = entry->model->kineInfo; other && vn_firstStepOfDynamicFrame) {
-        // An animated obstacle hits, too. For the rest of the frame it stands where the frame has put it.
-        const VN_Vector turning = axes.worldToContact(other->w);
-        impact.u -= axes.worldToContact(other->v + cross(other->w, entry->surfContact->obstaclePoint));
-        impact.w -= turning;
-        impact.momentum -= impact.momentumOf(turning);
-    }
+    const VN_Vector point = vn_pointOutOf(body, entry->point);
+    if (!entry->partner) // animation moves it, whatever it meets
+        impact.u -= axes.worldToContact(vn_motionOf(entry->model, point).v);
+    else if (!meetPartner(impact, axes, entry->partner, point, stays, slow, load.pull))
+        return 1;
     vn_vectorClean(&impact.r, VN_CLEAN_LEVER);
     vn_vectorClean(&impact.u, VN_CLEAN_VELOCITY);
     vn_vectorClean(&impact.w, VN_CLEAN_VELOCITY);
@@ -139,7 +126,14 @@ int vn_dynaResolveCollision(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVar
 
     // The body gets the opposite of what it gives, and is never pulled back. More friction than sticks would throw it back.
     const float grip = fminf(friction, 1);
-    const VN_Vector impulse = {-grip * system[0][9], -system[1][9], -grip * system[2][9]};
+    VN_Vector impulse = {-grip * system[0][9], -system[1][9], -grip * system[2][9]};
+    if (vn_isCarriedOn(*entry)) { // else what lies on a cart would be knocked over when it starts
+        const float along = sqrtf(impulse.x * impulse.x + impulse.z * impulse.z), most = grip * impulse.y;
+        if (along > most && most >= 0) {
+            impulse.x *= most / along;
+            impulse.z *= most / along;
+        }
+    }
     if (impulse.y >= 0)
         entry->force = axes.down(impulse) * float(1.0 / step);
     return 1;

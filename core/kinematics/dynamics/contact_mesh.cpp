@@ -8,6 +8,7 @@
 #include "core/database/reldata.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
@@ -171,7 +172,9 @@ static OwnedMesh intersect(const Operand &first, const Operand &second, VN_Boole
     if (!first.mesh || !second.mesh || !placeBetween(second, first, setup.matrix))
         return nullptr;
     VN_matrixTransposeInverse(setup.matrix, setup.normalMatrix);
+    vn_meshIsTemporary = true;
     VN_computeBoolean(&setup, first.mesh, second.mesh, &common, &unused);
+    vn_meshIsTemporary = false;
     VN_meshDispose(&unused);
     return OwnedMesh(common);
 }

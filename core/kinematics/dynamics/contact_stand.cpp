@@ -5,6 +5,7 @@
 
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
+#include "core/kinematics/dynamics/polygon.h"
 
 // ---- On the corners of its box
 
@@ -68,22 +69,6 @@ struct Ground {
 };
 } // namespace
 
-// What of a polygon is on that side of a limit along an axis; side: 1 or -1
-static std::vector<VN_Vector> clipped(const std::vector<VN_Vector> &polygon, int axis, float limit,
-                                      float side)
-{
-    std::vector<VN_Vector> kept;
-    for (size_t i = 0; i < polygon.size(); ++i) {
-        const VN_Vector &from = polygon[i], &to = polygon[(i + 1) % polygon.size()];
-        const float a = side * ((&from.x)[axis] - limit), b = side * ((&to.x)[axis] - limit);
-        if (a >= 0)
-            kept.push_back(from);
-        if ((a > 0 && b < 0) || (a < 0 && b > 0))
-            kept.push_back(from + (to - from) * (a / (a - b)));
-    }
-    return kept;
-}
-
 // The contact of two boxes is one point. This is the polygon that a face of each shares, in the axes of the obstacle
 static std::vector<VN_Vector> sharedFace(const __VN_Model *chain, const __VN_Model *body,
                                          const __VN_DynaConstrInfo &entry)
@@ -110,8 +95,8 @@ static std::vector<VN_Vector> sharedFace(const __VN_Model *chain, const __VN_Mod
     if (polygon.size() != 4)
         return {};
     for (const int axis : {(up + 1) % 3, (up + 2) % 3}) {
-        polygon = clipped(polygon, axis, (&box.min.x)[axis], 1);
-        polygon = clipped(polygon, axis, (&box.max.x)[axis], -1);
+        polygon = vn_clipped(polygon, axis, (&box.min.x)[axis], 1);
+        polygon = vn_clipped(polygon, axis, (&box.max.x)[axis], -1);
     }
     return polygon;
 }

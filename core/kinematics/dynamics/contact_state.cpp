@@ -60,15 +60,18 @@ static bool restsOnSphere(const __VN_Model *chain, const Groups &groups, __VN_Mo
     return stable;
 }
 
-// What moves holds nothing. Bodies that rest on each other never stand quite still.
+// Another body that moves holds nothing, though none that others rest on stands quite still. What animation moves carries
+// what is on it.
 static bool isMoving(const __VN_DynaConstrInfo &entry)
 {
-    const __VN_KineInfo *state = (entry.partner ? entry.partner : entry.model)->kineInfo;
-    if (!state)
+    const __VN_Model *partner = entry.partner;
+    if (!partner || !partner->kineInfo)
         return false;
-    const double still = entry.partner ? 1 : 0.0001;
-    for (const VN_Vector &v : {state->v, state->w})
-        if (fabs(double(v.x)) > still || fabs(double(v.y)) > still || fabs(double(v.z)) > still)
+    static constexpr float still = 1;
+    const vn_GroundMotion ride = vn_rideOf(partner, partner->gtrs);
+    for (const VN_Vector &v :
+         {partner->kineInfo->v - ride.v, partner->kineInfo->w - vn_directionInto(partner, ride.w)})
+        if (fabsf(v.x) > still || fabsf(v.y) > still || fabsf(v.z) > still)
             return true;
     return false;
 }
@@ -110,14 +113,37 @@ static VN_ContactState supportOf(__VN_Model *chain, __VN_Model *body, const __VN
     return VN_CONTACT_COLLISION;
 }
 
-static void comeNoNearer(const vn_ContactAxes &axes, __VN_Model *body)
+static void comeNoNearer(vn_HeldMotion &motion)
 {
-    vn_HeldMotion motion(body);
-    VN_Vector v = axes.up(motion.v);
-    if (v.y >= 0)
-        return;
-    v.y = 0;
-    motion.setSpeed(axes.down(v));
+    if (motion.v.y < 0) {
+        motion.v.y = 0;
+        motion.setSpeed(motion.v);
+    }
+}
+
+static bool turns(const __VN_DynaConstrInfo &entry)
+{
+    return !entry.partner && length(vn_motionOf(entry.model, {}).w) > 0.0001f;
+}
+
+// The shortest way down to what animation moves. Bodies that only hold on to each other forget it, as their ways grow
+static void findGround(__VN_DynaJntVars &vars, const __VN_Model *body)
+{
+    constexpr int highestPile = 20;
+    vars.ground = nullptr;
+    vars.bodiesBelow = highestPile;
+    vn_eachObstacle(body, [&](const __VN_DynaConstrInfo &entry) {
+        if (entry.contactState == VN_CONTACT_NONE)
+            return;
+        const __VN_DynaJntVars *below = entry.partner ? entry.partner->jntVars : nullptr;
+        const bool carries = entry.contactState >= VN_CONTACT_ROLLING && vn_isCarriedOn(entry);
+        const __VN_Model *ground = below ? below->ground : carries ? entry.model : nullptr;
+        const int bodies = below ? below->bodiesBelow + 1 : 0;
+        if (ground && bodies < vars.bodiesBelow) {
+            vars.ground = ground;
+            vars.bodiesBelow = bodies;
+        }
+    });
 }
 
 void vn_dynaFindCollisionState(__VN_Model *chain, __VN_Model *body, VN_Vector force)
@@ -128,26 +154,30 @@ void vn_dynaFindCollisionState(__VN_Model *chain, __VN_Model *body, VN_Vector fo
         const int before = entry.prevContactState;
         const VN_ContactState state =
             before > VN_CONTACT_NONE ? supportOf(chain, body, entry, force) : VN_CONTACT_COLLISION;
-        if (state >= VN_CONTACT_ROLLING && before == VN_CONTACT_COLLISION)
+        if (state >= VN_CONTACT_ROLLING && (before == VN_CONTACT_COLLISION || turns(entry))) {
             vn_dynaEnterSupport(chain, body, &entry);
-        else if (state >= VN_CONTACT_ROLLING)
-            comeNoNearer(vn_ContactAxes(chain, &entry), body);
+        } else if (state >= VN_CONTACT_ROLLING) {
+            const vn_ContactAxes axes(chain, &entry);
+            vn_HeldMotion motion(axes, body, entry);
+            comeNoNearer(motion);
+        }
         entry.contactState = state;
     });
+    findGround(*body->jntVars, body);
 }
 
 void vn_dynaEnterSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaConstrInfo *entry)
 {
     const vn_ContactAxes axes(chain, entry);
-    comeNoNearer(axes, body);
+    vn_HeldMotion motion(axes, body, *entry);
+    comeNoNearer(motion);
 
     // On a face it can only spin.
-    vn_HeldMotion motion(body);
-    VN_Vector w = axes.up(motion.w);
+    VN_Vector w = motion.w;
     if (chain->chnVars->contactKind == VN_CONTACTKIND_BOX ||
         chain->chnVars->contactKind == VN_CONTACTKIND_GEOMETRY)
         w.x = w.z = 0;
-    motion.setBoth(motion.v, axes.down(w));
+    motion.setBoth(motion.v, w);
 }
 
 // ---- Answers

@@ -26,16 +26,16 @@ static VN_Vector spinFriction(const vn_ContactAxes &axes, const __VN_Model *body
 }
 
 // Once a frame, where nothing drives it along the ground: it loses some of its speed. factor: that which is left
-static void dampOnce(const vn_ContactAxes &axes, __VN_Model *body, VN_Vector reaction, double factor)
+static void dampOnce(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry,
+                     VN_Vector reaction, double factor)
 {
     const VN_Vector drive = axes.toObstacle(reaction);
     if (!vn_firstStepOfDynamicFrame || fabs(double(drive.x)) >= 1.0e-4 || fabs(double(drive.z)) >= 1.0e-4)
         return;
 
     const float left = float(fmax(factor, 0));
-    vn_HeldMotion motion(body);
-    const VN_Vector v = axes.up(motion.v);
-    motion.setBoth(axes.down({v.x * left, v.y, v.z * left}), axes.down(axes.up(motion.w) * left));
+    vn_HeldMotion motion(axes, body, entry);
+    motion.setBoth({motion.v.x * left, motion.v.y, motion.v.z * left}, motion.w * left);
 }
 
 void vn_dynaEvaluateSphereSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *vars,
@@ -59,7 +59,7 @@ void vn_dynaEvaluateSphereSupport(__VN_Model *chain, __VN_Model *body, __VN_Dyna
     }
     entry->moment = rolling + spinFriction(axes, body, *force, *torque, -load.y);
     entry->point = body->chnVars ? body->chnVars->cdm : VN_Vector{};
-    dampOnce(axes, body, reaction, 1 - 0.1 * matter.mu_k);
+    dampOnce(axes, body, *entry, reaction, 1 - 0.1 * matter.mu_k);
 }
 
 // Along one axis of the ground
@@ -70,13 +70,21 @@ static float slideFriction(const __VN_DynaMatterInfo &matter, float load, float 
     return -atMost(load, matter.mu_k * press);
 }
 
-// What sticks also stands still, if friction can stop it within a step: else it would creep down a slope for good.
-static void stopCreeping(const vn_ContactAxes &axes, __VN_Model *body, float most)
+// What sticks also stands still, if friction can stop it within a step: else it would creep down a slope for good. Ground that
+// moves takes along what it doesn't stop at once. brake: the speed that a friction of 1 takes away in a step
+static void stopCreeping(const vn_ContactAxes &axes, __VN_Model *body, const __VN_DynaConstrInfo &entry,
+                         float brake)
 {
-    vn_HeldMotion motion(body);
-    const VN_Vector v = axes.up(motion.v);
-    if (v.x * v.x + v.z * v.z <= most * most)
-        motion.setSpeed(axes.down({0, v.y, 0}));
+    vn_HeldMotion motion(axes, body, entry);
+    const VN_Vector v = motion.v;
+    const __VN_DynaMatterInfo &matter = *body->phyProps;
+    const float speed = sqrtf(v.x * v.x + v.z * v.z);
+    if (speed <= matter.mu_s * brake) {
+        motion.setSpeed({0, v.y, 0});
+    } else if (motion.isCarried()) {
+        const float left = 1 - fminf(matter.mu_k * brake / speed, 1);
+        motion.setSpeed({v.x * left, v.y, v.z * left});
+    }
 }
 
 void vn_dynaEvaluateBboxSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJntVars *,
@@ -93,7 +101,7 @@ void vn_dynaEvaluateBboxSupport(__VN_Model *chain, __VN_Model *body, __VN_DynaJn
         entry->force = axes.down(reaction);
         entry->moment = spinFriction(axes, body, force, torque, press);
     }
-    dampOnce(axes, body, reaction, 1 - 0.8 * matter.mu_k);
+    dampOnce(axes, body, *entry, reaction, 1 - 0.8 * matter.mu_k);
     if (press > 0 && reaction.x == -load.x && reaction.z == -load.z)
-        stopCreeping(axes, body, matter.mu_s * press * chain->chnVars->deltat / vn_massOf(body));
+        stopCreeping(axes, body, *entry, press * chain->chnVars->deltat / vn_massOf(body));
 }

@@ -1,11 +1,14 @@
 // The simulation in the evaluation of the scene: which chains are simulated in a frame, and the keys that it leaves.
 
 #include <algorithm>
+#include <set>
+#include <utility>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/plot.h"
 #include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -15,6 +18,7 @@
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/model/scaling.h"
+#include "core/system/settings.h"
 
 // ---- Keys
 
@@ -65,15 +69,21 @@ static void keyPlace(__VN_Model *chain, float time)
               vn_speedInFather(chain, state.a), all);
 }
 
+static int heldParts(const __VN_DynaChnVars &vars)
+{
+    const int turns = (vars.rotLockX ? 2 : 0) | (vars.rotLockY ? 4 : 0) | (vars.rotLockZ ? 8 : 0);
+    return (vars.posLock ? 1 : 0) | (vars.rotLock ? turns : 0);
+}
+
 // What is held or locked keeps the animation that it follows.
 static void keyState(__VN_Model *chain, float time)
 {
-    const __VN_DynaChnVars &vars = *chain->chnVars;
-    if (!vars.posLock)
+    const int held = chain->chnVars->wasHeld = heldParts(*chain->chnVars);
+    if (!(held & 1))
         keyPlace(chain, time);
     vn_eachBody(chain, [&](__VN_Model *body) {
-        const bool first = !body->jntVars->parentJnt && vars.rotLock;
-        const bool locked[3] = {first && vars.rotLockX, first && vars.rotLockY, first && vars.rotLockZ};
+        const int turns = body->jntVars->parentJnt ? 0 : held;
+        const bool locked[3] = {(turns & 2) != 0, (turns & 4) != 0, (turns & 8) != 0};
         keyVector(chain, body, VN_FCV_MODEL_ROTATION_X, time, body->vrot * float(180 / M_PI),
                   body->kineInfo->w, body->kineInfo->dw, locked);
     });
@@ -112,6 +122,78 @@ static void endSegment(__VN_Model *chain, const fcurve *transitions, float time)
         vars.segmentsDone = 1;
 }
 
+// ---- Obstacles that are animated
+
+static bool isAnimated(const __VN_Model *model)
+{
+    while (model && !vn_modelIsEvaluated(model))
+        model = model->father;
+    return model;
+}
+
+// The model and what it depends on, by the list that was sorted for it. Nothing else of the run goes on with it.
+static void evaluateAt(int frame, float time)
+{
+    const int simulating = std::exchange(VN_glbAnim.simulating, 0),
+              customLock = std::exchange(VN_glbAnim.customLock, 1),
+              current = std::exchange(VN_frameCurrent, frame);
+    VN_updListUpdate(&vn_currentDict()->localUpdList, time);
+    VN_glbAnim.simulating = simulating;
+    VN_glbAnim.customLock = customLock;
+    VN_frameCurrent = current;
+}
+
+static vn_MovingObstacle motionOf(__VN_Model *model, const std::set<const void *> &bodies, float time,
+                                  float duration)
+{
+    int index;
+    VN_ElemDict *dict = vn_currentDict();
+    const bool isSorted = VN_edGetElemFromModel(model, &index) &&
+                          VN_elemdictTopoSortElement(&VN_RD, dict, VN_cid.id[VN_CHAP_MODELS], index, -1, 0);
+    const VN_UpdList &needed = dict->localUpdList;
+    const bool followsBody =
+        isSorted && std::any_of(needed.nodes, needed.nodes + needed.count,
+                                [&](const VN_UpdNode &node) { return bodies.contains(node.object); });
+    if (!isSorted || followsBody) // nobody knows yet where to: it goes on as it went
+        return {model, model->kineInfo->v * duration, model->kineInfo->w * duration};
+
+    const VN_Vector place = model->gtrs;
+    float turn[3][3];
+    vn_matrixTo<3>(vn_matrixFrom<4>(model->grot), turn);
+    evaluateAt(VN_frameCurrent + 1, time + duration);
+    const vn_MovingObstacle motion = {model, model->gtrs - place, vn_turnBetween(turn, model->grot)};
+    evaluateAt(VN_frameCurrent, time);
+    return motion;
+}
+
+static std::vector<vn_MovingObstacle> movingObstacles(const std::vector<__VN_Model *> &chains, float time,
+                                                      float duration)
+{
+    std::set<const void *> bodies;
+    std::vector<__VN_Model *> obstacles;
+    for (__VN_Model *chain : chains) {
+        bodies.insert(chain);
+        vn_eachBody(chain, [&](const __VN_Model *body) {
+            bodies.insert(body);
+            for (const __VN_DynaConstrInfo *entry = body->consList; entry; entry = entry->next)
+                if (entry->type == VN_DYNCONS_OBSTACLE && entry->model && entry->model->kineInfo &&
+                    std::find(obstacles.begin(), obstacles.end(), entry->model) == obstacles.end() &&
+                    isAnimated(entry->model))
+                    obstacles.push_back(entry->model);
+        });
+    }
+
+    std::vector<vn_MovingObstacle> moving;
+    for (__VN_Model *model : obstacles)
+        if (!bodies.contains(model))
+            if (const vn_MovingObstacle motion = motionOf(model, bodies, time, duration);
+                length(motion.way) > 0 || length(motion.turning) > 0)
+                moving.push_back(motion);
+    return moving;
+}
+
+// ---- Frames
+
 static void simulateFrame(const std::vector<__VN_Model *> &chains, float time, float duration)
 {
     std::vector<__VN_Model *> due;
@@ -126,9 +208,11 @@ static void simulateFrame(const std::vector<__VN_Model *> &chains, float time, f
         if (!vars->inSegment && !vars->segmentsDone && start < transitions->nbKeys &&
             transitions->keys[start].time <= time + 0.0001f)
             startSegment(chain, transitions, time, duration);
+        if (vars->wasHeld & ~heldParts(*vars)) // it falls from where it hung, and hangs there up to now
+            keyState(chain, time);
         due.push_back(chain);
     }
-    if (!vn_simulateTogether(due, duration))
+    if (!vn_simulateTogether(due, duration, movingObstacles(due, time, duration)))
         return;
 
     const float end = VN_frameToSec(VN_secToFrame(time + duration));

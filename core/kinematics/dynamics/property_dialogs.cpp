@@ -52,7 +52,7 @@ static void greyChain(__VN_Dialog *dialog)
     for (const auto &[check, first, last] : groups)
         for (int item = first; item <= last; ++item)
             VN_setStateGhost(dialog, item, !vn_itemIsOn(dialog, check));
-    for (const int item : {8, 9, 10}) // nothing reads them
+    for (const int item : {8, 9, 10, 30, 31, 33}) // nothing reads them
         VN_setStateGhost(dialog, item, 1);
 }
 
@@ -179,6 +179,27 @@ static std::vector<__VN_GrafNode *> selectedNodes()
     return nodes;
 }
 
+// Those that the page is about. A root has no matter itself: it stands for the joints of its chain.
+static std::vector<__VN_GrafNode *> nodesFor(const Page &page)
+{
+    std::vector<__VN_GrafNode *> nodes;
+    const auto add = [&](__VN_GrafNode *node) {
+        if (node && page.fits(vn_grafnodeModel(node)) &&
+            std::find(nodes.begin(), nodes.end(), node) == nodes.end())
+            nodes.push_back(node);
+    };
+    for (__VN_GrafNode *node : selectedNodes()) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        if (page.number == 6110 && vn_modelIsChainRoot(model))
+            vn_eachBody(model, [&](__VN_Model *joint) {
+                add(VN_findGlData(vn_currentGrafList(), joint, VN_GRAF_MODEL));
+            });
+        else
+            add(node);
+    }
+    return nodes;
+}
+
 static bool isAnythingSelected()
 {
     const VN_GrafList *list = vn_currentGrafList();
@@ -217,11 +238,8 @@ int vn_dynadialogCheckValidity(int number)
     oneByOne = false;
     std::vector<float> first;
     bool isAny = false;
-    for (const __VN_GrafNode *node : selectedNodes()) {
-        const __VN_Model *model = vn_grafnodeModel(node);
-        if (!page.fits(model))
-            continue;
-        const std::vector<float> values = valuesOf(page, model);
+    for (const __VN_GrafNode *node : nodesFor(page)) {
+        const std::vector<float> values = valuesOf(page, vn_grafnodeModel(node));
         oneByOne |= isAny && values != first;
         if (!isAny)
             first = values;
@@ -297,10 +315,8 @@ void vn_doDialogDynamics(int number)
 {
     const Page &page = pageOf(number);
     Answer answer = LEAVE;
-    for (__VN_GrafNode *node : selectedNodes()) {
+    for (__VN_GrafNode *node : nodesFor(page)) {
         __VN_Model *model = vn_grafnodeModel(node);
-        if (!page.fits(model))
-            continue;
         if (answer != TAKE_FOR_ALL) {
             if (oneByOne)
                 page.show(model);

@@ -228,6 +228,8 @@ static void findSegment(__VN_DynaChnVars &vars, const fcurve *transitions, float
 // How a former run was held by them would make this one another.
 static void prepareObstacles(__VN_Model *owner)
 {
+    if (owner->jntVars)
+        owner->jntVars->ground = nullptr;
     for (__VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next) {
         if (entry->model && entry->model->kineInfo && !entry->model->jntVars)
             putToRest(entry->model);

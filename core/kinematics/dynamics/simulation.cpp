@@ -4,10 +4,12 @@
 #include <numeric>
 #include <string.h>
 #include <unordered_set>
+#include <utility>
 
 #include "core/channel/tablet.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics/contact.h"
+#include "core/kinematics/dynamics/contact_axes.h"
 #include "core/model/scaling.h"
 #include "core/system/parallel.h"
 #include "core/ui/status.h"
@@ -18,36 +20,51 @@ static constexpr int STRIDE = 8;
 
 namespace
 {
+// An obstacle on its even way through the frame
+struct Carried {
+    explicit Carried(const vn_MovingObstacle &obstacle, double duration);
+    void placeAt(double share) const; // of the frame
+
+    __VN_Model *model;
+    VN_Dvector way, turning;
+    VN_Vector place; // where it starts
+    float turn[4][4], matrix[4][4];
+};
+
 // Bodies that can touch each other within a stride: what goes on elsewhere doesn't reach them.
 struct Island {
     std::vector<vn_ActedBody *> bodies;
     std::vector<vn_Chain *> chains;
+    std::vector<const Carried *> obstacles;
     bool touches = false; // any of them may meet an obstacle
 };
 
 class Frame
 {
   public:
-    Frame(const std::vector<__VN_Model *> &models, double duration);
+    Frame(const std::vector<__VN_Model *> &models, double duration,
+          const std::vector<vn_MovingObstacle> &obstacles);
     ~Frame();
     Frame(const Frame &) = delete;
 
-    void stride(int steps, double step);
+    void stride(int done, int steps, int all);
     void write();
 
   private:
     // A body and an obstacle that it may reach in this frame
     struct Meeting {
         int owner, carrier; // the body that moves the obstacle, or -1
+        int carried;        // the obstacle among those that animation moves, or -1
         __VN_DynaConstrInfo *entry;
     };
 
-    void findMeetings(double duration);
-    bool areNear(const Meeting &meeting, double way) const;
-    int carrierOf(const __VN_Model *model) const;
-    double farthest(double duration) const;
-    std::vector<Island> findIslands(double duration);
+    void findMeetings();
+    bool areNear(const Meeting &meeting, double way, double time) const;
+    double farthest(double time) const;
+    std::vector<Island> findIslands(double time);
 
+    double duration;
+    std::vector<Carried> carried;
     std::vector<vn_Chain> chains;
     std::vector<vn_ActedBody> bodies;
     std::vector<double> reach; // of each body, about its place
@@ -76,7 +93,31 @@ static double reachOfBody(__VN_Model *body)
     return reach;
 }
 
-Frame::Frame(const std::vector<__VN_Model *> &models, double duration)
+Carried::Carried(const vn_MovingObstacle &obstacle, double duration)
+    : model(obstacle.model), way(toDouble(obstacle.way)), turning(toDouble(obstacle.turning)),
+      place(model->gtrs)
+{
+    VN_matrixCopy(model->grot, turn);
+    VN_matrixCopy(model->gmat, matrix);
+    model->kineInfo->v = obstacle.way * float(1 / duration);
+    model->kineInfo->w = obstacle.turning * float(1 / duration);
+}
+
+void Carried::placeAt(double share) const
+{
+    model->gtrs = place + toFloat(way * share);
+    vn_matrixTo<4>(vn_turnBy(turning * -share) * vn_matrixFrom<4>(turn), model->grot);
+    for (int i = 0; i < 3; ++i) {
+        const VN_Vector row = {matrix[i][0], matrix[i][1], matrix[i][2]},
+                        turned = vn_directionOutOf(model, vn_turned<4>(turn, row));
+        std::copy(&turned.x, &turned.x + 3, model->gmat[i]);
+        model->gmat[3][i] = matrix[3][i] + (&model->gtrs.x)[i] - (&place.x)[i];
+    }
+}
+
+Frame::Frame(const std::vector<__VN_Model *> &models, double duration,
+             const std::vector<vn_MovingObstacle> &obstacles)
+    : duration(duration)
 {
     for (__VN_Model *model : models)
         chains.push_back(vn_chainBegin(model, duration));
@@ -88,7 +129,17 @@ Frame::Frame(const std::vector<__VN_Model *> &models, double duration)
             reach.push_back(reachOfBody(model) + length(chain.bodies[i].origin));
             gravity = std::max(gravity, length(bodies.back().gravity));
         }
-    findMeetings(duration);
+
+    // What obstacles were measured to do in the last frame counts no more.
+    for (const vn_ActedBody &acted : bodies)
+        for (__VN_DynaConstrInfo *entry = acted.body().model->consList; entry; entry = entry->next)
+            if (entry->type == VN_DYNCONS_OBSTACLE && entry->model && entry->model->kineInfo &&
+                !vn_carrierOf(entry->model))
+                entry->model->kineInfo->v = entry->model->kineInfo->w = {};
+    for (const vn_MovingObstacle &obstacle : obstacles)
+        if (!vn_carrierOf(obstacle.model))
+            carried.emplace_back(obstacle, duration);
+    findMeetings();
 }
 
 Frame::~Frame()
@@ -99,31 +150,26 @@ Frame::~Frame()
         meeting.entry->partner = nullptr;
 }
 
-// The body that a model moves with, or -1
-int Frame::carrierOf(const __VN_Model *model) const
-{
-    for (; model; model = model->father)
-        if (model->jntVars && model->jntVars->running)
-            return model->jntVars->running - 1;
-    return -1;
-}
-
-// How far any two can come towards each other
-double Frame::farthest(double duration) const
+// How far any two bodies can come towards each other
+double Frame::farthest(double time) const
 {
     double fastest = 0;
     for (size_t i = 0; i < bodies.size(); ++i) {
         const vn_Body &body = bodies[i].body();
         fastest = std::max(fastest, length(body.v) + length(body.w) * reach[i]);
     }
-    return 0.1 + 2 * fastest * duration + 2 * gravity * duration * duration;
+    return 0.1 + 2 * fastest * time + 2 * gravity * time * time;
 }
 
-bool Frame::areNear(const Meeting &meeting, double way) const
+bool Frame::areNear(const Meeting &meeting, double way, double time) const
 {
     const __VN_Model *obstacle = meeting.entry->model;
     const VN_Dvector place = bodies[meeting.owner].body().place;
-    const double size = reach[meeting.owner] + way;
+    double size = reach[meeting.owner] + way;
+    if (meeting.carrier < 0) {
+        const vn_GroundMotion motion = vn_motionOf(obstacle, toFloat(place));
+        size += (length(motion.v) + length(motion.w) * size) * time;
+    }
     if (meeting.entry->surfContact->obstacleKind == VN_OBSTACLE_PLANE)
         return vn_pointInto(obstacle, toFloat(place)).y - size <=
                fmaxf(obstacle->bmin.y * obstacle->gscl.y, obstacle->bmax.y * obstacle->gscl.y);
@@ -135,7 +181,7 @@ bool Frame::areNear(const Meeting &meeting, double way) const
     return isWithin(1.74 * obstacle->radius * vn_largest(obstacle->gscl)) && isWithin(reachOf(obstacle));
 }
 
-void Frame::findMeetings(double duration)
+void Frame::findMeetings()
 {
     const double way = farthest(duration);
     for (int owner = 0; owner < int(bodies.size()); ++owner) {
@@ -143,9 +189,14 @@ void Frame::findMeetings(double duration)
         for (__VN_DynaConstrInfo *entry = acted.body().model->consList; entry; entry = entry->next) {
             if (entry->type != VN_DYNCONS_OBSTACLE || !entry->model)
                 continue;
-            const Meeting meeting = {owner, carrierOf(entry->model), entry};
+            const __VN_Model *carrier = vn_carrierOf(entry->model);
+            const auto moving = std::find_if(carried.begin(), carried.end(),
+                                             [=](const Carried &each) { return each.model == entry->model; });
+            const Meeting meeting = {owner, carrier ? carrier->jntVars->running - 1 : -1,
+                                     moving == carried.end() ? -1 : int(moving - carried.begin()), entry};
             entry->partner = nullptr;
-            if (acted.chain->vars->collisionActive && meeting.carrier != owner && areNear(meeting, way))
+            if (acted.chain->vars->collisionActive && meeting.carrier != owner &&
+                areNear(meeting, way, duration))
                 meetings.push_back(meeting);
             else
                 entry->contactState = VN_CONTACT_NONE;
@@ -161,7 +212,7 @@ void Frame::findMeetings(double duration)
             meeting.entry->partner = bodies[meeting.carrier].body().model;
 }
 
-std::vector<Island> Frame::findIslands(double duration)
+std::vector<Island> Frame::findIslands(double time)
 {
     // Union-find: each chain names one of its island, which names itself.
     std::vector<int> of(chains.size());
@@ -173,13 +224,14 @@ std::vector<Island> Frame::findIslands(double duration)
         return island;
     };
 
-    const double way = farthest(duration);
+    const double way = farthest(time);
     std::vector<bool> isMet(chains.size());
+    std::vector<const vn_Chain *> metBy(carried.size()); // what moves has one place for all that meet it
     for (const vn_ActedBody &acted : bodies)
         acted.body().model->jntVars->nearObstacles = nullptr;
     for (size_t i = meetings.size(); i-- > 0;) { // so that the lists keep their order
         const Meeting &meeting = meetings[i];
-        if (!areNear(meeting, way)) {
+        if (!areNear(meeting, way, time)) {
             meeting.entry->contactState = VN_CONTACT_NONE;
             continue;
         }
@@ -190,6 +242,9 @@ std::vector<Island> Frame::findIslands(double duration)
         isMet[owner.chain - chains.data()] = true;
         if (meeting.carrier >= 0)
             of[find(bodies[meeting.carrier].chain)] = find(owner.chain);
+        if (meeting.carried >= 0)
+            if (const vn_Chain *other = std::exchange(metBy[meeting.carried], owner.chain))
+                of[find(other)] = find(owner.chain);
     }
 
     std::vector<Island> islands;
@@ -208,14 +263,19 @@ std::vector<Island> Frame::findIslands(double duration)
     }
     for (vn_ActedBody &acted : bodies)
         islandOf(acted.chain).bodies.push_back(&acted);
+    for (size_t i = 0; i < carried.size(); ++i)
+        if (metBy[i])
+            islandOf(metBy[i]).obstacles.push_back(&carried[i]);
     return islands;
 }
 
 // ---- Steps
 
-// All meet each other where the last step left them, then all move.
-static void stepIsland(const Island &island, double step)
+// All meet each other where the last step left them, then all move. share: of the frame that is done
+static void stepIsland(const Island &island, double share, double step)
 {
+    for (const Carried *obstacle : island.obstacles)
+        obstacle->placeAt(share);
     for (vn_ActedBody *acted : island.bodies)
         vn_gatherForces(*acted);
     for (vn_Chain *chain : island.chains) {
@@ -234,9 +294,12 @@ static void stepIsland(const Island &island, double step)
     }
 }
 
-void Frame::stride(int steps, double duration)
+void Frame::stride(int done, int steps, int all)
 {
-    const std::vector<Island> islands = findIslands(steps * duration);
+    for (const Carried &obstacle : carried)
+        obstacle.placeAt(double(done) / all);
+    const double step = duration / all;
+    const std::vector<Island> islands = findIslands(steps * step);
     size_t work = 0;
     for (const Island &island : islands)
         work += island.bodies.size() * (island.touches ? 5 : 1);
@@ -244,7 +307,7 @@ void Frame::stride(int steps, double duration)
     VN_parallelFor(int64_t(islands.size()), int64_t(piece), [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i)
             for (int n = 0; n < steps; ++n)
-                stepIsland(islands[i], duration);
+                stepIsland(islands[i], double(done + n) / all, step);
     });
 }
 
@@ -252,6 +315,8 @@ void Frame::write()
 {
     for (const vn_Chain &chain : chains)
         vn_chainEnd(chain);
+    for (const Carried &obstacle : carried)
+        obstacle.placeAt(1);
 }
 
 int vn_simulationStopped()
@@ -261,7 +326,8 @@ int vn_simulationStopped()
     return gl::getbutton(gl::RIGHTMOUSE) || VN_tabletButton == gl::RIGHTMOUSE || gl::getbutton(gl::ESCKEY);
 }
 
-int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration)
+int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration,
+                        const std::vector<vn_MovingObstacle> &obstacles)
 {
     std::vector<__VN_Model *> chains;
     for (__VN_Model *model : models)
@@ -278,14 +344,14 @@ int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration
     const __VN_DynaChnVars &vars = *chains[0]->chnVars; // the steps follow from the frame rate alone
     vn_dynaMeshesForget();
     const VN_KeepThreads threads; // for the booleans, too
-    Frame frame(chains, duration);
+    Frame frame(chains, duration, obstacles);
     for (int done = 0; done < vars.nbStep; done += STRIDE) {
         VN_showActivity();
         if (vn_simulationStopped()) {
             frame.write();
             return 0;
         }
-        frame.stride(std::min(STRIDE, vars.nbStep - done), duration / vars.nbStep);
+        frame.stride(done, std::min(STRIDE, vars.nbStep - done), vars.nbStep);
     }
     frame.write();
     return 1;

@@ -7,9 +7,10 @@ struct __VN_DynaConstrInfo;
 
 // One frame of a simulation. All chains that are due go through its steps together, so that they can push each other.
 
-// A piece of a body's surface, for the wind
+// A flat piece of a body's surface, for the wind; a triangle or a rectangle, in the body's axes
 struct vn_Patch {
-    VN_Dvector centre, normal; // in the body's axes
+    std::vector<VN_Dvector> corners;
+    VN_Dvector centre, normal;
     double area;
 };
 
@@ -37,7 +38,16 @@ void vn_holdNails(vn_ActedBody &acted, double step);
 // Adds what obstacles answer to the forces of all bodies of the chain; those of a support change velocities, too
 void vn_meetObstacles(vn_Chain &chain, double step);
 
+// An obstacle that animation moves while the frame lasts
+struct vn_MovingObstacle {
+    __VN_Model *model;
+    VN_Vector way;     // of its origin, in the world
+    VN_Vector turning; // radians, about its own axes
+};
+
 int vn_simulationStopped(); // the right mouse button or Escape is down
 
-// Frame by frame; 0: the user stopped it, and the models stand where it was
-int vn_simulateTogether(const std::vector<__VN_Model *> &chains, double duration);
+// Frame by frame; 0: the user stopped it, and the models stand where it was. Obstacles that aren't listed stand still, or
+// move with a body
+int vn_simulateTogether(const std::vector<__VN_Model *> &chains, double duration,
+                        const std::vector<vn_MovingObstacle> &obstacles = {});
