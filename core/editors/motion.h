@@ -25,6 +25,8 @@ void VN_motSetInterpManagementMode();
 void VN_motSetSetKeyMode();
 void VN_motSetEditTagMode();
 
+void vn_tellConstrained(); // names the selected ones, which the next one constrains: of a chain it may be the root
+
 // the node picked becomes the reference for all selected ones
 void VN_motionSelectConstraint(VN_Event *event, int relation);
 

@@ -382,12 +382,12 @@ TEST_F(Particles, FlyAsOneMesh)
     for (int i = 0; i < 4; ++i)
         EXPECT_EQ(expected[i], lround(shapes->keys[i].time * VN_frameRate));
 
-    // Particle 2 starts at vertex 2 of the source. The model's own z goes along X cross the way.
+    // Particle 2 starts at vertex 2 of the source, wherever its model lies.
     const auto *mesh = static_cast<const VN_Mesh *>(flock->definition);
     ASSERT_EQ(16, mesh->nbVertices);
     at(20);
     const VN_Vector start = mesh->vertices[8].position;
-    EXPECT_NEAR(3, length(start - VN_Vector{1, 1, 0}), 1e-4f);
+    EXPECT_TRUE(near({1, 1, 0}, start));
     at(30);
     EXPECT_TRUE(near(start + VN_Vector{20, 0, 0}, mesh->vertices[8].position));
 }
@@ -467,7 +467,7 @@ TEST_F(Particles, FollowTheirDestination)
     at(10);
     const auto *mesh = static_cast<const VN_Mesh *>(flock->definition);
     const float height = 60 * 10 / VN_frameRate;
-    EXPECT_NEAR(3, length(mesh->vertices[0].position - VN_Vector{20, height, 0}), 0.01f);
+    EXPECT_TRUE(near({20, height, 0}, mesh->vertices[0].position, 0.01f));
 }
 
 TEST_F(Particles, NothingIsMadeWhereNoneCanStart)

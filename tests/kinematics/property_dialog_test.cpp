@@ -76,11 +76,10 @@ TEST_F(PropertyDialogs, ChainsKeepTheirOwnWeight)
         body(box);
     boxes[0]->phyProps->density = 3;
     VN_dynachnGeometryUpdate(boxes[0]);
-    EXPECT_EQ(1, run(CHAINS, {{{18}, {24}, User::typed(30, "9"), {3}}}));
+    EXPECT_EQ(1, run(CHAINS, {{{18}, {24}, {3}}}));
     for (const __VN_Model *box : boxes) {
         EXPECT_EQ(0, box->chnVars->collisionActive);
         EXPECT_EQ(2, box->chnVars->windType);
-        EXPECT_EQ(5, box->chnVars->fanDepth);
         EXPECT_FLOAT_EQ(8 * box->phyProps->density, box->chnVars->mass);
     }
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/anim/updlist.h"
+#include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -118,6 +119,22 @@ static bool constrain(__VN_GrafNode *node, __VN_GrafNode *reference, int relatio
     VN_dialogRequest("Setting this constraint would cause a cycle.", "Constraint not set.", "", "Ok");
     vn_relaxConstraintTo(node, reference, -1);
     return false;
+}
+
+void vn_tellConstrained()
+{
+    const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
+    int chapter, index;
+    const __VN_Elem *first =
+        nodes.empty() ? nullptr : VN_elemdictFindElemFromGrafNode(nodes[0], &chapter, &index);
+    if (!first || !first->listNode)
+        return displayStatusWarning("Select what shall be constrained first.");
+    const size_t others = nodes.size() - 1;
+    const std::string name = std::string("\"") + first->listNode->name + "\"",
+                      more = others == 0   ? ""
+                             : others == 1 ? " and one more"
+                                           : " and " + std::to_string(others) + " more";
+    VN_displayStatus((name + more + " will be constrained. Pick the reference.").c_str());
 }
 
 void VN_motionSelectConstraint(VN_Event *event, int relation)

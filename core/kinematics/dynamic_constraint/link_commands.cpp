@@ -279,9 +279,8 @@ static void relax(__VN_Model *model, LinkGroup group)
     const bool isRoot = model->type == VN_MODELTYPE_NULL, isSolid = vn_modelIsSolid(model);
     if (group == CONTROLS && (isRoot || isSolid))
         relaxGroup(model, GRAVITIES);
-    if (isSolid || model->type == VN_MODELTYPE_JOINT)
-        relaxGroup(model, group);
-    else if (isWholeChain(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_ANY), model))
+    relaxGroup(model, group);
+    if (isWholeChain(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_ANY), model))
         vn_eachBody(model, [=](__VN_Model *joint) { relaxGroup(joint, group); });
 }
 

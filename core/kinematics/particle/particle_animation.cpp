@@ -272,6 +272,14 @@ static void seedJitter(const Flight &flight)
         srand48(long(flight.seed(flight.setup.SourceSeed)));
 }
 
+// The particle model turns and scales what flies. Where it lies itself is no matter.
+static void turnAndSize(const __VN_Model *model, float out[4][4])
+{
+    VN_matrixTranspose(model->gmat, out);
+    for (int row = 0; row < 3; ++row)
+        out[row][3] = 0;
+}
+
 // --- a model for each particle
 
 // All are made at once: a path that grew key by key would have the whole scene looked through for each.
@@ -377,7 +385,7 @@ static __VN_Model *makeModels(const Flight &flight)
         VN_frameCurrent = flight.frame(key) + flight.shift();
 
         float own[4][4];
-        VN_matrixTranspose(setup.ParticleModel->gmat, own);
+        turnAndSize(setup.ParticleModel, own);
         for (size_t i = 0; i < particles.size(); ++i) {
             float place[4][4], jitter[4][4];
             flight.matrix(int(i), key, place);
@@ -460,10 +468,10 @@ static __VN_Model *makeMesh(const Flight &flight)
         Frames::evaluate(setup.ParticleModel, flight.frame(key));
         VN_frameCurrent = flight.frame(key) + flight.shift();
 
-        float world[4][4];
-        VN_matrixTranspose(setup.ParticleModel->latdep->gmat, world);
+        float own[4][4];
+        turnAndSize(setup.ParticleModel->latdep, own);
         if (vn_particleMeshToPoint(meshOf(setup.ParticleModel), &shape) != 1 ||
-            vn_particleDataSingleTransform(world, &shape, &shape) != 1)
+            vn_particleDataSingleTransform(own, &shape, &shape) != 1)
             break;
         placeVertices(flight, key, shape, mesh);
         keyShape(flock, key == 0);

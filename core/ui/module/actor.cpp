@@ -205,13 +205,18 @@ static void constraintMenu(VN_Event **event)
 {
     constexpr int centreEntry = 7, relaxEntry = 16;
     const int entry = (*event)->code;
-    if (VN_constraintMenu(*event, &vn_actorConstraintId))
-        setMode(entry == relaxEntry                                     ? RELAX
-                : vn_actorConstraintId == VN_REL_TWO_POINT_CONSTRAINT   ? TWO_POINTS
-                : vn_actorConstraintId == VN_REL_THREE_POINT_CONSTRAINT ? THREE_POINTS
-                                                                        : CONSTRAIN);
-    else if (entry != centreEntry && entry != relaxEntry)
-        setMode(0);
+    if (!VN_constraintMenu(*event, &vn_actorConstraintId)) {
+        if (entry != centreEntry && entry != relaxEntry)
+            setMode(0);
+        return;
+    }
+    const int mode = entry == relaxEntry                                     ? RELAX
+                     : vn_actorConstraintId == VN_REL_TWO_POINT_CONSTRAINT   ? TWO_POINTS
+                     : vn_actorConstraintId == VN_REL_THREE_POINT_CONSTRAINT ? THREE_POINTS
+                                                                             : CONSTRAIN;
+    setMode(mode);
+    if (mode == CONSTRAIN)
+        vn_tellConstrained();
 }
 
 template <int Dialog>
@@ -222,13 +227,6 @@ static void physics(VN_Event **)
         vn_doDialogDynamics(Dialog);
     if (Dialog == matter)
         setMode(0);
-}
-
-template <void (*Operation)()>
-static void onChains(VN_Event **)
-{
-    if (vn_dynaOperationCheckValidity())
-        Operation();
 }
 
 template <int Mode, void (*Run)()>
@@ -303,6 +301,7 @@ static void constrainChain(VN_Event **)
 {
     vn_actorConstraintId = Relation;
     setMode(CONSTRAIN);
+    vn_tellConstrained();
 }
 
 // Of new chains; chosen once more, none
@@ -347,7 +346,7 @@ static constexpr VN_ModuleCommand commands[] = {
     {6100, 0, physics<6100>},
     {6100, 1, physics<6110>},
     {6100, 2, physics<6120>},
-    {6100, 3, onChains<vn_dodynamicInfoRemove>},
+    vn_command<vn_dodynamicInfoRemove>(6100, 3),
     vn_command<vn_simulateSaveKey>(6150, 0),
     {6150, 1, simulate<SIMULATE, fromStart>},
     {6150, 2, simulate<SIMULATE_ON, goOn>},

@@ -279,6 +279,8 @@ int vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
 {
     for (;;) {
         // A command may have read an event that it had no use for.
+        if (client.markSelection)
+            client.markSelection();
         if (!VN_gotcha || !*event)
             *event = VN_getMainEvent(1);
         VN_gotcha = 0;

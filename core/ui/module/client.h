@@ -74,7 +74,8 @@ struct VN_ModuleClient {
     std::span<const VN_ModuleMode> modes;
     int32_t *mode;
     void (*customEffect)(int menuId, int entry);
-    void (*mark)() = nullptr; // its check marks, whenever it begins
+    void (*mark)() = nullptr;          // its check marks, whenever it begins
+    void (*markSelection)() = nullptr; // those that tell of what is selected, after each event
 };
 
 int vn_clientRun(const VN_ModuleClient &client,

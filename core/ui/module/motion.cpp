@@ -73,11 +73,6 @@ static void setMode(int mode)
     vn_clientSetMode(motion, mode);
 }
 
-static void refresh()
-{
-    VN_refreshView(1, 1);
-}
-
 // ---- Files
 
 static void latestScene(VN_Event **)
@@ -88,15 +83,11 @@ static void latestScene(VN_Event **)
 // Its "Filter Tracks" is on at the start; who switches it on again is shown which.
 static bool filtersTracks = true;
 
-static void getKeys(VN_Event **)
-{
-    VN_dialogGetFromDatabase(VN_dbcid.id[VN_CHAP_STRUCT_KEYS], 1);
-}
-
-static void getAnimation(VN_Event **)
+template <VN_ChapKind Kind>
+static void getTracks(VN_Event **)
 {
     constexpr int LOAD = 1, LOAD_FILTERED = 14;
-    VN_dialogGetFromDatabase(VN_dbcid.id[VN_CHAP_ANIMATION], filtersTracks ? LOAD_FILTERED : LOAD);
+    VN_dialogGetFromDatabase(VN_dbcid.id[Kind], filtersTracks ? LOAD_FILTERED : LOAD);
 }
 
 static void mark(int group, int menu, int entry, int on)
@@ -150,13 +141,13 @@ static void extrapolate(VN_Event **event)
         fcv->preExtrap = fcv->postExtrap = int16_t((*event)->code);
         vn_fcurveSetChanged(fcv);
     }
-    refresh();
+    vn_showCurves();
 }
 
 static void freezeCycle(VN_Event **)
 {
     vn_freezeCycleDialog(VN_scngl ? VN_scngl->first : nullptr);
-    refresh();
+    vn_showCurves();
 }
 
 static void interpolate(VN_Event **event)
@@ -167,13 +158,13 @@ static void interpolate(VN_Event **event)
 static void convertToRaw(VN_Event **)
 {
     vn_eachSelectedCurve([](fcurve *fcv) { vn_convertToRawFcurve(fcv); });
-    refresh();
+    vn_showCurves();
 }
 
 static void spreadAngles(VN_Event **)
 {
     VN_glbManip.continuousRotation ? vn_fcvSetContinuousAngles() : vn_fcvSetLimitedAngles();
-    refresh();
+    vn_showCurves();
 }
 
 static void fitSplines(VN_Event **)
@@ -188,7 +179,7 @@ static void fitSplines(VN_Event **)
                 vn_cleanEFcurveKeys(fcv, tolerance);
         });
     });
-    refresh();
+    vn_showCurves();
 }
 
 // By the button: on, off, the other way round
@@ -197,14 +188,14 @@ static void markClick(VN_Event **event)
 {
     const int button = (*event)->code;
     Set(*event, button == gl::LEFTMOUSE, button == gl::RIGHTMOUSE);
-    refresh();
+    vn_showCurves();
 }
 
 template <void (*Set)(VN_Event *, int)>
 static void markRectangle(VN_Event **event)
 {
     Set(*event, (*event)->code);
-    refresh();
+    vn_showCurves();
 }
 
 // ---- Curves of the selected objects
@@ -250,10 +241,13 @@ static void constraintMenu(VN_Event **event)
     constexpr int RELAX_ENTRY = 16;
     if (!VN_constraintMenu(*event, &constraintRelation))
         return;
-    setMode((*event)->code == RELAX_ENTRY                         ? RELAX
-            : constraintRelation == VN_REL_TWO_POINT_CONSTRAINT   ? TWO_POINTS
-            : constraintRelation == VN_REL_THREE_POINT_CONSTRAINT ? THREE_POINTS
-                                                                  : CONSTRAIN);
+    const int mode = (*event)->code == RELAX_ENTRY                         ? RELAX
+                     : constraintRelation == VN_REL_TWO_POINT_CONSTRAINT   ? TWO_POINTS
+                     : constraintRelation == VN_REL_THREE_POINT_CONSTRAINT ? THREE_POINTS
+                                                                           : CONSTRAIN;
+    setMode(mode);
+    if (mode == CONSTRAIN)
+        vn_tellConstrained();
 }
 
 static void constraintClick(VN_Event **event)
@@ -345,8 +339,8 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     {10, 8, latestScene},
     vn_command<VN_rawfcurveRead>(10, 9),
     vn_command<VN_rawfcurveWrite>(25, 3),
-    {9913, 0, getKeys},
-    {9913, 1, getAnimation},
+    {9913, 0, getTracks<VN_CHAP_STRUCT_KEYS>},
+    {9913, 1, getTracks<VN_CHAP_ANIMATION>},
     {9913, 2, toggleFilter},
     vn_command<VN_dialogFilterTracks>(9913, 3),
     vn_command<VN_dialogSaveStructKey>(25, 4),
@@ -373,7 +367,7 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     vn_command<vn_pasteFcurveInfoDialog>(705, 10),
     vn_modeCommand(705, 11, VN_SHARED_COPY_KEYS),
     vn_modeCommand(705, 12, FRAME_KEYS),
-    vn_command<VN_snapSelectedFcvs>(705, 13, refresh),
+    vn_command<VN_snapSelectedFcvs>(705, 13, vn_showCurves),
     {705, 14, spreadAngles},
     {705, 15, convertToRaw},
     {705, 16, fitSplines},
@@ -387,15 +381,15 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     {707, 3, freezeCycle},
     vn_modeCommand(712, 0, TAG_KEY),
     vn_modeCommand(712, 1, TAG_RECTANGLE),
-    vn_command<vn_fcurveSetAllKeyTags, 1, 0>(712, 2, refresh),
-    vn_command<vn_fcurveSetAllKeyTags, 0, 0>(712, 3, refresh),
-    vn_command<vn_fcurveSetAllKeyTags, 0, 1>(712, 4, refresh),
-    vn_command<vn_fcvDeleteTaggedKeys>(712, 5, refresh),
+    vn_command<vn_fcurveSetAllKeyTags, 1, 0>(712, 2, vn_showCurves),
+    vn_command<vn_fcurveSetAllKeyTags, 0, 0>(712, 3, vn_showCurves),
+    vn_command<vn_fcurveSetAllKeyTags, 0, 1>(712, 4, vn_showCurves),
+    vn_command<vn_fcvDeleteTaggedKeys>(712, 5, vn_showCurves),
     vn_modeCommand(714, 0, LOCK_KEY),
     vn_modeCommand(714, 1, LOCK_RECTANGLE),
-    vn_command<vn_fcurveSetAllKeyLocks, 1, 0>(714, 2, refresh),
-    vn_command<vn_fcurveSetAllKeyLocks, 0, 0>(714, 3, refresh),
-    vn_command<vn_fcurveSetAllKeyLocks, 0, 1>(714, 4, refresh),
+    vn_command<vn_fcurveSetAllKeyLocks, 1, 0>(714, 2, vn_showCurves),
+    vn_command<vn_fcurveSetAllKeyLocks, 0, 0>(714, 3, vn_showCurves),
+    vn_command<vn_fcurveSetAllKeyLocks, 0, 1>(714, 4, vn_showCurves),
 
     // Copy animation
     {742, 11, associate<ASSOCIATE>},
@@ -408,7 +402,7 @@ static constexpr VN_ModuleCommand motionCommands[] = {
     {778, 3, toKey<1>},
     {778, 4, toKey<0>},
     vn_command<vn_setKeyTypes>(778, 5),
-    vn_command<vn_dialogFcurveManager>(778, 6, refresh),
+    vn_command<vn_dialogFcurveManager>(778, 6, vn_showCurves),
 
     // Timing, update, playing
     {735, 0, shiftSelected},
@@ -603,8 +597,8 @@ static void markAll()
 }
 
 static const std::vector<VN_ModuleCommand> commands = allCommands();
-const VN_ModuleClient motion = {VN_MODULE_MOTION, commands,         motionModes,
-                                &motionMode,      VN_cusMotionMenu, markAll};
+const VN_ModuleClient motion = {VN_MODULE_MOTION, commands, motionModes,      &motionMode,
+                                VN_cusMotionMenu, markAll,  markInterpolation};
 
 int VN_motionClient(VN_Event **event)
 {

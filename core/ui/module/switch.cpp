@@ -44,9 +44,12 @@ static const char *nameOf(int module)
 
 static int slotLeft(const VN_Canvas *canvas, int module)
 {
+    const int font = gl::getfont();
+    gl::font(VN_irisf); // which they are drawn in
     int left = canvas->titleZone.xmax;
     for (int i = VN_MODULE_COUNT - 1; i >= module; --i)
         left -= gl::strwidth(nameOf(i)) + NAME_GAP;
+    gl::font(font);
     return left;
 }
 
