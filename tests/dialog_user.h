@@ -25,7 +25,7 @@ class DialogUser
         int item;               // is clicked
         int row = -1;           // of a list or popup menu, from 0
         std::string typed = ""; // before, into `typedInto`, in place of what stands there
-        int typedInto = 0;
+        int typedInto = 0;      // -1: where the cursor is
         int button = gl::LEFTMOUSE;
         int byX = 0, byY = 0; // the pointer moves before the button is let go
     };
@@ -146,7 +146,8 @@ class DialogUser
         actions.pop_front();
         Steps steps;
         if (action.typedInto) {
-            click(steps, dialog.items[action.typedInto - 1], gl::RIGHTMOUSE);
+            if (action.typedInto > 0)
+                click(steps, dialog.items[action.typedInto - 1], gl::RIGHTMOUSE);
             for (const char character : action.typed.empty() ? "\b" : action.typed)
                 steps.push_back(gl::type(character));
         }

@@ -278,7 +278,20 @@ enum VN_ExprDialogMode : int32_t {
 };
 extern int32_t VN_queryMode; // 1: "this" is an element, and parameters are read as attributes, texts too
 
+// Turns that on as long as it lives
+class vn_QueryMode
+{
+  public:
+    explicit vn_QueryMode(bool on = true) : former(VN_queryMode) { VN_queryMode = on || former; }
+    ~vn_QueryMode() { VN_queryMode = former; }
+    vn_QueryMode(const vn_QueryMode &) = delete;
+
+  private:
+    const int32_t former;
+};
+
 // 1 closed with OK, *expression then new; mode 0 passes null
 int VN_expressDialogBox(VN_ExprDialogMode mode, VN_Expression **expression);
-void VN_expressOnFcurves(); // command: samples a formula into the selected f-curves
+int vn_expressQueryBox(char **condition); // of a query; 1 closed with OK, *condition then new and valid
+void VN_expressOnFcurves();               // command: samples a formula into the selected f-curves
 int VN_queryWithExpressionDial(__VN_SprdSetupGroup *group); // 1 when the query was replaced

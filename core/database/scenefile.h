@@ -142,7 +142,7 @@ void VN_dialogGetFromDatabase(int chapter, int mode);
 void VN_dialogSaveInDatabase(int wholeScene, int chapter); // (1, -1) scene, (0, chapter) selected elements
 void VN_dialogInfoElemInDatabase();
 
-// -1 both: nothing picked
+// chapter -1: any, models first; -1 both: nothing picked
 void VN_dialogGetElemInDatabase(int chapter, int *pickedChapter, int *pickedIndex);
 void VN_dialogDescrInfo(__VN_GrafNode *node); // null = the scene
 

@@ -105,3 +105,26 @@ TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
     at(1);
     EXPECT_FLOAT_EQ(wheel->trans.y, 5) << "the former formula is back";
 }
+
+// The relation that is off is that of a parameter, not of a formula.
+TEST_F(ExpressionDialog, ASwitchStaysWithItsParameter)
+{
+    const auto relation = [this](__VN_Model *model, int type) {
+        return VN_edExprRelGetFromFcvID(dict, elemOf(model), type);
+    };
+    edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, "5", FORMULA}});
+    ASSERT_TRUE(drives(wheel, VN_FCV_MODEL_TRANSLATION_Y));
+    relation(wheel, VN_FCV_MODEL_TRANSLATION_Y)->active = 0;
+    edit(wheel, {{OK, -1, "6", FORMULA}});
+    EXPECT_EQ(relation(wheel, VN_FCV_MODEL_TRANSLATION_Y)->active, 0);
+    edit(wheel, {{OK, -1, ballX, TARGET}});
+    ASSERT_TRUE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
+    EXPECT_EQ(relation(ball, VN_FCV_MODEL_TRANSLATION_X)->active, 1);
+}
+
+// A new formula is typed behind the element that it drives.
+TEST_F(ExpressionDialog, TypingGoesOnWhereTheTextEnds)
+{
+    edit(wheel, {{CHECK, -1, "etrny", -1}, {CANCEL}});
+    EXPECT_EQ(user.seen.at(1)[TARGET], wheelY);
+}

@@ -2,6 +2,8 @@
 
 #include <math.h>
 
+#include "core/render/rencontrol.h"
+
 using ExpressionText = ExpressionTest;
 using ExpressionValue = ExpressionTest;
 
@@ -24,7 +26,7 @@ TEST_F(ExpressionText, IsRefusedWithAReasonAndAPlace)
         {"= sin()", "syntax error", ")"},
         {"= randBool(-3)", "syntax error", "3)"},
         {"= RAND(,1,2.5)", "syntax error", ")"},
-        {"= wheel.rotz-1.5", "Unknown element", "wheel.rotz-1.5"},
+        {"= wheel-rotz-1.5", "Unknown element", "wheel-rotz-1.5"},
         {"bell.etrnx = 1", "Unknown element", "bell.etrnx = 1"},
         {"ball.left = 1", "Unknown parameter", "left = 1"},
         {"ball._x = 1", "Unknown parameter", "_x = 1"},
@@ -127,6 +129,45 @@ TEST_F(ExpressionText, ComesBack)
             dispose(copy);
         }
     }
+}
+
+// A prefix, or its lack, tells elements of one name apart, also when their text is read again.
+TEST_F(ExpressionText, NamesEachElementForItself)
+{
+    const struct {
+        const char *prefix, *name, *text;
+    } elements[] = {{"sample", "cup", "sample-cup"},
+                    {nullptr, "cup", "cup"},
+                    {nullptr, "arm-left", "arm-left"},
+                    {"own", "arm-left", "own-arm-left"},
+                    {nullptr, "W\xc3\xbcrfel", "W\xc3\xbcrfel"},
+                    {"old", "lid", "old-lid"}};
+    std::vector<int> places;
+    for (const auto &[prefix, name, text] : elements) {
+        __VN_Elem *added = elemOf(addModel("new"));
+        VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), added, prefix, name);
+        places.push_back(added->index);
+    }
+    const auto targetOf = [](const std::string &formula, std::string *text) {
+        VN_Expression *expression = parse(formula);
+        if (!expression)
+            return -1;
+        const int index = expression->root->left->leaf->data.arg->elemIndex;
+        char *printed =
+            VN_getExprNodeFormat(expression, expression->root, VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME);
+        *text = printed;
+        ::free(printed);
+        dispose(expression);
+        return index;
+    };
+    for (size_t i = 0; i < places.size(); ++i) {
+        const std::string formula = elements[i].text + std::string(".etrnx = 1");
+        std::string printed;
+        EXPECT_EQ(places[i], targetOf(formula, &printed)) << formula;
+        EXPECT_EQ(formula, printed);
+    }
+    std::string printed;
+    EXPECT_EQ(places[5], targetOf("lid.etrnx = 1", &printed)) << "there is no other one";
 }
 
 TEST_F(ExpressionText, TellsASimpleConnection)
@@ -273,6 +314,32 @@ TEST_F(ExpressionValue, ReadsElementsAndTheirCurves)
     };
     for (const auto &c : cases)
         EXPECT_NEAR(c.value, value(c.formula), 1e-4) << c.formula;
+}
+
+TEST_F(ExpressionValue, ADifferenceNeedsNoBlanks)
+{
+    ball->trans = {7, 2, 0};
+    wheel->trans = {1, 0, 0};
+    const struct {
+        const char *formula;
+        float value;
+    } cases[] = {
+        {"ball.etrnx-ball.etrny", 5}, {"9-ball.etrnx", 2},   {"9.5-ball.etrnx-wheel.etrnx", 1.5f},
+        {"A-ball.etrnx-2", 1},        {"2*ball.etrnx-5", 9}, {"ctr_dist(ball.,wheel.)-ball.etrny", -2}};
+    for (const auto &[formula, expected] : cases)
+        EXPECT_NEAR(expected, value(formula, {variable("A", "10")}), 1e-4) << formula;
+
+    VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), elemOf(wheel), "9", "ball");
+    EXPECT_EQ(1, value("9-ball.etrnx")) << "an element of that name comes first";
+}
+
+TEST_F(ExpressionValue, ReadsWhatTheSceneIsSetTo)
+{
+    add(VN_CHAP_SCENES, "set", nullptr);
+    const float former = VN_defaultControl.fade.fdstrt;
+    VN_defaultControl.fade.fdstrt = 12;
+    EXPECT_EQ(12, value("SCENE set.fdstrt"));
+    VN_defaultControl.fade.fdstrt = former;
 }
 
 // Queries ask for what elements are, not only for numbers.

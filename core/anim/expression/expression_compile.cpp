@@ -208,11 +208,17 @@ class Compiler
             add(VN_EXPRSTEP_RANDOM, 1).random = &leaf;
     }
 
+    // The scene's are those of the process.
+    static bool hasParameters(const __VN_Elem *elem, int chapter)
+    {
+        return elem && (elem->data || chapter == VN_cid.id[VN_CHAP_SCENES]);
+    }
+
     void parameter(const VN_ExpArgNode &arg)
     {
         VN_ElemDict *dict = vn_currentDict();
         __VN_Elem *elem = VN_elemdictGetElem(dict, arg.chapter, arg.elemIndex);
-        if (!elem || !elem->data)
+        if (!hasParameters(elem, arg.chapter))
             return constant(vn_exprFloat(0));
 
         if (arg.chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS]) {
@@ -243,7 +249,7 @@ class Compiler
         __VN_Elem *elem =
             target ? VN_elemdictGetElem(vn_currentDict(), target->chapter, target->elemIndex) : nullptr;
         value(node->right);
-        if (!elem || (!elem->data && target->chapter != VN_cid.id[VN_CHAP_SCENES]))
+        if (!hasParameters(elem, target->chapter))
             return;
         if (target->chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS]) {
             add(VN_EXPRSTEP_SET_CHANNEL, 0).place = append(program.channels, channelOf(elem, *target));

@@ -77,13 +77,14 @@ class ExpressionDialog
 {
   public:
     ExpressionDialog(__VN_Dialog *opened, VN_ExprDialogMode given, VN_Expression **out,
-                     const __VN_GrafNode *node);
+                     const __VN_GrafNode *node, char **outText);
     int run();
 
   private:
     bool hasTarget() const { return mode == VN_EXPRDIALOG_ELEMENT || mode == VN_EXPRDIALOG_CHANNEL; }
     void enable();
     void fill();
+    void placeCursor();
     Texts typed() const;
     void show(const Texts &texts);
     void tell(const char *text) { VN_setItemTitle(dialog, MESSAGE, text); }
@@ -107,6 +108,7 @@ class ExpressionDialog
     __VN_Dialog *dialog;
     const VN_ExprDialogMode mode;
     VN_Expression **const result;
+    char **const condition; // of a query, in place of it
     __VN_Elem *elem = nullptr;
     int chapter = -1, index = -1; // of the element
     size_t place = 0;             // among its expressions; behind the last one: a new one
@@ -129,25 +131,55 @@ static std::string textOf(__VN_Dialog *dialog, int item)
     return found;
 }
 
-static Texts textsOf(const VN_Expression *expression, VN_ArgType args, VN_ExprVarType vars)
+static bool isLetter(const char *variable)
+{
+    return variable[0] >= 'A' && variable[0] <= 'D' && !variable[1];
+}
+
+// The dialog has room for A to D. Variables of other names, as files may have them, take the letters that are free.
+static void nameVariables(VN_Expression *expression)
+{
+    std::string letters = "ABCD";
+    for (int i = 0; i < expression->nbVars; ++i)
+        if (isLetter(expression->vars[i].name))
+            std::erase(letters, expression->vars[i].name[0]);
+    for (int i = 0; i < expression->nbVars && !letters.empty(); ++i) {
+        char *&name = expression->vars[i].name;
+        if (isLetter(name))
+            continue;
+        const std::string former = name, letter = letters.substr(0, 1);
+        letters.erase(0, 1);
+        vn_expEachLeaf(expression->root, [&](VN_ExpNopNode *leaf) {
+            if (leaf->kind == VN_EXPNOP_VARIABLE && former == leaf->data.text)
+                VN_strSet(&leaf->data.text, letter.c_str());
+        });
+        VN_strSet(&name, letter.c_str());
+    }
+}
+
+static Texts textsOf(VN_Expression *given, VN_ArgType args, VN_ExprVarType vars)
 {
     Texts texts;
-    if (!expression || !expression->root)
+    if (!given || !given->root)
         return texts;
+    VN_Expression *expression = VN_expDataCopy(given);
+    nameVariables(expression);
     const bool hasTarget = vn_expIsAssignment(expression->root) && expression->root->left;
     texts.target = hasTarget ? vn_expText(expression, expression->root->left, args, vars) : "";
     texts.formula = vn_expText(expression, vn_expSourceOf(expression), args, vars);
     for (int i = 0; i < expression->nbVars && vars == VN_EXPRVAR_NAME; ++i)
-        if (const int letter = expression->vars[i].name[0] - 'A'; letter >= 0 && letter < 4)
-            texts.variables[size_t(letter)] = vn_expText(expression, expression->vars[i].tree, args, vars);
+        if (const char *name = expression->vars[i].name; isLetter(name))
+            texts.variables[size_t(*name - 'A')] =
+                vn_expText(expression, expression->vars[i].tree, args, vars);
+    vn_expDispose(expression);
     return texts;
 }
 
 // ---- What is shown
 
 ExpressionDialog::ExpressionDialog(__VN_Dialog *opened, VN_ExprDialogMode given, VN_Expression **out,
-                                   const __VN_GrafNode *node)
-    : dialog(opened), mode(given), result(out)
+                                   const __VN_GrafNode *node, char **outText)
+    : dialog(opened), mode(given), result(out), condition(outText)
 {
     if (node)
         elem = VN_elemdictFindElemFromGrafNode(const_cast<__VN_GrafNode *>(node), &chapter, &index);
@@ -211,13 +243,20 @@ void ExpressionDialog::fill()
         texts.target = curves.size() == 1 ? curves[0]->name : "";
         show(texts);
         oper = sampledOperator;
+    } else if (condition) {
+        show({"", *condition, {}});
     } else {
-        const VN_Expression *given = *result;
+        VN_Expression *given = *result;
         show(textsOf(given, VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
         if (given && given->root && vn_expIsAssignment(given->root))
             oper = VN_expGetOper(given->root) - VN_EXPNODE_ASSIGN;
     }
     VN_setPopMenuSel(dialog, OPERATOR, 1, oper);
+}
+
+// Behind what is there, where the user will go on typing
+void ExpressionDialog::placeCursor()
+{
     VN_setTexedCursorPos(dialog, mode == VN_EXPRDIALOG_ELEMENT && shown.formula.empty() ? TARGET : FORMULA,
                          -1);
 }
@@ -245,7 +284,7 @@ void ExpressionDialog::showPlace()
     if (place < expressions.size()) {
         const __VN_Elem *shownElem =
             VN_elemdictGetElem(vn_currentDict(), expressionChapter, expressions[place]->elem);
-        const VN_Expression *expression = shownElem ? static_cast<VN_Expression *>(shownElem->data) : nullptr;
+        VN_Expression *expression = shownElem ? static_cast<VN_Expression *>(shownElem->data) : nullptr;
         show(textsOf(expression, VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
         VN_setTexed(dialog, NAME, shownElem ? shownElem->listNode->name : "");
     } else {
@@ -277,6 +316,13 @@ void ExpressionDialog::saveHistory(const VN_ExpArgNode *target) const
                                      target->chapter, target->fcvType);
 }
 
+static bool isSameParameter(const VN_ExpArgNode *a, const VN_ExpArgNode *b)
+{
+    return a && b && a->chapter == b->chapter && a->elemIndex == b->elemIndex && a->fcvType == b->fcvType &&
+           a->access.first == b->access.first && a->access.second == b->access.second &&
+           vn_textsEqual(a->name ? a->name : "", b->name ? b->name : "");
+}
+
 // In place of the one that is shown, which comes back when the new one would close a circle
 bool ExpressionDialog::install(VN_Expression *expression)
 {
@@ -298,19 +344,25 @@ bool ExpressionDialog::install(VN_Expression *expression)
         formerName = old->listNode->name;
         VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, index, VN_REL_EXPRESSION_LINK, rel->serial);
     }
-    const auto enter = [&](VN_Expression *entered, const std::string &name) {
+    // What switched a parameter off is no matter of another one.
+    const bool keepsSwitch = replaces && isSameParameter(vn_expTargetOf(kept), vn_expTargetOf(expression));
+    const auto enter = [&](VN_Expression *entered, const std::string &name, bool takesSwitch) {
         char *text = stringCopy(name.c_str());
         VN_ARelation *made = VN_edElementSetExpression(entered, &text, former);
         free(text);
-        if (made && replaces) {
+        if (made && takesSwitch) {
             made->active = active;
             made->fcvElem = fcvElem;
         }
         return made;
     };
 
-    const VN_ARelation *made = enter(expression, textOf(dialog, NAME));
+    VN_ARelation *made = enter(expression, textOf(dialog, NAME), keepsSwitch);
     if (made && !VN_elemdictCheckCycle(&VN_RD, dict)) {
+        if (fcvElem >= 0 && !keepsSwitch) {
+            made->fcvElem = fcvElem;
+            vn_edRemoveSwitch(made, elem->data, chapter);
+        }
         vn_expDispose(kept);
         const std::vector<VN_ARelation *> now = installed();
         if (const auto found = std::find(now.begin(), now.end(), made); found != now.end())
@@ -335,7 +387,7 @@ bool ExpressionDialog::install(VN_Expression *expression)
                             targetIndex, serial);
     }
     if (replaces)
-        enter(kept, formerName);
+        enter(kept, formerName, true);
     return false;
 }
 
@@ -353,6 +405,7 @@ void ExpressionDialog::remove()
         VN_refreshSchematics(1);
     }
     showPlace();
+    placeCursor();
 }
 
 // Round through the expressions and the place of a new one
@@ -361,6 +414,7 @@ void ExpressionDialog::step(int way)
     const size_t places = installed().size() + 1;
     place = (place + places + size_t(way + int(places))) % places;
     showPlace();
+    placeCursor();
 }
 
 // ---- From texts to a formula
@@ -384,6 +438,7 @@ void ExpressionDialog::showFault(const Texts &texts, const std::string &text, co
 // Null: the user is shown where it isn't valid
 VN_Expression *ExpressionDialog::parse(bool validate)
 {
+    const vn_QueryMode queryMode(mode == VN_EXPRDIALOG_QUERY);
     Texts texts = typed();
     const std::string text = (hasTarget() ? texts.target : "") + " = " + texts.formula;
     char names[][2] = {"A", "B", "C", "D"};
@@ -391,6 +446,8 @@ VN_Expression *ExpressionDialog::parse(bool validate)
     for (size_t i = 0; i < 4; ++i)
         variables[i] = {names[i], texts.variables[i].data()};
     int failed = -1;
+    // Where all elements are there, a name without blanks may be a difference.
+    validate = validate || !VN_validCustomExpress(text.c_str(), variables, 4, &failed, true);
     if (const char *where = VN_validCustomExpress(text.c_str(), variables, 4, &failed, validate)) {
         showFault(texts, text, where, failed);
         return nullptr;
@@ -419,8 +476,14 @@ bool ExpressionDialog::apply()
     if (mode == VN_EXPRDIALOG_ELEMENT)
         return install(expression);
 
+    if (condition) {
+        vn_expDispose(expression);
+        VN_strSet(condition, texts.formula.c_str());
+        return true;
+    }
+
     const int oper = std::max(VN_popupGetSelItem(dialog, OPERATOR), 0);
-    if (vn_expIsAssignment(expression->root) && mode != VN_EXPRDIALOG_QUERY)
+    if (vn_expIsAssignment(expression->root))
         expression->root->type = VN_EXPNODE_ASSIGN + oper;
     if (mode == VN_EXPRDIALOG_SAMPLING) {
         sampled = texts;
@@ -446,6 +509,7 @@ void ExpressionDialog::load()
     free(name);
     if (chosen != 1)
         return;
+    const vn_QueryMode queryMode(mode == VN_EXPRDIALOG_QUERY);
     VN_Expression *read = VN_expressionLoad(VN_dBWorkFnameExt);
     if (!read)
         return displayStatusWarning("Cannot load the expression.");
@@ -471,9 +535,10 @@ void ExpressionDialog::save()
     const int expressionChapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
     char *name = stringCopy(textOf(dialog, NAME).c_str());
     if (VN_dbSaveElement(expressionChapter, &name, VN_edGetSuffixFromChapter(expressionChapter), 0) == 1) {
-        if (VN_writeAnExpression(VN_dBWorkFnameExt, name, expression))
+        if (VN_writeAnExpression(VN_dBWorkFnameExt, name, expression)) {
+            VN_setTexed(dialog, NAME, name);
             VN_displayStatus("Expression saved.");
-        else
+        } else
             displayStatusWarning("Cannot save the expression.");
     }
     free(name);
@@ -543,15 +608,17 @@ void ExpressionDialog::handle(int item, bool isDouble)
         const int cursor = VN_getTexedCursorLowPos(dialog, &field);
         const std::string text = field > 0 ? textOf(dialog, field) : "";
         const vn_ExpPicked picked =
-            field <= 0 || field == NAME || (item == ELEMENT && field == TARGET)
-                ? vn_ExpPicked{"", item == ELEMENT ? "Cannot insert an object name into this texed."
-                                                   : "Cannot insert a fcurve name into this texed."}
+            field <= 0 || field == NAME
+                ? vn_ExpPicked{"", "Click into the text first that it shall be inserted in."}
             : item == ELEMENT
-                ? vn_expPickElement(text.substr(0, size_t(cursor)))
+                ? vn_expPickElement(field == TARGET ? "" : text.substr(0, size_t(cursor)))
                 : vn_expPickParameter(text.substr(0, size_t(cursor)), item == CUSTOM, field == TARGET);
         if (picked.message)
             return tell(picked.message);
-        if (!picked.text.empty()) {
+        if (item == ELEMENT && field == TARGET && !picked.text.empty()) {
+            VN_setTexed(dialog, TARGET, picked.text.c_str()); // there is only one
+            VN_setTexedCursorPos(dialog, TARGET, -1);
+        } else if (!picked.text.empty()) {
             VN_setTexedCursorPos(dialog, field, cursor);
             VN_insertTexedWord(dialog, field, picked.text.c_str());
         }
@@ -581,6 +648,7 @@ int ExpressionDialog::run()
 {
     fill();
     VN_dialogDraw(dialog);
+    placeCursor(); // the drawing selects the first text
     int item = 0;
     while (item != CANCEL) {
         const VN_Event event = *VN_dialogHandleEvent(dialog);
@@ -612,7 +680,7 @@ static __VN_GrafNode *selectedNode()
     return nullptr;
 }
 
-int VN_expressDialogBox(VN_ExprDialogMode mode, VN_Expression **expression)
+static int runDialog(VN_ExprDialogMode mode, VN_Expression **expression, char **condition)
 {
     __VN_GrafNode *node = nullptr;
     if (mode == VN_EXPRDIALOG_ELEMENT) {
@@ -625,8 +693,18 @@ int VN_expressDialogBox(VN_ExprDialogMode mode, VN_Expression **expression)
     if (!dialog)
         return 0;
     const int opened = VN_historyOpenCluster();
-    const int accepted = ExpressionDialog(dialog, mode, expression, node).run();
+    const int accepted = ExpressionDialog(dialog, mode, expression, node, condition).run();
     if (opened)
         VN_historyCloseCluster();
     return accepted;
+}
+
+int VN_expressDialogBox(VN_ExprDialogMode mode, VN_Expression **expression)
+{
+    return runDialog(mode, expression, nullptr);
+}
+
+int vn_expressQueryBox(char **condition)
+{
+    return runDialog(VN_EXPRDIALOG_QUERY, nullptr, condition);
 }

@@ -36,6 +36,26 @@ static bool readNumber(std::string_view text, int *number)
     return error == std::errc() && end == text.data() + text.size();
 }
 
+int vn_expFindElement(int chapter, const std::string &reference)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return -1;
+    const auto find = [=](const char *prefix, const char *name) {
+        return VN_elemdictFindElemByPrjName(dict, chapter, nullptr, prefix, name, nullptr, -1,
+                                            vn_expNewObjectsOnly);
+    };
+    int index = -1;
+    for (size_t dash = reference.find('-'); index < 0 && dash != reference.npos;
+         dash = reference.find('-', dash + 1))
+        index = find(reference.substr(0, dash).c_str(), reference.c_str() + dash + 1);
+    if (index < 0)
+        index = find(nullptr, reference.c_str());
+    return index >= 0 ? index
+                      : VN_elemdictFindElemByNameOnly(dict, chapter, nullptr, reference.c_str(), -1,
+                                                      vn_expNewObjectsOnly);
+}
+
 // --- clusters
 
 std::string vn_expClusterWord(const kluster *cluster)
@@ -120,7 +140,10 @@ class ParameterReader
             return refuse(".G or .L not allowed for this type of element.", token.element);
         if (!token.name.empty() && token.name[0] == '_')
             return refuse("Unknown parameter", token.name);
-        if (validate && !findElement())
+        if (VN_queryMode && token.element == "this") {
+            arg->elemIndex = -1;
+            arg->isThis = 1;
+        } else if (validate && !findElement())
             return refuse("Unknown element", token.element);
         if (!token.name.empty() && !findType())
             return false;
@@ -145,22 +168,7 @@ class ParameterReader
 
     bool findElement()
     {
-        const std::string name(token.element);
-        if (VN_queryMode && name == "this") {
-            arg->elemIndex = -1;
-            arg->isThis = 1;
-            return true;
-        }
-
-        VN_ElemDict *dict = vn_currentDict();
-        const size_t dash = name.find('-');
-        const int index =
-            !dict ? -1
-            : dash == name.npos
-                ? VN_elemdictFindElemByNameOnly(dict, arg->chapter, nullptr, name.c_str(), -1,
-                                                vn_expNewObjectsOnly)
-                : VN_elemdictFindElemByPrjName(dict, arg->chapter, nullptr, name.substr(0, dash).c_str(),
-                                               name.c_str() + dash + 1, nullptr, -1, vn_expNewObjectsOnly);
+        const int index = vn_expFindElement(arg->chapter, std::string(token.element));
         if (index < 0)
             return false;
 
@@ -325,7 +333,7 @@ static vn_ExpTree readChannel(const vn_ExpToken &token, bool isTarget, vn_ExpFau
 static int numberOf(const vn_ExpToken &token, vn_ExpNames *names)
 {
     const int next = names->nextNumber++;
-    if (!names->argNames)
+    if (!names->argNames || (VN_queryMode && token.element == "this"))
         return next;
 
     for (int i = 0; names->argNames[i]; ++i)

@@ -27,6 +27,9 @@ enum class vn_ExpPlace { Target, Source, Argument };
 
 extern int vn_expNewObjectsOnly; // VN_expCheckNewObjOnly
 
+// "prefix-name", or else a name, which may hold dashes itself: without prefix, or when there is none, with any. -1: none
+int vn_expFindElement(int chapter, const std::string &reference);
+
 // Null: *fault tells why
 vn_ExpTree vn_expReadParameter(const vn_ExpToken &token, VN_ChapKind kind, vn_ExpPlace place,
                                vn_ExpNames *names, vn_ExpFault *fault);

@@ -203,8 +203,8 @@ static VN_AttributeValue setParameter(const vn_Parameter &parameter, int type, c
     VN_AttributeValue former = vn_exprFloat(0);
     if (type != VN_EXPNODE_ASSIGN)
         vn_parameterGet(parameter, &former);
-    const VN_AttributeValue result =
-        vn_exprFloat(vn_exprAssigned(type, number(former), number(value), error));
+    const VN_AttributeValue result = vn_exprFloat(
+        vn_exprAssigned(type, number(former), number(value), error) + 0.0f); // so that nobody reads "-0.0000"
     VN_AttributeValue given = result;
     vn_parameterSet(parameter, &given);
     return result;
@@ -335,7 +335,8 @@ void vn_exprBindNode(VN_UpdNode *node)
 void VN_animExpressionEvaluate(VN_UpdNode *node, float time)
 {
     const auto *data = static_cast<const VN_ExprRelData *>(node->data);
-    const bool isThere = node->object || node->chapter == VN_cid.id[VN_CHAP_SCENES]; // settings have no object
+    const bool isThere =
+        node->object || node->chapter == VN_cid.id[VN_CHAP_SCENES]; // settings have no object
     if (!isThere || !data || !data->program || !vn_inputIsOn(node->inputs[0], time))
         return;
 

@@ -32,6 +32,12 @@ bool vn_expIsWordCharacter(char c)
     return isLetter(c) || isDigit(c) || c == '_';
 }
 
+// Names of elements may hold letters of any language, in UTF-8.
+static bool isNameCharacter(char c)
+{
+    return vn_expIsWordCharacter(c) || (c & 0x80);
+}
+
 template <class Accept>
 static size_t lengthOf(std::string_view text, Accept accept)
 {
@@ -75,10 +81,9 @@ static size_t parameterLength(std::string_view text)
 {
     if (text.empty() || text[0] == '-')
         return 0;
-    const size_t run =
-        lengthOf(text, [](char c) { return vn_expIsWordCharacter(c) || c == '-' || c == '.'; });
+    const size_t run = lengthOf(text, [](char c) { return isNameCharacter(c) || c == '-' || c == '.'; });
     const size_t dot = text.substr(0, run).rfind('.');
-    return dot == text.npos ? 0 : dot + 1 + lengthOf(text.substr(dot + 1), vn_expIsWordCharacter);
+    return dot == text.npos ? 0 : dot + 1 + lengthOf(text.substr(dot + 1), isNameCharacter);
 }
 
 static void readParameter(vn_ExpToken *token)
@@ -147,7 +152,7 @@ static void readName(vn_ExpToken *token)
 static size_t quotedLength(std::string_view text)
 {
     const size_t length =
-        lengthOf(text.substr(1), [](char c) { return vn_expIsWordCharacter(c) || c == '-' || c == '.'; });
+        lengthOf(text.substr(1), [](char c) { return isNameCharacter(c) || c == '-' || c == '.'; });
     return length > 0 && length + 1 < text.size() && text[length + 1] == '"' ? length + 2 : 0;
 }
 
@@ -195,6 +200,21 @@ vn_ExpToken vn_ExpLexer::next()
         readSymbol(&token, rest);
     }
 
+    return taken(token);
+}
+
+vn_ExpToken vn_ExpLexer::cut(const vn_ExpToken &token, size_t length)
+{
+    vn_ExpLexer part(token.text.substr(0, length));
+    const vn_ExpToken shorter = part.next();
+    if (!part.rest.empty())
+        return {};
+    rest = whole.substr(size_t(token.text.data() - whole.data()));
+    return taken(shorter);
+}
+
+vn_ExpToken vn_ExpLexer::taken(vn_ExpToken token)
+{
     // A formula may come out of a damaged file.
     if (token.text.size() > longestToken) {
         vn_printMessage(VN_SEVERITY_WARNING, "Input string too long, limit %d", int(longestToken) + 1);

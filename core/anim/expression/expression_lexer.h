@@ -4,7 +4,8 @@
 
 #include <string_view>
 
-// The words of a formula. Longest match: "T-1.0" is the parameter "0" of an element "T-1", "T - 1.0" a difference.
+// The words of a formula. Longest match: "T-1.0" is the parameter "0" of an element "T-1", "T - 1.0" a difference. Whoever
+// finds that there is no such element can cut it.
 
 enum vn_ExpTokenKind {
     VN_EXPTOKEN_END,
@@ -35,10 +36,16 @@ struct vn_ExpToken {
 class vn_ExpLexer
 {
   public:
-    explicit vn_ExpLexer(const char *formula) : rest(formula), whole(formula) {}
+    explicit vn_ExpLexer(std::string_view formula) : rest(formula), whole(formula) {}
     vn_ExpToken next();
 
+    // So much of the token that was read last, as a token of its own; the rest is read again. VN_EXPTOKEN_END: it isn't one, and
+    // nothing has changed
+    vn_ExpToken cut(const vn_ExpToken &token, size_t length);
+
   private:
+    vn_ExpToken taken(vn_ExpToken token);
+
     std::string_view rest, whole;
 };
 

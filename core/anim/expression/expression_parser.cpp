@@ -10,6 +10,7 @@
 #include "core/anim/expression/expression_element.h"
 #include "core/anim/expression/expression_functions.h"
 #include "core/anim/expression/expression_words.h"
+#include "core/channel/channel.h"
 #include "core/database/attdict.h"
 #include "core/system/text.h"
 
@@ -143,9 +144,41 @@ class Parser
         return kind == VN_EXPNOP_INT || kind == VN_EXPNOP_FLOAT;
     }
 
+    bool exists(VN_ChapKind kind, const vn_ExpToken &parameter) const
+    {
+        int driver, dof;
+        const std::string element(parameter.element);
+        return kind == VN_CHAP_SETUP_CHANNELS
+                   ? VN_chnMatchNames(element.c_str(), std::string(parameter.name).c_str(), &driver, &dof)
+                   : (VN_queryMode && element == "this") || vn_expFindElement(VN_cid.id[kind], element) >= 0;
+    }
+
+    // "ball.etrnx-wheel.etrnx" and "5-ball.etrnx" are differences, unless an element has such a name.
+    void cutDifference(VN_ChapKind kind)
+    {
+        if (token.kind != VN_EXPTOKEN_PARAMETER || !names->validate || exists(kind, token))
+            return;
+        for (size_t dash = token.text.rfind('-'); dash != token.text.npos && dash > 0;
+             dash = token.text.rfind('-', dash - 1)) {
+            vn_ExpLexer after = lexer;
+            const vn_ExpToken first = after.cut(token, dash);
+            const bool isKnown = first.kind == VN_EXPTOKEN_PARAMETER ? exists(kind, first)
+                                 : first.kind == VN_EXPTOKEN_NAME
+                                     ? isVariable(std::string(first.name))
+                                     : first.kind == VN_EXPTOKEN_INT || first.kind == VN_EXPTOKEN_REAL ||
+                                           first.kind == VN_EXPTOKEN_WORD;
+            if (isKnown) {
+                lexer = after;
+                token = first;
+                return;
+            }
+        }
+    }
+
     vn_ExpTree primary()
     {
         height = 1;
+        cutDifference(VN_CHAP_MODELS);
         switch (token.kind) {
         case VN_EXPTOKEN_SYMBOL:
             return inParentheses();
@@ -209,6 +242,8 @@ class Parser
             if (found < 0)
                 return refuse(code ? "Invalid Chapter Id" : "", value.text);
             kind = VN_ChapKind(found);
+            if (place != vn_ExpPlace::Target)
+                cutDifference(kind);
         }
         if (token.kind != VN_EXPTOKEN_PARAMETER)
             return syntaxError();
@@ -327,8 +362,9 @@ class Parser
 
     bool isVariable(const std::string &name) const
     {
-        return std::any_of(vars, vars + nbVars,
-                           [&](const VN_ExpVarDef &var) { return name == var.name && !isBlank(var.text); });
+        return vars && std::any_of(vars, vars + nbVars, [&](const VN_ExpVarDef &var) {
+                   return name == var.name && !isBlank(var.text);
+               });
     }
 
     vn_ExpLexer lexer;

@@ -185,7 +185,7 @@ vn_ExpPicked vn_expPickParameter(const std::string &before, bool custom, bool is
     if (text.empty() || text.back() != '.')
         return {"", "A fcurve will be appended only if preceded by a '.'."};
     text.pop_back();
-    const std::string reference = takeWord(&text);
+    std::string reference = takeWord(&text);
     const int given = vn_expChapterKind(takeWord(&text).c_str());
     const int kind = given < 0 ? int(VN_CHAP_MODELS) : given;
     if (kind == VN_CHAP_SETUP_CHANNELS)
@@ -193,12 +193,11 @@ vn_ExpPicked vn_expPickParameter(const std::string &before, bool custom, bool is
 
     VN_ElemDict *dict = vn_currentDict();
     const int chapter = VN_cid.id[kind];
-    const size_t dash = reference.find('-');
-    const int index =
-        dash == std::string::npos
-            ? VN_elemdictFindElemByNameOnly(dict, chapter, nullptr, reference.c_str(), -1, 0)
-            : VN_elemdictFindElemByPrjName(dict, chapter, nullptr, reference.substr(0, dash).c_str(),
-                                           reference.substr(dash + 1).c_str(), nullptr, -1, 0);
+    int index = vn_expFindElement(chapter, reference);
+    for (size_t minus; index < 0 && (minus = reference.find('-')) != reference.npos;) {
+        reference.erase(0, minus + 1);
+        index = vn_expFindElement(chapter, reference);
+    }
     __VN_Elem *elem = index < 0 ? nullptr : vn_elemdictLiveElem(dict, chapter, index);
     if (!elem)
         return {"", "There is no such element."};

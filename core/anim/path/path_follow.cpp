@@ -122,6 +122,10 @@ void vn_itemSetPathTiming(void *record, VN_GrafType type, __VN_Model *path, int 
     vn_pathFcurveFrameRange(fcv, &start, &end);
     if (vn_pathTimeDialogBox(&start, &end, &newTiming, fcv == nullptr) != 1)
         return;
+    if (start == end) {
+        VN_displayStatusError("The way along a path takes more than one frame.");
+        return;
+    }
     if (vn_itemFollowPath(record, type, putOn ? path : nullptr, start, end, newTiming) && explicitPath)
         VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, item.index, VN_REL_EXPLICIT_PATH);
 }

@@ -357,7 +357,9 @@ int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int purpo
             browser.pane.onlyChapter = wanted;
         browser.pane.hasParent = mode != VN_DBMODE_PLACE && (mode != VN_DBMODE_INSERT || wanted < 0);
         try {
-            accepted = browser.ask(level, wanted, multiple);
+            const int models =
+                VN_cid.id[VN_CHAP_MODELS]; // what is mostly wanted, where all chapters would do
+            accepted = browser.ask(level, mode == VN_DBMODE_INSERT && wanted < 0 ? models : wanted, multiple);
         } catch (const gl::NoInput &) { // nobody is there any more
         }
 

@@ -1,7 +1,8 @@
-// The columns and sort keys of a query, and the options of a view. All is changed at once: there is no Cancel for columns.
+// The columns and sort keys of a query, and the options of a view.
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "core/editors/spreadsheet/choices.h"
 #include "core/ui/dialog.h"
@@ -61,6 +62,7 @@ enum : int {
     FIELDS_DIALOG = 10050,
     SORT_DIALOG,
     OK = 1,
+    CANCEL,
     ATTRIBUTES = 3,
     COLUMNS = 5,
     ADD,
@@ -120,16 +122,19 @@ class ColumnsDialog
         showColumns();
     }
 
-    int run()
+    // False: cancelled
+    bool run(int *query)
     {
         VN_dialDraw(dialog, 1);
-        for (int item = 0; item != OK;) {
+        int item = 0;
+        while (item != OK && item != CANCEL) {
             item = VN_dialogGetEvent(dialog);
             if (item > 0)
                 VN_setItemTitle(dialog, MESSAGE, "");
             handle(item, VN_activeDialEvent->type == VN_EVENT_DIALOG_DOUBLE);
         }
-        return chosen;
+        *query = chosen;
+        return item == OK;
     }
 
   private:
@@ -288,11 +293,15 @@ void VN_sprdSprdSetupDialogue(VN_SprdSetup *setup, int *group, int sort)
     __VN_Dialog *dialog = setup ? VN_dialogOpen(sort ? SORT_DIALOG : FIELDS_DIALOG) : nullptr;
     if (!dialog)
         return;
-    const int query = group ? *group : 0;
-    const int chosen =
-        sort ? ColumnsDialog<VN_SprdSortKey>(dialog, setup, &__VN_SprdSetupGroup::sortKeys, query).run()
-             : ColumnsDialog<VN_SprdField>(dialog, setup, &__VN_SprdSetupGroup::fields, query).run();
-    if (group)
-        *group = chosen;
+    // It edits the setup itself.
+    VN_SprdSetup former = *setup;
+    int query = group ? *group : 0;
+    const bool accepted =
+        sort ? ColumnsDialog<VN_SprdSortKey>(dialog, setup, &__VN_SprdSetupGroup::sortKeys, query).run(&query)
+             : ColumnsDialog<VN_SprdField>(dialog, setup, &__VN_SprdSetupGroup::fields, query).run(&query);
+    if (!accepted)
+        *setup = std::move(former);
+    else if (group)
+        *group = query;
     VN_dialogClose(dialog);
 }

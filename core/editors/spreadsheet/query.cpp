@@ -3,8 +3,6 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include <utility>
-
 #include "core/anim/expression/expression_program.h"
 #include "core/anim/expression/expression_text.h"
 #include "core/anim/expression/expression_tree.h"
@@ -22,21 +20,6 @@ struct vn_SprdCondition {
         free(expression);
     }
 };
-
-namespace
-{
-// While it lives, "this" is an element.
-class QueryMode
-{
-  public:
-    QueryMode() : former(std::exchange(VN_queryMode, 1)) {}
-    ~QueryMode() { VN_queryMode = former; }
-    QueryMode(const QueryMode &) = delete;
-
-  private:
-    const int32_t former;
-};
-} // namespace
 
 // ---- Clauses
 
@@ -122,7 +105,7 @@ static bool addClauses(const VN_Expression *expression, const expr_node *node,
 
 void vn_sprdSetQuery(VN_SprdQuery *query, const std::string &text)
 {
-    const QueryMode mode;
+    const vn_QueryMode mode;
     const std::string formula = "= " + text;
     *query = {};
     query->text = text;
@@ -153,7 +136,7 @@ void vn_sprdSetClauses(VN_SprdQuery *query, std::vector<VN_SprdClause> clauses)
 __VN_SprdSetupGroup *vn_sprdInvalidQuery(__VN_SprdSetupGroup *root, std::string *where)
 {
     if (!root->query.valid) {
-        const QueryMode mode;
+        const vn_QueryMode mode;
         const std::string formula = "= " + root->query.text;
         const char *mistake = VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, 1);
         if (where)
@@ -175,7 +158,7 @@ bool vn_sprdFits(const VN_SprdQuery &query, const VN_ElemIdentity &id)
     if (!query.condition)
         return true;
 
-    const QueryMode mode;
+    const vn_QueryMode mode;
     VN_Expression *expression = query.condition->expression;
     vn_expEachArgument(expression, [&](VN_ExpArgNode *arg) {
         if (!arg->isThis)

@@ -67,28 +67,12 @@ static bool confirm(const char *line1, const char *line2)
 
 int VN_queryWithExpressionDial(__VN_SprdSetupGroup *group)
 {
-    std::string text = group->query.text;
-    const char *title = "Condition about \"this\", as this.chptyp == MOD";
-    for (std::string problem;;) {
-        char *answer = nullptr;
-        const int button = dialogRequest4(title, problem.c_str(), text.c_str(), &answer);
-        if (answer)
-            text = answer;
-        free(answer);
-        if (button == 1)
-            text = vn_sprdAllElements;
-        if (button != 0 && button != 1)
-            return 0;
-
-        __VN_SprdSetupGroup checked;
-        std::string where;
-        vn_sprdSetQuery(&checked.query, text);
-        if (!vn_sprdInvalidQuery(&checked, &where)) {
-            group->query = checked.query;
-            return 1;
-        }
-        problem = "There is an error near: " + where.substr(0, 20);
-    }
+    char *condition = stringCopy(group->query.text.c_str());
+    const int accepted = vn_expressQueryBox(&condition);
+    if (accepted)
+        vn_sprdSetQuery(&group->query, condition);
+    free(condition);
+    return accepted;
 }
 
 static const VN_Attribute *attributeOf(const std::string &name)

@@ -419,7 +419,8 @@ bool __VN_StructSpdsheet::editsItself(vn_CellPlace place)
         add(each);
     vn_SprdTransform wanted;
     wanted.local = !column.global;
-    if (!models.empty() && vn_sprdAskTransform(column.attribute->id, models, &wanted)) {
+    if (!models.empty() &&
+        vn_sprdAskTransform(column.attribute->id, column.field.component, models, &wanted)) {
         vn_sprdTransform(column.attribute->id, models, wanted);
         vn_sprdEdited(view);
     }

@@ -108,7 +108,8 @@ struct TransformDialog {
 };
 } // namespace
 
-bool vn_sprdAskTransform(int kind, const std::vector<__VN_Model *> &models, vn_SprdTransform *wanted)
+bool vn_sprdAskTransform(int kind, int component, const std::vector<__VN_Model *> &models,
+                         vn_SprdTransform *wanted)
 {
     VN_TransfoRefMode reference;
     VN_TransfoHierMode hierarchy;
@@ -139,6 +140,9 @@ bool vn_sprdAskTransform(int kind, const std::vector<__VN_Model *> &models, vn_S
     shown.showDifferences();
     shown.showChoices();
     VN_dialDraw(dialog, 1);
+    const int clicked = VALUES + std::clamp(component, 0, 2);
+    VN_setTexedCursorPos(dialog, clicked, -1);
+    VN_setTextedSelectionCursor(dialog, clicked, 0, -1, 1);
     int item = 0;
     while (item != ADD && item != SET && item != CANCEL) {
         item = VN_dialogGetEvent(dialog);

@@ -156,8 +156,14 @@ void VN_spdViewSizeNew(__VN_Grafport *view)
 void VN_sprdSheetAction(VN_Event *event)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
+    vn_sprdShowButtons();
     if (view && view->sheet)
         view->sheet->press(*event);
+}
+
+void vn_sprdShowButtons()
+{
+    VN_statusDisplayMouse("Select Cell", "Edit Cell", "Switch Check");
 }
 
 // ---- The scene's selection
