@@ -113,7 +113,7 @@ struct _vn_Chns {
     std::string takeDirectory = "."; // takes lie in "DIRECTORY/NAME.CHD/TAKE.0001", a file for each driver
     std::string takeName = "default";
     int32_t takeNumber = 1, lastTake = -1; // the next one, the last one made here
-    bool loadsLastTake = false;            // as the dialog was left
+    bool loadsLastTake = false;            // as the dialog was left; a run that ends in a take sets it
     std::string takePath;                  // else the take loaded last
     float takeFrom = 0, takeTo = 30;       // seconds of it
 };

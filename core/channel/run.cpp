@@ -173,7 +173,7 @@ class ChannelRun
         if (isRecording)
             stopRecording();
         if (take)
-            hasLastTake = endTake();
+            setup.loadsLastTake = hasLastTake = endTake();
         if (keeps)
             connections.keep();
         if (!drivers.lost().empty())

@@ -57,6 +57,7 @@ void VN_dopeItemOper(VN_DopeOper oper); // one step of the undo history
 // ---- The view
 
 int VN_dopeSheetHandle(VN_Event *event); // a press in it; 1 redraw it
+void vn_dopeShowButtons();               // what the mouse does in it now
 void VN_dopeSheetFrame(__VN_Grafport *view,
                        int force); // shows all rows; not forced: only when the zone is out of sight
 void VN_dopeSheetAllItemDraw(__VN_Grafport *view);  // name column

@@ -72,7 +72,7 @@ class Player
         step = (back ? -1.0 : 1.0) * VN_frameStep;
         forward = back ? -1 : 1;
         shown = VN_frameCurrent;
-        frameMark = rateMark = irix::now();
+        frameMark = rateMark = due = irix::now();
     }
 
     void playOnce()
@@ -119,6 +119,19 @@ class Player
             step = std::max(seconds * VN_frameRate, 1e-6) * forward;
     }
 
+    // On a fast machine frames wait for their time. An adaptive step goes by the clock anyway.
+    void keepTime()
+    {
+        if (VN_stepAdaptive)
+            return;
+        due += (step != 0 ? fabs(step) : 1) / VN_frameRate;
+        due = std::max(due, irix::now()); // what took too long isn't made up for
+        while (!interrupted && irix::now() < due) {
+            irix::pause(0.001);
+            interrupted = VN_mouseInterrupt();
+        }
+    }
+
     void showRate(bool skipped)
     {
         const double seconds = elapsed(rateMark);
@@ -148,6 +161,7 @@ class Player
                 updateDialogs();
                 adaptStep(elapsed(frameMark));
                 interrupted = VN_mouseInterrupt();
+                keepTime();
             }
         }
         // A step of 0 that doesn't adapt would stand still for ever.
@@ -158,6 +172,7 @@ class Player
     int forward, shown;
     bool hasShown = false, interrupted = false;
     double frameMark, rateMark;
+    double due; // when the next frame may be shown
 };
 
 } // namespace

@@ -211,9 +211,9 @@ void VN_handleCurrentFrame()
     if (vn_editInPlace(dialog, frameNumberPlace())) {
         const int typed = VN_getTexedLong(dialog, TEXT);
         if (typed > VN_frameEnd) {
-            VN_displayStatusError("The Current frame must be less or equal than the end frame");
+            vn_printMessage(VN_SEVERITY_ERROR, "The last frame is %d.", VN_frameEnd);
         } else if (typed < VN_frameStart) {
-            VN_displayStatusError("The Current frame must be greater or equal than the start frame");
+            vn_printMessage(VN_SEVERITY_ERROR, "The first frame is %d.", VN_frameStart);
         } else {
             VN_displayStatus("");
             VN_frameCurrent = typed;

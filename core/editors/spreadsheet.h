@@ -94,6 +94,7 @@ void VN_sprdSprdDeselectElems(__VN_Grafport *view, int all);
 void VN_sprdAllContentDispose();                  // all sheets are built anew
 void VN_sprdRemoveExtraSetups(VN_ElemDict *dict); // setups that no view uses
 void VN_sprdSheetAction(VN_Event *event);         // a press in a sheet
+void vn_sprdShowButtons();                        // what the mouse does in one
 void VN_spdViewSizeNew(__VN_Grafport *view);      // its frame changed
 void vn_spdViewDraw(__VN_Grafport *view, int unused, int front);
 void vn_sprdWriteResultContent(__VN_Grafport *view); // as a text file

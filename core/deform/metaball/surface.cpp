@@ -17,6 +17,7 @@
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
+#include "core/ui/event.h"
 #include "core/ui/status.h"
 
 void vn_metaSystemDropSurface(VN_MetaSystem *system)
@@ -189,9 +190,10 @@ void VN_metaSystemPreserveVolume()
     if (!system)
         return;
 
+    VN_statusDisplayMouse("Interrupt", "Interrupt", "Interrupt");
     const int frameBefore = VN_frameCurrent, step = std::max(1, int(VN_frameStep));
     double kept = 0.0;
-    for (int frame = VN_frameStart; frame <= VN_frameEnd; frame += step) {
+    for (int frame = VN_frameStart; frame <= VN_frameEnd && !VN_mouseInterrupt(); frame += step) {
         VN_frameCurrent = frame;
         VN_sceneFrameUpdate(frame);
         const double volume = worldVolume(system);
@@ -206,6 +208,7 @@ void VN_metaSystemPreserveVolume()
             VN_modelAddScaling(system->owner, &scaling, VN_SELECT_BRANCH, 0);
         VN_savekeyObjectAll(system->owner);
     }
+    VN_statusDisplayMouse("", "", "");
     VN_frameCurrent = frameBefore;
     VN_sceneFrameUpdate(frameBefore);
 }

@@ -269,7 +269,7 @@ static int loadAnimation(VN_ElemDict *dict, const Target &target, int filter)
     return matched;
 }
 
-static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets)
+static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets, int filter)
 {
     read(dict, false);
     __VN_Elem *file = enteredFile(dict, VN_cid.id[VN_CHAP_STRUCT_KEYS]);
@@ -280,6 +280,7 @@ static int loadKeys(VN_ElemDict *dict, const std::vector<Target> &targets)
         if (count == 0)
             continue;
         matched += count;
+        chooseTracks(keys, filter);
         VN_elemdictMapStructKey(dict, &VN_RD, file, file->index, nullptr, 1, 0);
         if (__VN_Model *model = vn_grafnodeModel(target.root))
             VN_modelUpdateSonState(model->father, model, 1);
@@ -321,7 +322,7 @@ int VN_dbLoadHierAnimFromDict(VN_ElemDict *dict, int chapter, int filter)
         removeElement(dict, chapter, file);
         VN_displayStatusMessage(refusal);
     } else if (const int matched =
-                   isAnimation ? loadAnimation(dict, targets[0], filter) : loadKeys(dict, targets))
+                   isAnimation ? loadAnimation(dict, targets[0], filter) : loadKeys(dict, targets, filter))
         vn_printMessage(VN_SEVERITY_MESSAGE, "%d matche(s) out of %d item selected", matched, nbSelected);
     else
         displayStatusWarning("No match with any selected element");

@@ -232,7 +232,17 @@ int VN_dopeSheetHandle(VN_Event *event)
     auto *view = static_cast<__VN_Grafport *>(event->data);
     if (VN_checkSupra(event, -1) || vn_dopeRows.empty())
         return 0;
-    return event->x < view->viewport.xmin ? clickName(view, *event) : clickKeys(view, *event);
+    const int changed = event->x < view->viewport.xmin ? clickName(view, *event) : clickKeys(view, *event);
+    vn_dopeShowButtons();
+    return changed;
+}
+
+void vn_dopeShowButtons()
+{
+    if (VN_dopeSh.zoneShown)
+        VN_statusDisplayMouse("Move Box", "Move Keys", "Remove Box");
+    else
+        VN_statusDisplayMouse("Draw Box", "Draw Box", "");
 }
 
 // ---- Its settings

@@ -280,6 +280,7 @@ static void drawBox(const vn_DopeArea &area, const vn_DopeBox &box, bool movesKe
     for (const float x : {start, (start + end) / 2, end})
         line(x - tick, middle, x + tick, middle);
 
+    const int font = gl::getfont();
     gl::font(VN_appf);
     const std::string first = std::to_string(box.start), last = std::to_string(box.end - 1);
     gl::cmov2(start, box.top + 0.2f);
@@ -289,6 +290,7 @@ static void drawBox(const vn_DopeArea &area, const vn_DopeBox &box, bool movesKe
         gl::cmov2(end - float(gl::strwidth(last.c_str())) * (end - start) / float(room), box.top + 0.2f);
         gl::charstr(last.c_str());
     }
+    gl::font(font);
 }
 
 static vn_DopeBox zoneBox()

@@ -336,7 +336,7 @@ void vn_dopeSwitch(const vn_DopeRow &row)
                 ? "Shapes must be deactivated at the relation type level (upper level)"
                 : "Lattices must be deactivated at the relation type level (upper level)");
 
-    const bool on = vn_dopeState(row) == vn_DopeState::OFF;
+    const bool on = vn_dopeState(row) != vn_DopeState::ON; // clusters never go off, and leave it mixed
     vn_dopeEachCurve(
         row, [&](const vn_DopeItem &, const vn_DopeRelation &relation, const vn_DopeCurve &curve) {
             if (relation.id == VN_REL_MODEL_CLUSTER)

@@ -211,7 +211,7 @@ void VN_setSelectedFcurveInterp(int interp)
     vn_saveCurves(curves);
     for (fcurve *fcv : curves)
         VN_fcurveSetInterp(fcv, interp);
-    VN_refreshSelectedBothBuffers(1);
+    vn_showCurves();
 }
 
 static void deleteTaggedKeys(fcurve *fcv)

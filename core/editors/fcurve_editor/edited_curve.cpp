@@ -5,6 +5,7 @@
 
 #include "core/database/sceneelem.h"
 #include "core/editors/fcurve_editor.h"
+#include "core/editors/playbox.h"
 #include "core/graphic/fastplay.h"
 #include "core/graphic/graflist.h"
 #include "core/graphic/pick.h"
@@ -46,8 +47,11 @@ std::vector<fcurve *> vn_selectedCurves()
 
 // ---- Before and after a change
 
+static bool moveTheScene = false; // curves that were saved since it was evaluated
+
 void vn_saveCurve(fcurve *fcv)
 {
+    moveTheScene = true;
     VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
 }
 
@@ -89,8 +93,12 @@ bool vn_replaceKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)
 
 void vn_showCurves()
 {
-    VN_refreshFcurve(1);
-    VN_refreshFcurve(0);
+    if (std::exchange(moveTheScene, false)) {
+        VN_sceneRefresh();
+    } else {
+        VN_refreshFcurve(1);
+        VN_refreshFcurve(0);
+    }
     VN_refreshDopeSheet(VN_REFRESH_SWAP | VN_REFRESH_BOTH);
 }
 

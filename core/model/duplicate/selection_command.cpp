@@ -148,14 +148,24 @@ struct Source {
 };
 } // namespace
 
+static bool isChosen(__VN_GrafNode *node, bool onlyModels)
+{
+    const bool isWithLight =
+        node->type == VN_GRAF_SPOT_INTEREST && node->next && node->next->selected != VN_SELECTED_NOT;
+    return VN_grafNodeIsSelected(node) && !isWithLight && (!onlyModels || vn_grafnodeModel(node));
+}
+
+static void sayNothingIsSelected(bool onlyModels)
+{
+    displayStatusWarning(onlyModels ? "An object must be selected." : "An item must be selected.");
+}
+
 static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onlyModels)
 {
     std::vector<Source> sources;
     bool isEmpty = true;
     for (__VN_GrafNode *node = list->first; node; node = node->next) {
-        const bool isWithLight =
-            node->type == VN_GRAF_SPOT_INTEREST && node->next && node->next->selected != VN_SELECTED_NOT;
-        if (!VN_grafNodeIsSelected(node) || isWithLight || (onlyModels && !vn_grafnodeModel(node)))
+        if (!isChosen(node, onlyModels))
             continue;
         isEmpty = false;
         if (const char *reason = whyNot(node, instance))
@@ -164,7 +174,7 @@ static std::vector<Source> takeSources(VN_GrafList *list, int instance, bool onl
             sources.push_back({node, node->selected});
     }
     if (isEmpty)
-        displayStatusWarning(onlyModels ? "An object must be selected." : "An item must be selected.");
+        sayNothingIsSelected(onlyModels);
     else
         VN_backSelected(0, 1);
     return sources;
@@ -227,6 +237,13 @@ void vn_duplicateSelection(int polygons, int instance)
 
 void vn_duplicateRepetitive(int polygons, const char *title, int instance)
 {
+    const VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *node = list ? list->first : nullptr;
+    while (node && !isChosen(node, true))
+        node = node->next;
+    if (!polygons && !node)
+        return sayNothingIsSelected(true);
+
     __VN_RepetitionData *steps = nullptr;
     if (VN_dialogRepetitiveTransformation(title, &steps, 1) && steps->count > 0)
         duplicate(polygons, instance, steps);

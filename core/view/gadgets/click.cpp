@@ -202,8 +202,12 @@ static void showKind(__VN_Grafport *view, int slot)
     else
         view->grafList = VN_procData->grafIndex;
     VN_getWindowViewport(view);
-    if (slot == VN_SLOT_SPREADSHEET)
+    if (slot == VN_SLOT_SPREADSHEET) {
         VN_spdViewSizeNew(view);
+        vn_sprdShowButtons();
+    } else if (view->camera->viewType == VN_VIEW_DOPESHEET) {
+        vn_dopeShowButtons();
+    }
 }
 
 static void changeKind(__VN_Grafport *view, int entry)
