@@ -1,5 +1,7 @@
 #pragma once
 
+#include <stddef.h>
+
 #include <vector>
 
 // What of a convex polygon lies on that side of a limit along an axis; side: 1 above it, -1 below
