@@ -114,6 +114,8 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt);
 // Takes the texture off all its users and FREES it: read its node and its next before. 0 no element, not freed
 int VN_edDisposeTexture2D(__VN_LclMap *texture);
 int VN_edDisposeTexture3D(__VN_Texture3D *texture);
+void vn_edTexture2DLeave(__VN_LclMap *texture); // the elements alone: nobody wears it, and it stays the caller's
+void vn_edTexture3DLeave(__VN_Texture3D *texture);
 
 // the object stays the caller's
 void VN_edDisposeWave(wave_list_struct *wave);

@@ -6,6 +6,7 @@
 #include "core/matter/material.h"
 #include "core/matter/pick_command.h"
 #include "core/matter/users.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/ui/status.h"
@@ -63,6 +64,7 @@ int VN_texture3Dldisassociate(__VN_Material *material, __VN_Texture3D *texture, 
     if (!texture)
         return refuse("Material doesn't have a 3D texture");
 
+    vn_textureSaveHistoryOff(nullptr, material, texture);
     material->texture3D = nullptr;
     VN_texture3DSetDirty(texture); // while the relation still leads to the material
     if (relax)
@@ -92,6 +94,7 @@ int VN_texture3Dgdisassociate(__VN_Model *model, __VN_Texture3D *texture, int re
     if (!texture)
         return refuse("Model doesn't have a global 3D texture");
 
+    vn_textureSaveHistoryOff(model, nullptr, texture);
     model->txt3D = nullptr;
     vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
     if (relax)

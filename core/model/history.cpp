@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <iterator>
 #include <optional>
 #include <string>
 #include <utility>
@@ -45,10 +46,15 @@ struct Step {
 static std::deque<Step> &steps = *new std::deque<Step>;
 static size_t done = 0; // steps before it can be undone, the others done again
 static int mostSteps = 50;
-static constexpr size_t mostBytes = size_t(256) << 20; // of all steps together; the newest one stays, whatever it holds
+static constexpr size_t mostBytes = size_t(256)
+                                    << 20; // of all steps together; the newest one stays, whatever it holds
 static bool recording = true;
 static bool groupOpen = false, groupHasStep = false;
-static std::optional<std::string> command; // the user's, by name
+static std::optional<std::string> command;                 // the user's, by name
+static std::vector<std::unique_ptr<State>> settingsBefore; // as the command found them
+static int frameBefore = 0;
+static std::deque<Step> &waiting =
+    *new std::deque<Step>; // what was undone before it, until it has changed something
 static std::optional<std::vector<vn_SchematicPlace>> formerPlaces; // of the step that is about to begin
 
 void VN_historySetActive(int on)
@@ -124,8 +130,10 @@ static Step &openStep()
 {
     // What was undone can't be done again after a new change. The newest first: an older step may hold what it needs.
     while (steps.size() > done) {
-        const Step undone = std::move(steps.back());
+        Step undone = std::move(steps.back());
         steps.pop_back();
+        if (command)
+            waiting.push_front(std::move(undone));
     }
 
     if (!groupOpen || !groupHasStep || steps.empty()) {
@@ -166,13 +174,52 @@ bool history::stepMade(const void *object)
     return stepHas([object](const auto &state) { return state->made() == object; });
 }
 
+bool history::stepDressed(const void *model)
+{
+    return stepHas([model](const auto &state) { return state->dressed() == model; });
+}
+
 bool history::stepJoined(const void *model)
 {
     return stepHas([model](const auto &state) { return state->joined() == model; });
 }
 
+static void forgetWaiting()
+{
+    while (!waiting.empty()) {
+        const Step undone = std::move(waiting.back());
+        waiting.pop_back();
+    }
+}
+
+// A command may have saved what it left as it was, or done nothing at all. Then what was undone can still be done again.
+static void settleStep()
+{
+    if (groupHasStep && !steps.empty()) {
+        Step &step = steps.back();
+        const size_t nbFirst = step.nbFirst;
+        for (size_t i = step.states.size(); i-- > 0;)
+            if (step.states[i]->isIdle()) {
+                step.states.erase(step.states.begin() + ptrdiff_t(i));
+                step.nbFirst -= i < nbFirst;
+            }
+        if (step.states.empty()) {
+            steps.pop_back();
+            done = steps.size();
+            groupHasStep = false;
+        }
+    }
+    if (!groupHasStep)
+        std::move(waiting.begin(), waiting.end(), std::back_inserter(steps));
+    else
+        forgetWaiting();
+    waiting.clear();
+}
+
 void VN_historyDispose()
 {
+    forgetWaiting();
+    settingsBefore.clear();
     dropOldest(0);
     forgetMade();
     groupHasStep = false; // an open group begins anew
@@ -201,17 +248,37 @@ bool history::commandIsOpen()
     return command.has_value();
 }
 
+static void copySettingsBefore()
+{
+    settingsBefore.clear();
+    if (records())
+        settingsBefore = copySettings();
+    frameBefore = VN_frameCurrent;
+}
+
+// At another frame the animation has changed them.
+static void saveSettings()
+{
+    for (auto &each : settingsBefore)
+        if (records() && frameBefore == VN_frameCurrent && !each->isIdle())
+            save(std::move(each));
+    settingsBefore.clear();
+}
+
 int vn_historyBeginCommand(const char *name)
 {
     if (!VN_historyOpenCluster())
         return 0;
     command = name ? name : "";
+    copySettingsBefore();
     return 1;
 }
 
 void vn_historyEndCommand()
 {
     saveMade();
+    saveSettings();
+    settleStep();
     command.reset();
     VN_historyCloseCluster();
 }
@@ -221,10 +288,13 @@ void vn_historyNextStep()
     if (!commandIsOpen())
         return;
     saveMade();
+    saveSettings();
+    settleStep();
     if (groupHasStep)
         limitBytes();
     groupHasStep = false;
     keepPlaces();
+    copySettingsBefore();
 }
 
 void vn_historyNameStep(const char *what, const __VN_GrafNode *node, int count)
@@ -317,6 +387,8 @@ int VN_historyUndoRedo(int redo)
         showChanges(changes);
     }
     VN_historyActive = 0;
+    if (command)
+        copySettingsBefore();
     vn_checkScene();
     return replayed;
 }

@@ -3,11 +3,16 @@
 #include <stdint.h>
 
 enum VN_AssMthd : int32_t;
+enum VN_GrafType : int32_t;
 struct VN_AttGrpIndex;
 struct VN_ElemIdentity;
+struct fcurve;
 struct __VN_Elem;
 struct __VN_GrafNode;
+struct __VN_LclMap;
 struct __VN_Material;
+struct __VN_Model;
+struct __VN_Texture3D;
 
 // The undo history of the process. A command saves what it is about to change, then changes it; one undo exchanges what
 // was saved with what is there, so the same step can be done again. A command that saves several things makes one step of
@@ -79,6 +84,20 @@ int VN_fcurveSaveHistory(__VN_Elem *elem);   // the f-curve's own element in ANI
 
 // the f-curves that an element has, before some of them go. Not those of paths, shapes, clusters, lattices and waves
 int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter);
+
+// The next three are called where all such changes pass, and save only for a command whose step is open
+
+void vn_elementSaveHistoryNewCurve(__VN_Elem *elem, int chapter, fcurve *curve); // after the element got it
+
+// before an object gets a constraint or loses some, which moves it
+void vn_itemSaveHistoryConstraints(void *item, VN_GrafType type);
+void vn_modelSaveHistoryMaterials(__VN_Model *model); // before it wears others, or its polygons do
+
+// before a model, or a material where model is null, loses a texture
+void vn_textureSaveHistoryOff(__VN_Model *model, __VN_Material *material, __VN_LclMap *texture);
+void vn_textureSaveHistoryOff(__VN_Model *model, __VN_Material *material, __VN_Texture3D *texture);
+int vn_textureSaveHistoryDelete(__VN_LclMap *texture); // 1: it has left the scene, and is the history's
+int vn_textureSaveHistoryDelete(__VN_Texture3D *texture);
 
 // the expressions that drive an element, and the parameter that one is about to drive, or 0
 int vn_elementSaveHistoryExpressions(__VN_Elem *elem, int chapter, int fcvType);

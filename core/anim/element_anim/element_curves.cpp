@@ -14,6 +14,7 @@
 #include "core/editors/dopesheet.h"
 #include "core/graphic/fastplay.h"
 #include "core/graphic/graflist.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/text.h"
 
@@ -192,7 +193,10 @@ int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int pla
 
 int VN_edFcvAdd(fcurve *fcv, __VN_Elem *elem, int chapter, int index)
 {
-    return VN_edFcvInsert(fcv, elem, chapter, index, 0);
+    const int added = VN_edFcvInsert(fcv, elem, chapter, index, 0);
+    if (added >= 0)
+        vn_elementSaveHistoryNewCurve(elem, chapter, fcv);
+    return added;
 }
 
 void edElementFcvAdd(void *data, VN_GrafType type, fcurve *fcv)

@@ -17,6 +17,7 @@
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 
 static std::vector<__VN_Elem *> usersOf(__VN_Elem *elem, int relation, VN_ChapKind kind)
@@ -121,6 +122,8 @@ int VN_edDisposeTexture2D(__VN_LclMap *texture)
     __VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr);
     if (!elem)
         return 0;
+    if (vn_textureSaveHistoryDelete(texture))
+        return 1;
 
     for (__VN_Elem *user : usersOf(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS))
         VN_texture2Dgdisassociate(static_cast<__VN_Model *>(user->data), texture, 0);
@@ -128,10 +131,17 @@ int VN_edDisposeTexture2D(__VN_LclMap *texture)
         for (__VN_Elem *user : usersOf(elem, relation, VN_CHAP_MATERIALS))
             VN_texture2Dldisassociate(static_cast<__VN_Material *>(user->data), texture, 0);
 
-    disposeTextureShader(texture->shader);
-    removeElement(VN_CHAP_TEXTURES2D, elem);
+    vn_edTexture2DLeave(texture);
     VN_txt2dDispose(nullptr, &texture);
     return 1;
+}
+
+void vn_edTexture2DLeave(__VN_LclMap *texture)
+{
+    VN_global2dMapRemove(&texture->mapEntry);
+    disposeTextureShader(texture->shader);
+    if (__VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr))
+        removeElement(VN_CHAP_TEXTURES2D, elem);
 }
 
 int VN_edDisposeTexture3D(__VN_Texture3D *texture)
@@ -145,16 +155,24 @@ int VN_edDisposeTexture3D(__VN_Texture3D *texture)
         VN_txt3dFree(nullptr, texture);
         return 1;
     }
+    if (vn_textureSaveHistoryDelete(texture))
+        return 1;
 
     for (__VN_Elem *user : usersOf(elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS))
         VN_texture3Dgdisassociate(static_cast<__VN_Model *>(user->data), texture, 0);
     for (__VN_Elem *user : usersOf(elem, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS))
         VN_texture3Dldisassociate(static_cast<__VN_Material *>(user->data), texture, 0);
 
-    VN_edDisposeUDF(texture->udf, VN_cid.id[VN_CHAP_TEXTURE3D_SHADERS]);
-    removeElement(VN_CHAP_TEXTURES3D, elem);
+    vn_edTexture3DLeave(texture);
     VN_txt3dFree(nullptr, texture);
     return 1;
+}
+
+void vn_edTexture3DLeave(__VN_Texture3D *texture)
+{
+    VN_edDisposeUDF(texture->udf, VN_cid.id[VN_CHAP_TEXTURE3D_SHADERS]);
+    if (__VN_Elem *elem = VN_edGetElemFromTexture3D(texture, nullptr))
+        removeElement(VN_CHAP_TEXTURES3D, elem);
 }
 
 void VN_edDisposeWave(wave_list_struct *wave)

@@ -12,6 +12,7 @@
 #include "core/matter/editors.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
@@ -107,6 +108,7 @@ void vn_nextPolygonIndex()
 
 static void assignToSelected(__VN_Model *model, int material)
 {
+    vn_modelSaveHistoryMaterials(model);
     vn_forShownMeshes(model, [&](VN_Mesh *mesh) {
         for (int i = 0; i < mesh->nbPolygons; ++i)
             if (mesh->polygons[i].flags & 0x1)

@@ -19,6 +19,7 @@
 #include "core/matter/udf.h"
 #include "core/matter/users.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/system/alloc.h"
@@ -149,6 +150,8 @@ int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, 
     const int known = findMaterial(model, material);
     const int index = known < 0 ? model->nbMtrl : known;
     const bool wanted = force || !selected.empty() || model->nbMtrl == 0;
+    if (wanted)
+        vn_modelSaveHistoryMaterials(model);
     if (!wanted || (known < 0 && !append(model, material)))
         return 0;
 
@@ -170,6 +173,7 @@ int VN_materialDisassociate(__VN_Model *model, __VN_Material *material, int rela
     if (index < 0 || (index == 0 && model->nbMtrl > 1))
         return 0;
 
+    vn_modelSaveHistoryMaterials(model);
     resetUvTexture(model, index, askReset);
     std::copy(model->mtrl + index + 1, model->mtrl + model->nbMtrl, model->mtrl + index);
     if (--model->nbMtrl == 0) {
@@ -221,6 +225,7 @@ int VN_mdlAddDefaultMaterial(__VN_Model *model)
     __VN_Material *material = VN_materialCopy(&VN_defaultMaterial);
     if (!material)
         return 0;
+    vn_modelSaveHistoryMaterials(model);
     if (!append(model, material)) {
         VN_materialDispose(nullptr, &material);
         return 0;

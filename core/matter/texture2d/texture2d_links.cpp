@@ -8,6 +8,7 @@
 #include "core/matter/material.h"
 #include "core/matter/pick_command.h"
 #include "core/matter/users.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/ui/status.h"
@@ -115,6 +116,8 @@ int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int repor
             VN_displayStatusMessage("Model doesn't have any global 2D texture");
         return 0;
     }
+    if (vn_textureChainHolds(model->txt, texture))
+        vn_textureSaveHistoryOff(model, nullptr, texture);
     if (!unlink(&model->txt, &model->gTxt, &model->nbTxt, texture))
         return 0;
 
@@ -132,6 +135,8 @@ int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int
             VN_displayStatusMessage("Material doesn't have any 2D texture");
         return 0;
     }
+    if (vn_textureChainHolds(material->texture2D, texture))
+        vn_textureSaveHistoryOff(nullptr, material, texture);
     if (!unlink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture))
         return 0;
 

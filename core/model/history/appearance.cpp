@@ -20,6 +20,7 @@
 #include "core/model/history/state.h"
 #include "core/model/history/ties.h"
 #include "core/model/model.h"
+#include "core/system/alloc.h"
 
 using namespace history;
 
@@ -155,7 +156,81 @@ class MaterialExistence : public State
     std::vector<std::unique_ptr<Ties>> ties;
 };
 
+// Which materials a model wears, and where
+class Dress : public State
+{
+  public:
+    explicit Dress(const __VN_GrafNode *node) : object(node), saved(vn_grafnodeModel(node)) {}
+
+    bool isIdle() const override
+    {
+        __VN_Model *model = object.model();
+        return model && Materials(model) == saved;
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Model *model = object.model();
+        if (!model)
+            return true;
+        Materials now(model);
+        std::swap(now, saved);
+        now.give(model);
+        changes.values = true;
+        return true;
+    }
+    const void *dressed() const override { return object.record(); }
+
+  private:
+    struct Materials {
+        explicit Materials(__VN_Model *model)
+            : list(model->mtrl, model->mtrl + model->nbMtrl), current(model->curMtrl)
+        {
+            eachPolygon(model, [this](const VN_Polygon &polygon) { polygons.push_back(polygon.material); });
+        }
+        bool operator==(const Materials &) const = default;
+
+        // Polygons that were cut or added since don't count.
+        void give(__VN_Model *model) const
+        {
+            for (int i = 0; i < model->nbMtrl; ++i)
+                VN_edModelRelaxMaterial(model, model->mtrl[i]);
+            free(std::exchange(model->mtrl, nullptr));
+            model->nbMtrl = 0;
+            if (!list.empty())
+                model->mtrl = static_cast<__VN_Material **>(VN_calloc(list.size(), sizeof(__VN_Material *)));
+            for (__VN_Material *material : list)
+                if (model->mtrl && VN_edGetElemFromMaterial(material, nullptr)) {
+                    model->mtrl[model->nbMtrl++] = material;
+                    VN_edModelSetMaterial(model, material);
+                }
+            size_t count = 0, i = 0;
+            eachPolygon(model, [&](const VN_Polygon &) { ++count; });
+            if (count == polygons.size())
+                eachPolygon(model, [&](VN_Polygon &polygon) { polygon.material = polygons[i++]; });
+            vn_modelMakeMaterialCurrent(model, std::min(current, model->nbMtrl));
+            vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
+            VN_modelTouchDefinition(model);
+        }
+
+        std::vector<__VN_Material *> list;
+        int current;
+        std::vector<int16_t> polygons;
+    };
+
+    Object object;
+    Materials saved;
+};
+
 } // namespace
+
+void vn_modelSaveHistoryMaterials(__VN_Model *model)
+{
+    if (!commandIsOpen() || !records() || !VN_addInDictionary || stepDressed(model))
+        return;
+    if (const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
+        save(std::make_unique<Dress>(node));
+}
 
 int vn_materialSaveHistoryDelete(__VN_Material *material)
 {

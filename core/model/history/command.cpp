@@ -1,6 +1,7 @@
 // One choice, button or press of the user is one step, with the objects that it made. Those are noted as they enter the
 // graph list, and looked at when the command ends: what was only there for a preview has gone by then.
 
+#include <algorithm>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -18,6 +19,12 @@ static std::vector<Object> &noted = *new std::vector<Object>; // as the steps: i
 void history::forgetMade()
 {
     noted.clear();
+}
+
+bool history::isNoted(const void *record)
+{
+    return std::any_of(noted.begin(), noted.end(),
+                       [record](const Object &object) { return object.record() == record; });
 }
 
 void vn_historyNoteMade(__VN_GrafNode *node)
@@ -49,6 +56,8 @@ void history::saveMade()
             saveModel(node, model);
         else if (node->type == VN_GRAF_MATERIAL)
             saveMadeMaterial(node);
+        else if (node->type == VN_GRAF_TEXTURE2D || node->type == VN_GRAF_TEXTURE3D)
+            saveMadeTexture(node);
         else if (node->type == VN_GRAF_WAVE)
             saveMadeWave(node);
         else if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_SPOT_INTEREST)

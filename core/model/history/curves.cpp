@@ -1,5 +1,6 @@
 // The f-curves of elements, before a command takes some away.
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -26,7 +27,7 @@ bool standsAlone(const fcurve *curve)
 class Curves : public State
 {
   public:
-    Curves(const __VN_Elem *elem, int ofChapter) : chapter(ofChapter), data(elem->data)
+    Curves(const __VN_Elem *elem, int ofChapter) : chapter(ofChapter), index(elem->index), data(elem->data)
     {
         if (elem->grafNode)
             object.emplace(elem->grafNode);
@@ -36,11 +37,27 @@ class Curves : public State
         });
     }
 
+    // One that is new
+    Curves(const __VN_Elem *elem, int ofChapter, const fcurve *made)
+        : chapter(ofChapter), index(elem->index), data(elem->data), isGone(false)
+    {
+        if (elem->grafNode)
+            object.emplace(elem->grafNode);
+        saved.emplace_back(made->type, made);
+    }
+
+    bool isIdle() const override
+    {
+        const __VN_Elem *elem = owner();
+        return isGone && elem && std::all_of(saved.begin(), saved.end(), [&](const auto &curve) {
+                   return find(elem, curve.first) != nullptr;
+               });
+    }
+
     bool exchange(Changes &changes) override
     {
         const bool isThere = !object || object->node();
-        __VN_Elem *elem =
-            isThere ? VN_elemdictGetElemFromData(vn_currentDict(), chapter, data, nullptr) : nullptr;
+        __VN_Elem *elem = isThere ? owner() : nullptr;
         if (elem && isGone)
             bringBack(elem);
         else if (elem)
@@ -51,6 +68,15 @@ class Curves : public State
     }
 
   private:
+    // A spot light has two elements, and so has a camera: the one that it was.
+    __VN_Elem *owner() const
+    {
+        __VN_Elem *elem = vn_elemdictLiveElem(vn_currentDict(), chapter, index);
+        return elem && elem->data == data
+                   ? elem
+                   : VN_elemdictGetElemFromData(vn_currentDict(), chapter, data, nullptr);
+    }
+
     static fcurve *find(const __VN_Elem *elem, int type)
     {
         fcurve *found = nullptr;
@@ -79,7 +105,7 @@ class Curves : public State
         saved = std::move(taken);
     }
 
-    int chapter;
+    int chapter, index;
     void *data;
     std::optional<Object> object; // what has a graph node
     std::vector<std::pair<int, CurveCopy>> saved;
@@ -98,4 +124,10 @@ int vn_elementSaveHistoryCurves(__VN_Elem *elem, int chapter)
         return 0;
     save(std::make_unique<Curves>(elem, chapter));
     return 1;
+}
+
+void vn_elementSaveHistoryNewCurve(__VN_Elem *elem, int chapter, fcurve *curve)
+{
+    if (vn_historyClusterIsOpen() && records() && elem->data && standsAlone(curve))
+        save(std::make_unique<Curves>(elem, chapter, curve));
 }

@@ -1,5 +1,8 @@
 // Where models are, and how they lie on what bends them.
 
+#include <string.h>
+
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -41,6 +44,14 @@ void Placement::apply(__VN_Model *model) const
     vn_modelMarkChanged(model, VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
 }
 
+bool Placement::isOf(const __VN_Model *model) const
+{
+    return memcmp(&scaling, &model->scal, sizeof scaling) == 0 &&
+           memcmp(&angles, &model->vrot, sizeof angles) == 0 &&
+           memcmp(&translation, &model->trans, sizeof translation) == 0 &&
+           memcmp(rotation, model->mrot, sizeof rotation) == 0;
+}
+
 namespace
 {
 
@@ -59,6 +70,14 @@ class Placements : public State
         if (model != node->data || !branch)
             for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
                 add(son);
+    }
+
+    bool isIdle() const override
+    {
+        return std::all_of(saved.begin(), saved.end(), [](const auto &each) {
+            const __VN_Model *model = each.first.model();
+            return model && each.second.isOf(model);
+        });
     }
 
     bool exchange(Changes &changes) override

@@ -15,7 +15,8 @@ class Placement
 {
   public:
     explicit Placement(const __VN_Model *model);
-    void apply(__VN_Model *model) const; // the global values are the caller's affair
+    void apply(__VN_Model *model) const;      // the global values are the caller's affair
+    bool isOf(const __VN_Model *model) const; // it has these values now
 
   private:
     VN_Vector scaling, angles, translation;

@@ -29,9 +29,16 @@ class State
     // replayed any further
     virtual bool exchange(Changes &changes) = 0;
 
-    virtual size_t bytes() const { return 0; } // of memory, where it can be much
+    // Whether all is as it was saved. Such states leave the step at the end of the command, and an empty step goes
+    virtual bool isIdle() const { return false; }
+
+    virtual size_t bytes() const { return 0; }           // of memory, where it can be much
     virtual const void *made() const { return nullptr; } // the object that the step made
-    virtual const void *joined() const { return nullptr; } // the model that it gave a father, or took one from
+    virtual const void *joined() const
+    {
+        return nullptr;
+    } // the model that it gave a father, or took one from
+    virtual const void *dressed() const { return nullptr; } // whose materials it holds
 };
 
 bool records(); // neither off nor replaying
@@ -43,11 +50,12 @@ void saveFirst(std::unique_ptr<State> state);
 // Whether the step under way tells it already
 bool stepMade(const void *object);
 bool stepJoined(const void *model);
+bool stepDressed(const void *model);
 void keepPlaces(); // before a command that saves later: where the boxes of the schematic stand
 std::unique_ptr<State> copyGeometry(const __VN_GrafNode *node);
 std::unique_ptr<State> copyClusters(const __VN_GrafNode *node);
 size_t geometryBytes(const __VN_Model *model); // about
-int saveClusters(const __VN_GrafNode *node); // with the user data of points and polygons; 0 no geometry
+int saveClusters(const __VN_GrafNode *node);   // with the user data of points and polygons; 0 no geometry
 
 // An object of the scene. Its node changes when it is deleted and comes back, so it is looked up each time
 class Object

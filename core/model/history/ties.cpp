@@ -22,6 +22,8 @@
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/history/made.h"
 #include "core/model/model.h"
 #include "core/system/tokens.h"
 
@@ -121,24 +123,30 @@ static int placeOf(const __VN_Elem *elem, int group, const VN_ARelation *rel)
     return int(std::find(list.rels, list.rels + list.nbRels, rel) - list.rels);
 }
 
+Ties::Relation Ties::relationOf(__VN_Elem *elem, int chapter, int group, int place)
+{
+    VN_ARelation *rel = elem->forward.groups[group].rels[place];
+    const __VN_Elem *other = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem);
+    return {{chapter, elem->index, elem->data},
+            {rel->chapter, rel->elem, other ? other->data.object : nullptr},
+            group,
+            rel->group,
+            rel->id,
+            rel->serial,
+            Switch(rel),
+            textOf(chapter, elem, rel),
+            place};
+}
+
 void Ties::collect(__VN_Elem *elem, int chapter)
 {
     VN_ElemDict *dict = vn_currentDict();
     const End own = {chapter, elem->index, elem->data};
     for (int group = 0; group < elem->forward.nbGroups; ++group)
         for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            VN_ARelation *rel = elem->forward.groups[group].rels[i];
-            const __VN_Elem *other = isTie(rel) ? VN_elemdictGetElem(dict, rel->chapter, rel->elem) : nullptr;
-            if (other)
-                relations.push_back({own,
-                                     {rel->chapter, rel->elem, other->data},
-                                     group,
-                                     rel->group,
-                                     rel->id,
-                                     rel->serial,
-                                     Switch(rel),
-                                     textOf(chapter, elem, rel),
-                                     i});
+            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+            if (isTie(rel) && VN_elemdictGetElem(dict, rel->chapter, rel->elem))
+                relations.push_back(relationOf(elem, chapter, group, i));
         }
     collectCurves(elem, chapter, -1);
 
@@ -255,6 +263,10 @@ void Ties::collectInside(__VN_GrafNode *node)
     }
     if (node->type == VN_GRAF_WAVE)
         collectFile(VN_cid.id[VN_CHAP_WAVES], node->data);
+    if (node->type == VN_GRAF_TEXTURE2D)
+        collectFile(VN_cid.id[VN_CHAP_TEXTURES2D], node->data);
+    if (node->type == VN_GRAF_TEXTURE3D)
+        collectFile(VN_cid.id[VN_CHAP_TEXTURES3D], node->data);
     __VN_Model *model = vn_grafnodeModel(node);
     if (!model)
         return;
@@ -415,4 +427,121 @@ void Ties::restore()
         formula.install();
     renewPointers();
     vn_elemdictSetChanged(vn_currentDict());
+}
+
+// ---- Constraints alone
+
+bool Ties::Relation::operator==(const Relation &other) const
+{
+    return to.object == other.to.object && to.chapter == other.to.chapter && id == other.id &&
+           serial == other.serial && toGroup == other.toGroup && data == other.data;
+}
+
+static bool isConstraint(int id)
+{
+    switch (id) {
+    case VN_REL_MODEL_PATH:
+    case VN_REL_PARENT_LINK:
+    case VN_REL_IK_GOAL:
+    case VN_REL_IK_ORDER:
+        return false;
+    case VN_REL_SYMMETRY_CONSTRAINT:
+    case VN_REL_CLUSTER_CENTRE:
+    case VN_REL_CLUSTER_CENTRE_MATRIX:
+    case VN_REL_CAMERA_CONSTRAINT:
+    case VN_REL_INTEREST_CONSTRAINT:
+    case VN_REL_CAMERA_UP_VECTOR:
+    case VN_REL_LIGHT_CONSTRAINT:
+    case VN_REL_LIGHT_INTEREST_CONSTRAINT:
+        return true;
+    default:
+        return id >= VN_REL_POSITION_LIMIT && id <= VN_REL_PREFERRED_AXIS;
+    }
+}
+
+namespace
+{
+// What an object is constrained by. It is compared by kind, and what differs is made anew
+class Constraints : public State
+{
+  public:
+    explicit Constraints(const __VN_GrafNode *node) : object(node), saved(present()) {}
+
+    bool isIdle() const override { return present() == saved; }
+
+    bool exchange(Changes &changes) override
+    {
+        int chapter, index;
+        std::vector<Ties::Relation> now = present();
+        const __VN_Elem *elem = find(&chapter, &index);
+        if (!elem)
+            return true;
+        std::set<int> ids;
+        for (const auto *list : {&now, &saved})
+            for (const Ties::Relation &relation : *list)
+                ids.insert(relation.id);
+        for (const int id : ids)
+            if (!isSame(now, saved, id)) {
+                VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, chapter, index, id, -1);
+                for (Ties::Relation &relation : saved)
+                    if (relation.id == id)
+                        Ties::addRelation(relation);
+            }
+        saved = std::move(now);
+        vn_elemdictSetChanged(vn_currentDict());
+        changes.placement = true;
+        return true;
+    }
+
+  private:
+    __VN_Elem *find(int *chapter, int *index) const
+    {
+        __VN_GrafNode *node = object.node();
+        return node ? VN_elemdictFindTrueElemFromGrafNode(node, chapter, index) : nullptr;
+    }
+
+    std::vector<Ties::Relation> present() const
+    {
+        std::vector<Ties::Relation> relations;
+        int chapter, index;
+        __VN_Elem *elem = find(&chapter, &index);
+        for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
+            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
+                if (isConstraint(elem->forward.groups[group].rels[i]->id))
+                    relations.push_back(Ties::relationOf(elem, chapter, group, i));
+        return relations;
+    }
+
+    static bool isSame(const std::vector<Ties::Relation> &a, const std::vector<Ties::Relation> &b, int id)
+    {
+        const auto isOther = [id](const Ties::Relation &relation) { return relation.id != id; };
+        auto first = a.begin(), second = b.begin();
+        for (;; ++first, ++second) {
+            first = std::find_if_not(first, a.end(), isOther);
+            second = std::find_if_not(second, b.end(), isOther);
+            if (first == a.end() || second == b.end())
+                return first == a.end() && second == b.end();
+            if (!(*first == *second))
+                return false;
+        }
+    }
+
+    Object object;
+    std::vector<Ties::Relation> saved;
+};
+} // namespace
+
+void vn_itemSaveHistoryConstraints(void *item, VN_GrafType type)
+{
+    __VN_GrafNode *node =
+        item && records() && commandIsOpen() ? VN_findGlData(vn_currentGrafList(), item, type) : nullptr;
+    if (!node)
+        return;
+    save(std::make_unique<Constraints>(node));
+    if (vn_grafnodeModel(node))
+        VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
+    else if (type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST)
+        VN_cameraSaveHistory(node);
+    else
+        VN_lightSaveHistory(node);
 }

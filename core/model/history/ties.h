@@ -27,12 +27,6 @@ class Ties
     ~Ties();
     Ties(const Ties &) = delete;
 
-    void restoreLooks(__VN_GrafNode *node) const; // colours and displays
-    void restoreShaders(__VN_Model *root);        // before the elements come back
-    void restoreShaders(__VN_Material *material); // likewise
-    void restore();                               // once they are there
-
-  private:
     // An element may get another place, but not another object
     struct End {
         int chapter, index;
@@ -40,12 +34,22 @@ class Ties
         __VN_Elem *find() const;
     };
     struct Relation {
+        bool operator==(const Relation &other) const;
         End from, to;
         int fromGroup, toGroup, id, serial;
         Switch acting;
         std::string data; // as scenes have it
         int place;        // in its group at the source
     };
+    static Relation relationOf(__VN_Elem *from, int chapter, int group, int place);
+    static void addRelation(Relation &relation);
+
+    void restoreLooks(__VN_GrafNode *node) const; // colours and displays
+    void restoreShaders(__VN_Model *root);        // before the elements come back
+    void restoreShaders(__VN_Material *material); // likewise
+    void restore();                               // once they are there
+
+  private:
     // Of an element that doesn't wait for its object. The one that is made for it then would ask for a name that has a file
     struct File {
         explicit File(const __VN_Elem *elem);
@@ -79,7 +83,6 @@ class Ties
     void collectFile(int chapter, void *object);
     void collectFiles(__VN_Material *material);
     void restoreShader(const void *owner, int number, __VN_UDF *&slot);
-    static void addRelation(Relation &relation);
     void renewPointers() const;
 
     std::set<std::pair<int, int>> members; // chapter and index of what is deleted

@@ -1,5 +1,7 @@
 // Single records: cameras, lights, f-curves, and the values of the spreadsheet.
 
+#include <string.h>
+
 #include <string>
 #include <utility>
 
@@ -13,6 +15,7 @@
 #include "core/matter/light.h"
 #include "core/model/history.h"
 #include "core/model/history/curve_copy.h"
+#include "core/model/history/made.h"
 #include "core/model/history/state.h"
 #include "core/model/transform.h"
 
@@ -94,65 +97,91 @@ class Curve : public State
     CurveCopy copy;
 };
 
-// Where a camera stands and what it shows
-class CameraView : public State
+// What the views and renderers write stays, and what others own.
+VN_Camera settingsOf(VN_Camera camera, const VN_Camera &kept)
+{
+    camera.name = kept.name;
+    camera.viewType = kept.viewType;
+    camera.schematicFlags = kept.schematicFlags;
+    camera.aspect = kept.aspect;
+    camera.positionPath = kept.positionPath;
+    camera.interestPath = kept.interestPath;
+    memcpy(camera.window, kept.window, sizeof kept.window);
+    memcpy(camera.screenMatrix, kept.screenMatrix, sizeof kept.screenMatrix);
+    memcpy(camera.frustum, kept.frustum, sizeof kept.frustum);
+    camera.userData = kept.userData;
+    return camera;
+}
+
+light settingsOf(light source, const light &kept)
+{
+    memcpy(source.name, kept.name, sizeof kept.name);
+    source.renPosition = kept.renPosition;
+    source.direction = kept.direction;
+    source.spotDir = kept.spotDir;
+    source.innerCos = kept.innerCos;
+    source.outerCos = kept.outerCos;
+    source.cosSpan = kept.cosSpan;
+    source.falloffOn = kept.falloffOn;
+    memcpy(source.depthMatrix, kept.depthMatrix, sizeof kept.depthMatrix);
+    memcpy(source.mapProjection, kept.mapProjection, sizeof kept.mapProjection);
+    source.map = kept.map;
+    source.mapSize = kept.mapSize;
+    source.filterRadius = kept.filterRadius;
+    source.frameStep = kept.frameStep;
+    source.filterFactor = kept.filterFactor;
+    source.next = kept.next;
+    source.positionPath = kept.positionPath;
+    source.interestPath = kept.interestPath;
+    source.selectiveCount = kept.selectiveCount;
+    source.selectiveList = kept.selectiveList;
+    source.sun = kept.sun;
+    source.elemIndex = kept.elemIndex;
+    source.dirty = kept.dirty;
+    source.shader = kept.shader;
+    source.userData = kept.userData;
+    return source;
+}
+
+template <class Record>
+class Settings : public State
 {
   public:
-    CameraView(const __VN_GrafNode *node) : object(node), saved(*static_cast<VN_Camera *>(node->data)) {}
+    explicit Settings(const __VN_GrafNode *node) : object(node), saved(*static_cast<Record *>(node->data)) {}
 
-    bool exchange(Changes &) override
+    bool isIdle() const override
     {
         const __VN_GrafNode *node = object.node();
         if (!node)
             return true;
-        auto &camera = *static_cast<VN_Camera *>(node->data);
-        std::swap(camera.position, saved.position);
-        std::swap(camera.interest, saved.interest);
-        std::swap(camera.rotation, saved.rotation);
-        std::swap(camera.nearPlane, saved.nearPlane);
-        std::swap(camera.farPlane, saved.farPlane);
-        std::swap(camera.fov, saved.fov);
-        std::swap(camera.projPlaneDistance, saved.projPlaneDistance);
-        std::swap(camera.pictureFit, saved.pictureFit);
-        std::swap(camera.pan, saved.pan);
-        std::swap(camera.zoom, saved.zoom);
-        return true;
+        const auto &present = *static_cast<const Record *>(node->data);
+        const Record now = settingsOf(present, present), then = settingsOf(saved, present);
+        return memcmp(static_cast<const void *>(&now), static_cast<const void *>(&then), sizeof now) == 0;
     }
 
-  private:
-    Object object;
-    VN_Camera saved;
-};
-
-class LightSettings : public State
-{
-  public:
-    LightSettings(const __VN_GrafNode *node) : object(node), saved(*static_cast<light *>(node->data)) {}
-
-    bool exchange(Changes &) override
+    bool exchange(Changes &changes) override
     {
         const __VN_GrafNode *node = object.node();
         if (!node)
             return true;
-        auto &present = *static_cast<light *>(node->data);
-        std::swap(present.interest, saved.interest);
-        std::swap(present.position, saved.position);
-        std::swap(present.cone, saved.cone);
-        std::swap(present.spread, saved.spread);
-        std::swap(present.colour, saved.colour);
-        std::swap(present.umbra, saved.umbra);
-        std::swap(present.areaScaling, saved.areaScaling);
-        std::swap(present.areaRotation, saved.areaRotation);
-        std::swap(present.areaShape, saved.areaShape);
-        std::swap(present.areaMatrix, saved.areaMatrix);
-        present.dirty = 1;
+        auto &present = *static_cast<Record *>(node->data);
+        const Record now = present;
+        present = settingsOf(saved, present);
+        saved = now;
+        touch(present);
+        changes.values = true;
         return true;
     }
 
   private:
+    static void touch(VN_Camera &) {}
+    static void touch(light &source) { source.dirty = 1; }
+
     Object object;
-    light saved;
+    Record saved;
 };
+using CameraView = Settings<VN_Camera>;
+using LightSettings = Settings<light>;
 
 // A wave is where its icon is.
 class WavePlacement : public State
@@ -226,6 +255,16 @@ class TypedValue : public State
 };
 
 } // namespace
+
+std::unique_ptr<State> history::copyLight(const __VN_GrafNode *node)
+{
+    return std::make_unique<LightSettings>(node);
+}
+
+std::unique_ptr<State> history::copyCamera(const __VN_GrafNode *node)
+{
+    return std::make_unique<CameraView>(node);
+}
 
 int VN_cameraSaveHistory(__VN_GrafNode *node)
 {

@@ -1,0 +1,422 @@
+// How things look: the settings of materials, textures, lights and the camera, which textures there are, and who wears them.
+// Settings are copied when a command begins, and those that it changed go into its step.
+
+#include <string.h>
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/users.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/history.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
+#include "core/model/history/ties.h"
+#include "core/model/model.h"
+#include "core/system/text.h"
+
+using namespace history;
+
+namespace
+{
+
+// ---- Settings
+
+class MaterialSettings : public State
+{
+  public:
+    explicit MaterialSettings(__VN_Material *of) : material(of) { vn_materialTakeLook(of, &saved); }
+
+    bool isIdle() const override
+    {
+        __VN_Material now{};
+        if (!VN_edGetElemFromMaterial(material, nullptr))
+            return true;
+        vn_materialTakeLook(material, &now);
+        return memcmp(&now, &saved, sizeof now) == 0;
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        if (!VN_edGetElemFromMaterial(material, nullptr))
+            return true;
+        __VN_Material now{};
+        vn_materialTakeLook(material, &now);
+        vn_materialTakeLook(&saved, material);
+        saved = now;
+        VN_materialSetDirty(material, VN_CHANGED_MATERIALS);
+        changes.values = true;
+        return true;
+    }
+
+  private:
+    __VN_Material *material;
+    __VN_Material saved{};
+};
+
+bool isText(const char *a, const char *b)
+{
+    return strcmp(a ? a : "", b ? b : "") == 0;
+}
+
+class Texture2DSettings : public State
+{
+  public:
+    explicit Texture2DSettings(__VN_LclMap *of) : texture(of), saved(VN_textureCopy(of)) {}
+    ~Texture2DSettings() override { VN_txt2dDispose(nullptr, &saved); }
+
+    bool isIdle() const override
+    {
+        if (!saved || !VN_edGetElemFromTexture2D(texture, nullptr))
+            return true;
+        __VN_LclMap *now = VN_textureCopy(texture);
+        const bool isSame = now && isText(now->picName, saved->picName) && bare(*now) == bare(*saved);
+        VN_txt2dDispose(nullptr, &now);
+        return isSame;
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_LclMap *now =
+            VN_edGetElemFromTexture2D(texture, nullptr) && saved ? VN_textureCopy(texture) : nullptr;
+        if (!now)
+            return true;
+        VN_strSet(&saved->name, texture->name);
+        saved->glTexId = texture->glTexId;
+        saved->glUpdate = 7;
+        VN_global2dMapRemove(&texture->mapEntry);
+        __VN_UDF *shader = texture->shader;
+        __VN_UserNode *userData = std::exchange(texture->userData, nullptr);
+        VN_txt2dTransfer(saved, texture, VN_SHADERCOPY_NONE);
+        VN_userDataDispose(&userData);
+        texture->shader = shader;
+        VN_texture2DSetDirty(texture);
+        std::swap(saved, now);
+        VN_txt2dDispose(nullptr, &now);
+        changes.values = true;
+        return true;
+    }
+
+  private:
+    // Without what a copy has of its own
+    static std::vector<char> bare(__VN_LclMap texture)
+    {
+        texture.picName = texture.name = texture.fileName = texture.frameName = nullptr;
+        texture.mapEntry = nullptr;
+        texture.shader = nullptr;
+        texture.userData = nullptr;
+        texture.boundMin = texture.boundMax = {};
+        texture.boundKey = 0;
+        texture.cylRadius = texture.sphRadius = 0;
+        std::vector<char> bytes(sizeof texture);
+        memcpy(bytes.data(), &texture, sizeof texture);
+        return bytes;
+    }
+
+    __VN_LclMap *texture, *saved;
+};
+
+class Texture3DSettings : public State
+{
+  public:
+    explicit Texture3DSettings(__VN_Texture3D *of) : texture(of), saved(VN_texture3DCopy(of)) {}
+    ~Texture3DSettings() override
+    {
+        if (saved)
+            VN_txt3dFree(nullptr, saved);
+    }
+
+    bool isIdle() const override
+    {
+        return !saved || !VN_edGetElemFromTexture3D(texture, nullptr) || vn_texture3DEqual(texture, saved);
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Texture3D *now =
+            VN_edGetElemFromTexture3D(texture, nullptr) && saved ? VN_texture3DCopy(texture) : nullptr;
+        if (!now)
+            return true;
+        VN_strSet(&saved->name, texture->name);
+        __VN_UDF *shader = texture->udf;
+        __VN_UserNode *userData = std::exchange(texture->userData, nullptr);
+        VN_txt3dTransfer(saved, texture, VN_SHADERCOPY_NONE);
+        VN_userDataDispose(&userData);
+        texture->udf = shader;
+        VN_updTxt3dTurb(texture);
+        VN_texture3DSetDirty(texture);
+        VN_txt3dFree(nullptr, std::exchange(saved, now));
+        changes.values = true;
+        return true;
+    }
+
+  private:
+    __VN_Texture3D *texture, *saved;
+};
+
+template <class Visit>
+void eachObject(VN_ChapKind kind, Visit visit)
+{
+    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), VN_cid.id[kind]);
+    for (int i = 0; list && i < list->nbElems; ++i)
+        if (const __VN_Elem *elem = list->elems[i]; elem->deleteState == VN_ELEM_LIVE && elem->data)
+            visit(*elem);
+}
+
+// ---- Who wears a texture
+
+struct Wearer {
+    __VN_Model *model;       // null: the material
+    __VN_Material *material; // null: the model itself
+    int place = 0;           // among the 2D textures of the same
+
+    bool isThere() const
+    {
+        return model ? VN_edGetElemFromModel(model, nullptr) != nullptr
+                     : VN_edGetElemFromMaterial(material, nullptr) != nullptr;
+    }
+    __VN_LclMap *&first() const { return model ? model->txt : material->texture2D; }
+
+    bool has(const __VN_LclMap *texture) const { return vn_textureChainHolds(first(), texture); }
+    bool has(const __VN_Texture3D *texture) const
+    {
+        return (model ? model->txt3D : material->texture3D) == texture;
+    }
+
+    void takeOff(__VN_LclMap *texture) const
+    {
+        model ? VN_texture2Dgdisassociate(model, texture, 0)
+              : VN_texture2Dldisassociate(material, texture, 0);
+    }
+    void takeOff(__VN_Texture3D *texture) const
+    {
+        model ? VN_texture3Dgdisassociate(model, texture, 1)
+              : VN_texture3Dldisassociate(material, texture, 1);
+    }
+
+    void putOn(__VN_Texture3D *texture) const
+    {
+        model ? vn_texture3Dgassociate(model, texture) : vn_texture3Dlassociate(material, texture);
+    }
+    void putOn(__VN_LclMap *texture) const
+    {
+        std::vector<__VN_LclMap *> chain;
+        while (__VN_LclMap *each = first()) {
+            chain.push_back(each);
+            takeOff(each);
+        }
+        chain.insert(chain.begin() + std::min(place, int(chain.size())), texture);
+        for (__VN_LclMap *each : chain) {
+            if (model)
+                vn_textureLink(&model->txt, &model->gTxt, &model->nbTxt, each);
+            else
+                vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, each);
+            model ? VN_edModelSetGTexture2D(model, each) : VN_edModelSetLTexture2D(material, each);
+        }
+        VN_texture2DSetDirty(texture);
+    }
+};
+
+struct Kind2D {
+    using Texture = __VN_LclMap;
+    static constexpr VN_GrafType graf = VN_GRAF_TEXTURE2D;
+    static constexpr VN_RelationType onModel = VN_REL_GLOBAL_TEXTURE2D, onMaterial = VN_REL_LOCAL_TEXTURE2D;
+    static __VN_Elem *elementOf(Texture *texture) { return VN_edGetElemFromTexture2D(texture, nullptr); }
+    static void leave(Texture *texture) { vn_edTexture2DLeave(texture); }
+    static void dispose(Texture *texture) { VN_txt2dDispose(nullptr, &texture); }
+    static void enter(Texture *texture) { VN_copyT2DShader(texture, texture->shader); }
+};
+struct Kind3D {
+    using Texture = __VN_Texture3D;
+    static constexpr VN_GrafType graf = VN_GRAF_TEXTURE3D;
+    static constexpr VN_RelationType onModel = VN_REL_GLOBAL_TEXTURE3D, onMaterial = VN_REL_LOCAL_TEXTURE3D;
+    static __VN_Elem *elementOf(Texture *texture) { return VN_edGetElemFromTexture3D(texture, nullptr); }
+    static void leave(Texture *texture) { vn_edTexture3DLeave(texture); }
+    static void dispose(Texture *texture) { VN_txt3dFree(nullptr, texture); }
+    static void enter(Texture *texture) { VN_copyT3DShader(texture, texture->udf); }
+};
+
+// One that was taken off. Undone, it is put on again, if both are there
+template <class Kind>
+class Worn : public State
+{
+    using Texture = typename Kind::Texture;
+
+  public:
+    Worn(const Wearer &by, Texture *of) : wearer(by), texture(of) {}
+
+    bool isIdle() const override
+    {
+        return Kind::elementOf(texture) && wearer.isThere() && wearer.has(texture);
+    }
+    bool exchange(Changes &changes) override
+    {
+        changes.values = true;
+        if (Kind::elementOf(texture) && wearer.isThere())
+            wearer.has(texture) ? wearer.takeOff(texture) : wearer.putOn(texture);
+        return true;
+    }
+
+  private:
+    Wearer wearer;
+    Texture *texture;
+};
+
+int placeIn(const __VN_LclMap *first, const __VN_LclMap *texture)
+{
+    int place = 0;
+    for (; first && first != texture; first = first->next)
+        ++place;
+    return place;
+}
+int placeIn(const __VN_LclMap *, const __VN_Texture3D *)
+{
+    return 0;
+}
+
+template <class Kind>
+class TextureExistence : public State
+{
+    using Texture = typename Kind::Texture;
+
+  public:
+    TextureExistence(Texture *of, bool deleted) : texture(of), wasMade(!deleted)
+    {
+        if (deleted)
+            takeAway();
+    }
+    ~TextureExistence() override
+    {
+        if (isGone)
+            Kind::dispose(texture);
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        changes.values = true;
+        if (isGone)
+            putBack();
+        else if (Kind::elementOf(texture))
+            takeAway();
+        return true;
+    }
+    const void *made() const override { return wasMade ? texture : nullptr; }
+
+  private:
+    void takeAway()
+    {
+        isGone = true;
+        const __VN_Elem *elem = Kind::elementOf(texture);
+        for (auto *model : vn_wearers<__VN_Model>(elem, Kind::onModel, VN_CHAP_MODELS))
+            wearers.push_back({model, nullptr, placeIn(model->txt, texture)});
+        for (auto *material : vn_wearers<__VN_Material>(elem, Kind::onMaterial, VN_CHAP_MATERIALS))
+            wearers.push_back({nullptr, material, placeIn(material->texture2D, texture)});
+        if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), texture, Kind::graf))
+            ties = std::make_unique<Ties>(node);
+        const int32_t former = std::exchange(VN_historyActive, 1); // what it does isn't saved by itself
+        for (const Wearer &wearer : wearers)
+            wearer.takeOff(texture);
+        VN_historyActive = former;
+        Kind::leave(texture);
+    }
+
+    void putBack()
+    {
+        isGone = false;
+        const int32_t former = std::exchange(VN_uniqueNameFlag, 0); // it has its name
+        VN_graflistAddData(vn_currentGrafList(), texture, Kind::graf, 0);
+        VN_uniqueNameFlag = former;
+        Kind::enter(texture);
+        for (const Wearer &wearer : wearers)
+            if (wearer.isThere())
+                wearer.putOn(texture);
+        if (ties)
+            ties->restore();
+        ties = nullptr;
+        wearers.clear();
+    }
+
+    Texture *texture;
+    bool isGone = false, wasMade;
+    std::vector<Wearer> wearers;
+    std::unique_ptr<Ties> ties;
+};
+
+template <class Kind>
+void saveOff(__VN_Model *model, __VN_Material *material, typename Kind::Texture *texture)
+{
+    if (!commandIsOpen() || !records() || isNoted(texture))
+        return;
+    const __VN_LclMap *first = model ? model->txt : material->texture2D;
+    save(std::make_unique<Worn<Kind>>(Wearer{model, material, placeIn(first, texture)}, texture));
+}
+
+template <class Kind>
+int saveDelete(typename Kind::Texture *texture)
+{
+    if (!commandIsOpen() || !records() || isNoted(texture) || !Kind::elementOf(texture))
+        return 0;
+    save(std::make_unique<TextureExistence<Kind>>(texture, true));
+    return 1;
+}
+
+} // namespace
+
+std::vector<std::unique_ptr<State>> history::copySettings()
+{
+    std::vector<std::unique_ptr<State>> settings;
+    eachObject(VN_CHAP_MATERIALS, [&](const __VN_Elem &elem) {
+        settings.push_back(std::make_unique<MaterialSettings>(static_cast<__VN_Material *>(elem.data)));
+    });
+    eachObject(VN_CHAP_TEXTURES2D, [&](const __VN_Elem &elem) {
+        settings.push_back(std::make_unique<Texture2DSettings>(static_cast<__VN_LclMap *>(elem.data)));
+    });
+    eachObject(VN_CHAP_TEXTURES3D, [&](const __VN_Elem &elem) {
+        settings.push_back(std::make_unique<Texture3DSettings>(static_cast<__VN_Texture3D *>(elem.data)));
+    });
+    for (const VN_ChapKind kind : {VN_CHAP_LIGHTS, VN_CHAP_CAMERAS})
+        eachObject(kind, [&](const __VN_Elem &elem) {
+            if (elem.grafNode && elem.grafNode->data)
+                settings.push_back(kind == VN_CHAP_LIGHTS ? copyLight(elem.grafNode)
+                                                          : copyCamera(elem.grafNode));
+        });
+    return settings;
+}
+
+void vn_textureSaveHistoryOff(__VN_Model *model, __VN_Material *material, __VN_LclMap *texture)
+{
+    saveOff<Kind2D>(model, material, texture);
+}
+
+void vn_textureSaveHistoryOff(__VN_Model *model, __VN_Material *material, __VN_Texture3D *texture)
+{
+    saveOff<Kind3D>(model, material, texture);
+}
+
+int vn_textureSaveHistoryDelete(__VN_LclMap *texture)
+{
+    return saveDelete<Kind2D>(texture);
+}
+
+int vn_textureSaveHistoryDelete(__VN_Texture3D *texture)
+{
+    return saveDelete<Kind3D>(texture);
+}
+
+void history::saveMadeTexture(__VN_GrafNode *node)
+{
+    if (node->type == VN_GRAF_TEXTURE2D)
+        saveFirst(std::make_unique<TextureExistence<Kind2D>>(static_cast<__VN_LclMap *>(node->data), false));
+    else
+        saveFirst(
+            std::make_unique<TextureExistence<Kind3D>>(static_cast<__VN_Texture3D *>(node->data), false));
+}

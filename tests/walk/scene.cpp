@@ -1,0 +1,225 @@
+#include "tests/walk/scene.h"
+
+#include <functional>
+
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
+#include "core/anim/savekey.h"
+#include "core/database/dbdir.h"
+#include "core/database/hieranim.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/scenefile.h"
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
+#include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
+#include "core/deform/metaball/balls.h"
+#include "core/deform/shape.h"
+#include "core/deform/wave.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/module.h"
+#include "core/system/settings.h"
+#include "samples/scene_maker.h"
+#include "tests/database/sample_models.h"
+
+static __VN_GrafNode *nodeOf(__VN_Model *model)
+{
+    return VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+}
+
+static VN_Mesh *box(VN_Vector half)
+{
+    Faces faces;
+    addBox(faces, {}, half);
+    return meshOfFaces(faces);
+}
+
+static void addSurfaces(const std::string &pictures)
+{
+    __VN_Material *paint = newMaterial("paint", {0.8f, 0.3f, 0.2f}, 0.5f);
+    addPicture(paint,
+               writePicture(pictures + "/tiles", 8, [](double x, double y) { return vector(x, y, 0.5); }),
+               VN_T2D_XY);
+    __VN_Model *crate = newModel("crate", VN_MODELTYPE_MESH, box({1, 1, 1}), {-6, 0, 0});
+    newModel("lid", VN_MODELTYPE_MESH, box({1, 0.1f, 1}), {0, 1.5f, 0}, {}, crate);
+    show(crate, paint);
+    show(newModel("ball", VN_MODELTYPE_MESH, octahedron(1, 1), {-3, 0, 0}),
+         newMaterial("glaze", {0.1f, 0.3f, 0.6f}, 1));
+
+    const auto bowl = [](double round, double up) { return turned(round, 0.4 + up, up); };
+    show(newModel("bowl", VN_MODELTYPE_PATCH, patchRound(6, 5, bowl), {0, 0, 0}));
+    show(newModel("vase", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(6, 5, bowl), {3, 0, 0}));
+    show(newModel("plate", VN_MODELTYPE_FACE, sampleFace(false), {6, 0, 0}));
+}
+
+static void addCurves()
+{
+    const std::vector<VN_Vector> points = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, 1, 0}};
+    show(newModel("wire", VN_MODELTYPE_SPLINE, splineThrough(points), {-6, -4, 0}));
+    show(newModel("rope", VN_MODELTYPE_SPLINE, splineThrough(points), {-6, -6, 0}));
+    show(newModel("rail", VN_MODELTYPE_NURBS_CURVE, sampleCurve(), {0, -4, 0}));
+    show(newModel("group", VN_MODELTYPE_NULL, nullptr, {4, -4, 0}));
+}
+
+static __VN_Model *addArm()
+{
+    __VN_Model *root = VN_chainCreate({-6, 4, 0}, {});
+    __VN_Model *end = VN_chainAddJoint(root, 0, 1, {-4, 5, 0}, 0, VN_IKCNS_NONE);
+    VN_chainAddJoint(end, 0, 1, {-2, 4, 0}, 0, VN_IKCNS_NONE);
+    VN_skeChainRename(root, 1);
+
+    __VN_Model *skin = show(newModel("skin", VN_MODELTYPE_MESH, box({2, 0.2f, 0.2f}), {-4, 4.5f, 0}));
+    VN_modelCreateParent(nodeOf(skin), nodeOf(root), 0);
+    vn_envelopeBind(skin, VN_ENV_GLOBAL, root, 100, VN_ASSMTHD_NEAREST);
+    return root;
+}
+
+// Each on a model of its own, so that one doesn't keep the commands of another from working
+static void addDeformed()
+{
+    const auto deformed = [](const char *name, float x) {
+        return show(newModel(name, VN_MODELTYPE_MESH, box({0.8f, 0.8f, 0.8f}), {x, 4, 0}));
+    };
+    __VN_Model *cage = deformed("caged", 0);
+    const int cells[3] = {1, 2, 1};
+    const VN_LatInterp kinds[3] = {};
+    vn_modelPutIntoLattice(cage, 0, vn_latticeAround(cage, 0, cells, kinds));
+
+    __VN_Model *bent = deformed("bent", 2), *track = nullptr;
+    const std::vector<VN_Vector> points = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, 1, 0}};
+    track = show(newModel("track", VN_MODELTYPE_SPLINE, splineThrough(points), {0, 7, 0}));
+    vn_modelFitToCurve(bent, track, 0);
+
+    __VN_Model *held = deformed("held", 4);
+    int16_t on = 1;
+    for (const int point : {1, 2, 5})
+        VN_ctrlVertexGetSetTagged(held, point, 0, &on);
+    vn_klusterSetFromTagged(held, VN_klusterAddToList(held, strdup("tip"), 1));
+
+    __VN_Model *shaped = deformed("shaped", 6);
+    vn_shapeInsertKey(shaped, 0);
+    vn_shapeInsertKey(shaped, 1);
+
+    __VN_Model *sea = deformed("sea", 8);
+    wave_list_struct *wave = vn_waveAllocate();
+    vn_waveAmpCreate(&wave->amplitude, track);
+    vn_waveCreateIconMdl(wave);
+    VN_waveInitDecay(wave);
+    VN_waveInitSpread(wave);
+    VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 0);
+    VN_waveAddMdl(wave, sea, 0, 0);
+}
+
+static void addMovement()
+{
+    const auto drive = [](const char *formula) {
+        VN_Expression *expression = nullptr;
+        VN_genCusExprParsingTree(formula, nullptr, 0, &expression, 1, nullptr);
+        check(!VN_edElementSetExpression(expression, nullptr, -1), formula);
+    };
+    __VN_Model *wheel = show(newModel("wheel", VN_MODELTYPE_MESH, box({0.5f, 0.5f, 0.5f}), {8, 0, 0}));
+    animate(wheel, VN_FCV_MODEL_ROTATION_X, VN_INTERP_LINEAR, {{1, 0}, {20, 90}});
+    animate(wheel, VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_LINEAR, {{1, 0}, {20, 2}});
+    __VN_Model *driven = show(newModel("driven", VN_MODELTYPE_MESH, box({0.5f, 0.5f, 0.5f}), {8, -3, 0}));
+    drive("driven.rotx = 2 * wheel.rotx");
+    __VN_Model *tied = show(newModel("tied", VN_MODELTYPE_MESH, box({0.5f, 0.5f, 0.5f}), {8, -5, 0}));
+    VN_itemSetConstraint(tied, VN_GRAF_MODEL, driven, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
+}
+
+void makeWalkedScene(const std::string &pictures)
+{
+    const int formerUnique = std::exchange(VN_uniqueNameFlag, 0);
+    setFrames(20);
+    addSurfaces(pictures);
+    addCurves();
+    addArm();
+    addDeformed();
+    addMovement();
+
+    const __VN_Model *group = vn_newMetaSystemModel();
+    VN_graflistAddData(vn_currentGrafList(), const_cast<__VN_Model *>(group), VN_GRAF_MODEL, 0);
+    __VN_Model *drop = vn_newMetaballModel();
+    VN_metaballAddInSystem(VN_graflistAddData(vn_currentGrafList(), drop, VN_GRAF_MODEL, 0),
+                           static_cast<VN_MetaSystem *>(group->definition));
+
+    addLight("lamp", VN_LIGHT_POINT, {-3, 3, 5}, {0.5f, 0.5f, 0.5f}, false);
+    addLight("spot", VN_LIGHT_SPOT, {3, 6, 5}, {0.5f, 0.5f, 0.5f}, true);
+    addLight("sky", VN_LIGHT_INFINITE, {0, 1, 1}, {0.3f, 0.3f, 0.4f}, false);
+    addLight("sun", VN_LIGHT_SUN, {1, 1, 1}, {0.3f, 0.3f, 0.3f}, false);
+    VN_uniqueNameFlag = formerUnique;
+}
+
+// ---- What a save would write
+
+static std::string streamed(const std::function<void()> &write)
+{
+    char *text = nullptr;
+    size_t size = 0;
+    FILE *former = std::exchange(VN_pipe, open_memstream(&text, &size));
+    const int piped = std::exchange(VN_pipedFiles, 1);
+    write();
+    VN_pipedFiles = piped;
+    fclose(std::exchange(VN_pipe, former));
+    std::string written(text, size);
+    free(text);
+    return written;
+}
+
+static __VN_Elem *ownerOf(VN_ElemDict *dict, __VN_Elem *animation, int *chapter)
+{
+    int relation = 0;
+    *chapter = VN_cid.id[VN_CHAP_ANIMATION];
+    VN_elemdictFindRangeRelatedElem(dict, animation, 0, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION,
+                                    VN_REL_SHP_ANIMATION, -1, &relation, nullptr);
+    return relation ? VN_elemdictFindRelatedElem(dict, animation, 0, VN_RELGR_PARAM, relation, -1, chapter,
+                                                 nullptr)
+                    : nullptr;
+}
+
+std::map<std::string, std::string> writtenScene()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    std::map<std::string, std::string> files;
+    VN_edGetElementsGrafNodeInfo(dict);
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) // selections may differ
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            dict->chapters[chapter].elems[i]->selState = VN_SELECTED_NOT;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = dict->chapters[chapter];
+        const bool isAnimation = chapter == VN_cid.id[VN_CHAP_ANIMATION];
+        if (list.kind != VN_STORED_IN_DATABASE || chapter == VN_cid.id[VN_CHAP_SCENES] ||
+            chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES] ||
+            chapter == VN_cid.id[VN_CHAP_SETUP_VANT])
+            continue;
+        for (int i = 0; i < list.nbElems; ++i) {
+            __VN_Elem *elem = list.elems[i];
+            if (!elem->data || elem->deleteState != VN_ELEM_LIVE || elem->hierLevel != 0 || !elem->listNode)
+                continue;
+            const std::string name = std::string(list.name) + "/" + elem->listNode->name;
+            files[name] = streamed([&] {
+                int owned;
+                __VN_Elem *owner = isAnimation ? ownerOf(dict, elem, &owned) : nullptr;
+                if (isAnimation)
+                    vn_elemdictWriteAnimFile(dict, VN_pDbiout, elem, owner, owned);
+                else
+                    vn_elemdictSaveElement(dict, VN_pDbiout, chapter, elem);
+            });
+        }
+    }
+    files["SCENES"] = streamed([&] {
+        __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
+        const int isNew = scene->isNew, dirty = scene->dirty;
+        VN_dbWriteDescriptionFile(VN_pDbiout, dict, &VN_RD, scene, 0, 0);
+        scene->isNew = isNew;
+        scene->dirty = dirty;
+    });
+    return files;
+}

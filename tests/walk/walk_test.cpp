@@ -1,0 +1,603 @@
+// A scripted person tries every entry of every menu, every button and every mode of the modules, with nothing selected, with
+// one object of a kind, and with several; dialogs are confirmed as they open, with a changed value, or cancelled. What all
+// commands promise is looked at afterwards. Commands come from the menus themselves, so a new one is walked without a new
+// line here. Each is tried in a process of its own, on the same scene.
+//
+// exceptions.txt has who may break a promise, and why. WALK=all tries each command with each object, which takes long;
+// WALK="Surface, Revolution" that one alone, with all that it breaks.
+
+#include <gtest/gtest.h>
+
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <stdlib.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <map>
+#include <set>
+#include <sstream>
+
+#include "core/anim/updlist.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/system/process.h"
+#include "core/system/thread.h"
+#include "core/ui/canvas.h"
+#include "core/ui/canvas/groups.h"
+#include "core/ui/dialog.h"
+#include "core/ui/dialog/draw.h"
+#include "core/ui/dialog/items.h"
+#include "core/ui/event.h"
+#include "core/ui/menu.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl_test.h"
+#include "platform/irix/clock.h"
+#include "tests/built.h"
+#include "tests/walk/scene.h"
+#include "vant/application.h"
+
+namespace fs = std::filesystem;
+using namespace gl;
+
+namespace
+{
+
+// ---- What is tried
+
+struct Command {
+    std::string name;        // "Surface, Revolution..."
+    int module, menu, entry; // entry -1: the button `menu`
+};
+
+enum Reaction { CONFIRMS, CHANGES, CANCELS };
+constexpr const char *reactions[] = {"confirmed", "changed", "cancelled"};
+
+struct Trial {
+    Command command;
+    std::vector<std::string> selected;
+    Reaction reaction;
+};
+
+// ---- The person
+
+// With a dialog, the person does what was agreed; with a mode, clicks, drags, and clicks with the right button.
+class Visitor
+{
+  public:
+    explicit Visitor(Reaction agreed) : reaction(agreed) {}
+
+    bool isThere() const { return idle < 4 && patience > 0; }
+
+    std::vector<Step> act()
+    {
+        --patience;
+        const std::vector<__VN_Dialog *> shown = vn_dialogsShown();
+        if (!shown.empty())
+            idle = 0;
+        if (!shown.empty())
+            return answer(*shown.back());
+        if (isMode() && gestures < 3)
+            return gesture();
+        ++idle; // the next thing may not be there yet
+        return {post(INPUTCHANGE, VN_sysid)};
+    }
+
+    int dialogs = 0, patience = 40;
+
+  private:
+    static bool isMode() { return VN_currentLeftmouse && *VN_currentLeftmouse; }
+
+    static Step over(const VN_Scroll &item)
+    {
+        return pointer((item.x1 + item.x2) / 2, (item.y1 + item.y2) / 2);
+    }
+
+    static std::vector<Step> click(const VN_Scroll &item)
+    {
+        return {over(item), press(LEFTMOUSE), release(LEFTMOUSE)};
+    }
+
+    // The button whose text is one of these
+    static const VN_Scroll *button(const __VN_Dialog &dialog, std::initializer_list<const char *> texts)
+    {
+        for (const char *text : texts)
+            for (int i = 0; i < dialog.nitems; ++i) {
+                const VN_Scroll &item = dialog.items[i];
+                const auto *title = item.type == VN_ITEM_BUTTON || item.type == VN_ITEM_SHADOW_BUTTON
+                                        ? vn_dataOf<VN_TitleData>(&item)
+                                        : nullptr;
+                if (title && title->title && strcasecmp(title->title, text) == 0)
+                    return &item;
+            }
+        return nullptr;
+    }
+
+    std::vector<Step> answer(const __VN_Dialog &dialog)
+    {
+        ++dialogs;
+        if (reaction == CHANGES && changed.insert(dialog.number).second)
+            for (int i = 0; i < dialog.nitems; ++i)
+                if (dialog.items[i].type == VN_ITEM_TEXTEDIT)
+                    return {over(dialog.items[i]), press(RIGHTMOUSE), release(RIGHTMOUSE), type('2')};
+        const VN_Scroll *item = reaction == CANCELS
+                                    ? button(dialog, {"Cancel", "No", "Exit", "Ok"})
+                                    : button(dialog, {"Ok", "Yes", "Accept", "Apply", "Exit", "Close"});
+        if (item && patience > 20)
+            return click(*item);
+        return {press(ESCKEY), release(ESCKEY)};
+    }
+
+    // On the front view, over the crate and the ball
+    std::vector<Step> gesture()
+    {
+        const VN_Irect &view = VN_template.views[0].viewport;
+        const int x = (view.xmin + view.xmax) / 2, y = (view.ymin + view.ymax) / 2;
+        switch (gestures++) {
+        case 0:
+            return {pointer(x, y), press(LEFTMOUSE), release(LEFTMOUSE)};
+        case 1:
+            return {pointer(x - 40, y - 10), press(LEFTMOUSE), pointer(x - 20, y + 5),
+                    pointer(x + 40, y + 30), release(LEFTMOUSE)};
+        default:
+            return {pointer(x + 30, y), press(RIGHTMOUSE), release(RIGHTMOUSE)};
+        }
+    }
+
+    Reaction reaction;
+    int idle = 0, gestures = 0;
+    std::set<int> changed; // dialogs
+};
+
+// ---- The promises
+
+using Written = std::map<std::string, std::string>;
+
+std::string difference(const Written &now, const Written &then)
+{
+    std::string text;
+    for (const auto &[name, content] : then)
+        if (!now.count(name))
+            text += " -" + name;
+        else if (now.at(name) != content) {
+            text += " " + name;
+            if (name == "SCENES") {
+                std::istringstream a(now.at(name)), b(content);
+                std::string first, second;
+                while (getline(a, first) && getline(b, second) && first == second)
+                    ;
+                text += " [" + first.substr(0, 90) + " <- " + second.substr(0, 90) + "]";
+            }
+        }
+    for (const auto &[name, content] : now)
+        if (!then.count(name))
+            text += " +" + name;
+    return text;
+}
+
+void evaluate()
+{
+    VN_sceneUpdate(float(VN_frameCurrent) / VN_frameRate);
+}
+
+void select(const std::vector<std::string> &names)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    VN_graflistUnselectAll(list);
+    VN_graflistSetMultiSelection(list, names.size() > 1);
+    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+        const char *own = VN_grafnodeGetName(node);
+        const bool isCamera = node->type == VN_GRAF_CAMERA;
+        for (const std::string &name : names)
+            if ((own && name == own) || (isCamera && name == "camera"))
+                VN_selectGrafnode(list, node, VN_SELECT_NODE);
+    }
+}
+
+// What isn't marked won't be in the next save.
+std::string unmarked(const Written &now, const Written &then)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    vn_edGetDirtyFlags(dict);
+    std::string text;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+            const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+            if (elem->deleteState != VN_ELEM_LIVE || !elem->listNode || elem->hierLevel != 0 || elem->dirty ||
+                elem->isNew || vn_edIsAlwaysDirty(chapter))
+                continue;
+            const std::string name = std::string(dict->chapters[chapter].name) + "/" + elem->listNode->name;
+            const auto a = now.find(name), b = then.find(name);
+            if (a != now.end() && b != then.end() && a->second != b->second)
+                text += " " + name;
+        }
+    return text;
+}
+
+// In the process of the trial. One line for each broken promise
+void tryOut(const Trial &trial, std::ostream &broken)
+{
+    const Command &command = trial.command;
+    select(trial.selected);
+    evaluate();
+    vn_edResetDirtyFlags(0);
+    VN_historyDispose();
+    const Written before = writtenScene();
+
+    Visitor visitor(trial.reaction);
+    seat(Person{[&] { return visitor.isThere(); }, [&] { return visitor.act(); }});
+    if (command.entry < 0)
+        vn_pushQE(VN_EVENT_GROUP, command.menu, -1, 0, 0, nullptr);
+    else
+        vn_pushQE(VN_EVENT_MENU, command.menu, command.entry, 0, 0, nullptr);
+    VN_Event *event = nullptr;
+    try {
+        VN_moduleRun(command.module, &event);
+    } catch (const NoInput &) {
+        return; // it waits for something that the person can't do
+    }
+    play({});
+    if (visitor.dialogs > 0)
+        broken << "DIALOG: " << visitor.dialogs << "\n";
+
+    const Written raw = writtenScene();
+    evaluate();
+    const Written after = writtenScene();
+    if (raw != after)
+        broken << "EVALUATED:" << difference(raw, after) << "\n";
+    if (VN_currentMsg && strstr(VN_currentMsg, "lease wait"))
+        broken << "MESSAGE: " << VN_currentMsg << "\n";
+
+    const int steps = vn_historySteps();
+    if (after == before) {
+        if (steps > 0)
+            broken << "EMPTY STEP: " << steps << "\n";
+        return;
+    }
+    broken << "CHANGED:" << difference(after, before) << "; " << steps << " steps\n";
+    if (visitor.dialogs > 0 && trial.reaction == CANCELS)
+        broken << "CANCEL:" << difference(after, before) << "\n";
+    if (const std::string forgotten = unmarked(after, before); !forgotten.empty())
+        broken << "SAVE:" << forgotten << "\n";
+    if (steps == 0) {
+        broken << "NO STEP:" << difference(after, before) << "\n";
+        return;
+    }
+    for (int i = 0; i < steps; ++i)
+        VN_historyUndoRedo(0);
+    const Written undone = writtenScene();
+    if (undone != before) {
+        broken << "UNDO:" << difference(undone, before) << "\n";
+        return;
+    }
+    for (int i = 0; i < steps; ++i)
+        VN_historyUndoRedo(1);
+    const Written again = writtenScene();
+    if (again != after)
+        broken << "REDO:" << difference(again, after) << "\n";
+}
+
+// ---- The walk
+
+struct Walk : testing::Test {
+    static void SetUpTestSuite()
+    {
+        unsetenv("DISPLAY");
+        unsetenv("VN_DBDIR");
+        home = fs::temp_directory_path() / ("walk." + std::to_string(getpid()));
+        fs::create_directories(home / "db");
+        setenv("HOME", home.c_str(), 1);
+        irix::setClock({[] { return passed; }, [](double seconds) { passed += seconds; }});
+        Options options;
+        options.resources = fs::absolute(built("rsrc"));
+        project = fs::current_path();
+        fs::current_path(home); // what commands write by themselves lies there
+        setenv("PWD", home.c_str(), 1);
+        std::ofstream(home / "DatabaseDir.rsrc") << "\n";
+        ASSERT_TRUE(startCore(options));
+        ASSERT_TRUE(openScreen(options.resources));
+        VN_DbInfo *db = nullptr;
+        VN_dbCreateDatabase(vn_currentDict(), &VN_dbdir, &db, &VN_cid, "walk", (home / "walk").c_str(),
+                            home.c_str(), 0);
+        ASSERT_TRUE(db);
+        VN_pDbiin = VN_pDbiout = db;
+        makeWalkedScene(home);
+        VN_standaloneRenderer = 1; // nobody answers yet
+        vn_edGetDirtyFlags(vn_currentDict());
+        ASSERT_TRUE(VN_dbSaveScene(db, vn_currentDict(), 0, 0, nullptr, 0));
+        VN_standaloneRenderer = 0;
+        for (int module = 0; module < VN_MODULE_COUNT; ++module) {
+            enter(module);
+            list(module);
+        }
+    }
+    static void enter(int module)
+    {
+        VN_active = module;
+        VN_clientActivate(module, 1);
+        VN_Event *event = nullptr;
+        play({});
+        VN_moduleRun(module, &event);
+    }
+    static void TearDownTestSuite()
+    {
+        fs::current_path(project);
+        fs::remove_all(home);
+    }
+
+    static std::string plain(const char *label) { return label ? label : ""; }
+
+    static void list(int module, const __VN_Menu *menu, const std::string &above)
+    {
+        for (int i = 0; i < menu->count - 1; ++i) {
+            const VN_MenuEntry &entry = menu->entries[i];
+            if (entry.submenu)
+                list(module, entry.submenu, above + ", " + plain(entry.submenu->title));
+            else if (!entry.ghost && !entry.custom && known.insert({menu->id, i}).second)
+                commands.push_back({above + ", " + plain(entry.label), module, menu->id, i});
+        }
+    }
+    static void list(int module)
+    {
+        findGroup(VN_network[module].canvas, PanelOrder::FIRST, [module](const VN_Group &group) {
+            if (group.count < 1 || isTransformGroup(group.id))
+                return false;
+            const std::string label = plain(group.controls[0].label);
+            if (const __VN_Menu *menu = groupMenu(group))
+                list(module, menu, label);
+            else if (known.insert({group.id, -1}).second)
+                commands.push_back({label, module, group.id, -1});
+            return false;
+        });
+    }
+
+    static inline fs::path home, project;
+    static inline double passed = 0;
+    static inline std::vector<Command> commands;
+    static inline std::set<std::pair<int, int>> known;
+};
+
+// Names of promises are the first words of a line, up to the colon.
+struct Exceptions {
+    explicit Exceptions(const fs::path &project)
+    {
+        std::ifstream file(project / "tests/walk/exceptions.txt");
+        std::string line;
+        while (getline(file, line)) {
+            const size_t bar = line.find(" | "), second = line.find(" | ", bar + 3);
+            if (!line.starts_with("#") && second != line.npos)
+                rows.insert({line.substr(0, bar), line.substr(bar + 3, second - bar - 3)});
+        }
+    }
+    bool has(const std::string &command, const std::string &promise) const
+    {
+        for (const auto &[whose, which] : rows) {
+            const bool isGroup = whose.ends_with("*");
+            if ((isGroup ? command.starts_with(whose.substr(0, whose.size() - 1)) : whose == command) &&
+                (which == "all" || (", " + which + ",").find(", " + promise + ",") != which.npos))
+                return true;
+        }
+        return false;
+    }
+    std::set<std::pair<std::string, std::string>> rows;
+};
+
+struct Running {
+    Trial trial;
+    pid_t process;
+    int output;
+    std::string said;
+};
+
+std::string situationOf(const Trial &trial)
+{
+    std::string text;
+    for (const std::string &name : trial.selected)
+        text += (text.empty() ? "" : "+") + name;
+    return (text.empty() ? "nothing" : text) + ", " + reactions[trial.reaction];
+}
+
+class Trials
+{
+  public:
+    Trials(const fs::path &where, bool triesAll) : home(where), all(triesAll) {}
+
+    void start(const Trial &trial)
+    {
+        while (running.size() >= atOnce)
+            wait();
+        ++count;
+        int ends[2];
+        ASSERT_EQ(pipe(ends), 0);
+        const pid_t process = fork();
+        ASSERT_GE(process, 0);
+        if (process == 0) {
+            close(ends[0]);
+            work(trial, ends[1]);
+        }
+        close(ends[1]);
+        running.push_back({trial, process, ends[0], ""});
+    }
+    void finish()
+    {
+        while (!running.empty() || !more.empty()) {
+            if (more.empty()) {
+                wait();
+                continue;
+            }
+            const Trial next = more.back();
+            more.pop_back();
+            start(next);
+        }
+    }
+    int count = 0;
+
+    // By command and promise: the situations, with the details of the first
+    std::map<std::pair<std::string, std::string>, std::vector<std::string>> broken;
+
+  private:
+    static constexpr size_t atOnce = 8;
+
+    [[noreturn]] void work(const Trial &trial, int output) const noexcept
+    {
+        // Files that it writes are its own.
+        const fs::path own = home / std::to_string(getpid());
+        fs::create_directories(own);
+        fs::copy(home / "walk", own / "walk", fs::copy_options::recursive);
+        setenv("HOME", own.c_str(), 1);
+        free(VN_pDbiin->path);
+        VN_pDbiin->path = strdup((own / "walk").c_str());
+        VN_dbSetChapter(VN_pDbiin, "MODELS");
+        VN_dbfilepathBuild(VN_pDbiin);
+        if (chdir(own.c_str()) != 0)
+            _exit(1);
+        dup2(open("/dev/null", O_WRONLY), 1);
+        dup2(open((own / "errors").c_str(), O_WRONLY | O_CREAT, 0600), 2);
+        const rlimit most = {20, 25}; // seconds of work, however slow the machine is
+        setrlimit(RLIMIT_CPU, &most);
+        std::ostringstream text;
+        tryOut(trial, text);
+        const std::string said = text.str();
+        for (size_t done = 0; done < said.size();) {
+            const ssize_t count = write(output, said.data() + done, said.size() - done);
+            if (count <= 0)
+                break;
+            done += size_t(count);
+        }
+        std::error_code error;
+        fs::remove_all(own, error);
+        _exit(0);
+    }
+
+    void wait()
+    {
+        std::vector<pollfd> ends;
+        for (const Running &each : running)
+            ends.push_back({each.output, POLLIN, 0});
+        poll(ends.data(), ends.size(), -1);
+        for (size_t i = ends.size(); i-- > 0;) {
+            if (!ends[i].revents)
+                continue;
+            char text[4096];
+            const ssize_t count = read(ends[i].fd, text, sizeof text);
+            if (count > 0)
+                running[i].said.append(text, size_t(count));
+            else
+                end(i);
+        }
+    }
+
+    void end(size_t i)
+    {
+        Running ended = std::move(running[i]);
+        running.erase(running.begin() + ptrdiff_t(i));
+        close(ended.output);
+        int status = 0;
+        rusage used = {};
+        wait4(ended.process, &status, 0, &used);
+        if (getenv("WALK_LOG"))
+            std::cerr << "@ "
+                      << used.ru_utime.tv_sec * 1000 + used.ru_utime.tv_usec / 1000 +
+                             used.ru_stime.tv_sec * 1000 + used.ru_stime.tv_usec / 1000
+                      << " ms " << ended.trial.command.name << " (" << situationOf(ended.trial) << ") "
+                      << ended.said << "\n";
+        if (!WIFEXITED(status) || WEXITSTATUS(status) != 0) {
+            const fs::path own = home / std::to_string(ended.process);
+            std::ifstream errors(own / "errors");
+            std::string all((std::istreambuf_iterator<char>(errors)), {});
+            ended.said +=
+                std::string(WIFSIGNALED(status) && WTERMSIG(status) == SIGXCPU ? "HANGS" : "CRASHES") +
+                ": status " + std::to_string(status) + " " +
+                all.substr(all.size() > 1500 ? all.size() - 1500 : 0) + "\n";
+            std::replace(ended.said.begin(), ended.said.end() - 1, '\n', '\1');
+            std::error_code error;
+            fs::remove_all(own, error);
+        }
+        std::istringstream lines(ended.said);
+        std::string line;
+        while (getline(lines, line)) {
+            if (line.empty())
+                continue;
+            std::replace(line.begin(), line.end(), '\1', '\n');
+            const size_t colon = line.find(':');
+            if (line.starts_with("DIALOG") && ended.trial.reaction == CONFIRMS && !all &&
+                answered.insert(ended.trial.command.name).second)
+                for (const Reaction reaction : {CHANGES, CANCELS})
+                    more.push_back({ended.trial.command, ended.trial.selected, reaction});
+            broken[{ended.trial.command.name, line.substr(0, colon)}].push_back(
+                "(" + situationOf(ended.trial) + ")" + line.substr(colon + 1));
+        }
+    }
+
+    fs::path home;
+    bool all; // else dialogs are answered in all ways for one selection
+    std::vector<Running> running;
+    std::vector<Trial> more;
+    std::set<std::string> answered;
+};
+
+// Kinds of objects, and several together
+const std::vector<std::vector<std::string>> selections = {
+    {},         {"crate"}, {"wire"},  {"crate", "ball"}, {"bowl"},         {"vase"}, {"rail"},
+    {"skin"},   {"plate"}, {"wheel"}, {"group"},         {"wire", "rope"}, {"lid"},  {"meta"},
+    {"lamp1"},  {"spot1"}, {"paint"}, {"camera"},        {"caged"},        {"bent"}, {"held"},
+    {"shaped"}, {"sea"},   {"tied"},  {"driven"},        {"sun1"},
+};
+
+TEST_F(Walk, FindsNoBrokenPromise)
+{
+    const char *wanted = getenv("WALK");
+    const bool all = wanted && strcmp(wanted, "all") == 0;
+    const std::string one = wanted && !all ? wanted : "";
+    const Exceptions exceptions(project);
+    Trials trials(home, all || !one.empty());
+    size_t number = 0;
+    int module = -1;
+    for (const Command &command : commands) {
+        ++number;
+        if (module != command.module)
+            enter(module = command.module);
+        if (one.empty() ? exceptions.has(command.name, "WALK") : command.name.find(one) == command.name.npos)
+            continue;
+        if (all || !one.empty())
+            for (const auto &selection : selections)
+                for (const Reaction reaction : {CONFIRMS, CHANGES, CANCELS})
+                    trials.start({command, selection, reaction});
+        else
+            for (const size_t i : {size_t(1), number % selections.size()})
+                trials.start({command, selections[i], CONFIRMS});
+    }
+    trials.finish();
+    std::cout << commands.size() << " commands, " << trials.count << " trials\n";
+
+    size_t changes = 0;
+    for (const auto &[what, situations] : trials.broken)
+        changes += what.second == "CHANGED" ? situations.size() : 0;
+    std::cout << changes << " changed the scene\n";
+    for (const auto &[what, situations] : trials.broken)
+        if (what.second == "DIALOG" || (what.second == "CHANGED" && one.empty()))
+            continue;
+        else if (!one.empty() || !exceptions.has(what.first, what.second)) {
+            std::string text;
+            for (size_t i = 0; i < situations.size() && i < (one.empty() ? 3 : 100); ++i)
+                text += "\n    " + situations[i].substr(0, one.empty() ? 400 : 3000);
+            ADD_FAILURE() << what.second << ": " << what.first << " in " << situations.size() << text;
+        }
+}
+
+} // namespace
