@@ -244,25 +244,29 @@ static int nameScene(Operation &op, Description &description)
 
 // --- files
 
-// 1 done, 0 failed, -1 the user gives up
-static int transferElement(Operation &op, const File &file)
+// The other database may have another element of that name. False: the user gives up
+static bool nameElement(Operation &op, const File &file)
 {
     VN_ElemList *list = &op.dstDict->chapters[file.chapter];
-    const std::string directory = enterChapter(op.dst, *list);
+    enterChapter(op.dst, *list);
     VN_dbInfoGetNbVersions(op.dst, list->name, 1);
-    if (!op.remote && VN_dbFindSaveName(op.dstDict, list, file.chapter, file.elem, op.dst, &op.questions, 0,
-                                        nullptr, nullptr) == VN_SAVE_CANCEL)
-        return -1;
+    file.elem->isNew = VN_ELEM_MADE; // there
+    return VN_dbFindSaveName(op.dstDict, list, file.chapter, file.elem, op.dst, &op.questions, 0, nullptr,
+                             nullptr) != VN_SAVE_CANCEL;
+}
 
+static bool transferElement(const Operation &op, const File &file)
+{
+    const std::string directory = enterChapter(op.dst, op.dstDict->chapters[file.chapter]);
     const std::string target =
         directory + file.elem->listNode->fullName + "." + vn_dbFileSuffix(op.src, file.chapter);
     const int copy = op.copy || !file.movable;
     VN_strSet(&file.elem->listNode->subdir, "");
     if (!VN_dbFileMove(file.source.c_str(), target.c_str(), copy, op.remote, 1))
-        return 0;
+        return false;
     VN_dbFileMoveIcon(file.source.c_str(), target.c_str(), copy, op.remote);
 
-    return 1;
+    return true;
 }
 
 static int deleteFile(const std::string &path)
@@ -313,9 +317,13 @@ static int processScene(Operation &op, const __VN_Elem *picked)
             return op.del ? 15 : 39;
         sceneOnly = answer == 1;
     }
-    if (!op.del)
+    if (!op.del) {
         if (const int refused = nameScene(op, description))
             return refused;
+        for (const File &file : files) // before the first of them leaves
+            if (!op.remote && file.elem != description.scene && !nameElement(op, file))
+                return op.cancelled();
+    }
 
     int done = 0, failed = 0;
     const File *own = nullptr;
@@ -328,11 +336,7 @@ static int processScene(Operation &op, const __VN_Elem *picked)
         if (op.del && (sceneOnly || !file.movable))
             continue;
 
-        const int result = op.del ? deleteFile(file.source) : transferElement(op, file);
-        if (result < 0) {
-            VN_dialogInProgressClose();
-            return 38;
-        }
+        const bool result = op.del ? deleteFile(file.source) : transferElement(op, file);
         (result ? done : failed) += 1;
         VN_dialogInProgressSet(file.elem->listNode->fullName, float(done) * 100 / float(files.size()));
     }
