@@ -205,9 +205,7 @@ bool NewFile::keep()
         return whole;
 
     const bool done = whole && ((repetition && repetition->compare(temporary.path())) || moveInPlace());
-    const int reason = errno;
     temporary.remove();
-    errno = reason;
 
     return done;
 }

@@ -153,11 +153,13 @@ void Temporary::remove()
     if (name.empty())
         return;
 
+    const int reason = errno; // who gives up has still to tell why
     const std::lock_guard lock(guard);
     const std::string path = name;
     forget(); // over a network, a file that is open stays
     std::error_code ignored;
     fs::remove_all(path, ignored);
+    errno = reason;
 }
 
 void Temporary::removeAll()

@@ -1,5 +1,6 @@
 #include "core/system/temporary.h"
 
+#include <errno.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/wait.h>
@@ -55,6 +56,16 @@ class Temporaries : public testing::Test
 };
 
 } // namespace
+
+// Who gives up has still to say that the disk is full.
+TEST_F(Temporaries, LeaveTheReasonWhenTheyGo)
+{
+    Temporary file;
+    ASSERT_TRUE(file.makeFile(folder));
+    errno = ENOSPC;
+    file.remove();
+    EXPECT_EQ(ENOSPC, errno);
+}
 
 TEST_F(Temporaries, OfKilledProcessesGoAndThoseOfLivingOnesStay)
 {
