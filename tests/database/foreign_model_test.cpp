@@ -91,9 +91,16 @@ TEST_F(ForeignModels, MayBeLarge)
 
 TEST_F(ForeignModels, TakeMaterialsFromLibraries)
 {
-    write("some.mtl", "newmtl red\nKd 1 0 0\nNs 7\nillum 1\n\nnewmtl blue\nKd 0 0 1\n");
-    ASSERT_TRUE(
-        read("mtllib some.mtl\no sign\n" + corners + "usemtl blue\nf 1 2 3 4\nusemtl red\nf 2 5 6 3\n"));
+    write("some.mtl", "newmtl red\nKd 1 0 0\nmap_Kd wood grain.png\nNs 7\nillum 1\n\n"
+                      "newmtl blue\nKd 0 0 1\nbump -s 2 2 2 dents.png");
+    testing::internal::CaptureStderr();
+    const bool wasRead =
+        read("mtllib some.mtl\no sign\n" + corners + "usemtl blue\nf 1 2 3 4\nusemtl red\nf 2 5 6 3\n");
+    const std::string messages = testing::internal::GetCapturedStderr();
+    ASSERT_TRUE(wasRead);
+    for (const char *message : {"The picture wood grain.png of the material red is left out.",
+                                "The picture dents.png of the material blue is left out."})
+        EXPECT_NE(messages.npos, messages.find(message)) << messages;
     EXPECT_STREQ("sign", model->name);
     ASSERT_EQ(2, model->nbMtrl);
     EXPECT_STREQ("blue", model->mtrl[0]->name);

@@ -33,6 +33,18 @@ static int shadingOf(int illumination, const std::string &name)
                                : VN_SHADING_PHONG;
 }
 
+// Options go before the name, and each begins with "-".
+static void tellPicture(std::string_view line, const std::string &material)
+{
+    line = line.substr(0, line.find_first_of("\r\n"));
+    const size_t options = line.rfind(" -");
+    if (options != line.npos) // one of them has up to three values
+        line.remove_prefix(line.rfind(' ') + 1);
+    line.remove_prefix(std::min(line.size(), line.find_first_not_of(" \t")));
+    vn_printMessage(VN_SEVERITY_WARNING, "The picture %s of the material %s is left out.",
+                    std::string(line).c_str(), material.c_str());
+}
+
 // Materials of a library that is read later are found first.
 static void readLibrary(const std::string &text, const char *path, std::vector<WavefrontMaterial> *library)
 {
@@ -58,6 +70,9 @@ static void readLibrary(const std::string &text, const char *path, std::vector<W
             material.shadingModel = shadingOf(illumination, material.name);
         } else if (word[0] == 'N') {
             good = words.number(word == "Ns" ? &material.exponent : &material.refraction);
+        } else if (word.starts_with("map_") || word == "bump" || word == "disp" || word == "decal" ||
+                   word == "refl") {
+            tellPicture(words.rest, material.name);
         }
         if (!good) {
             vn_printMessage(VN_SEVERITY_ERROR, "Invalid material file : %s.", path);
