@@ -203,7 +203,7 @@ void VN_edModelChangeName(__VN_Model *model, const char *name);
 // only the object behind the element
 void VN_edVantElemChangeName(__VN_Elem *elem, int chapter, const char *name);
 
-// third is the PREFIX; 0 refused, user told, heap text *name replaced by a proposal
+// third is the PREFIX; the heap text *name becomes the name that the element has now. 0 refused, user told: a proposal
 int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, char **name);
 
 // Asks nobody: a name that is taken gets another number. Its curves and its object follow. 0 it keeps its own
@@ -290,10 +290,12 @@ void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave); // before 
 
 // ---- Before a save, and repairs ----
 
-void vn_edGetDirtyFlags(VN_ElemDict *dict);       // objects to elements, before a save
-void vn_edAddDirtyFlags(VN_ElemDict *dict);       // the same, and elements keep the marks that they have
+// An element is `dirty` until its file is written. Who changes an object marks its element. Only models and spreadsheet
+// setups have marks of their own: before a save the first function brings them to the elements, after it the second one
+// clears those of the objects that were written
+void vn_edGetDirtyFlags(VN_ElemDict *dict);
+void vn_edResetDirtyFlags();
 int vn_edIsAlwaysDirty(int chapter);              // 1: nobody tells whether its elements were changed
-void vn_edResetDirtyFlags(int selectedOnly);      // after a save that succeeded
 void VN_edGetSelectedElements(VN_ElemDict *dict); // graph nodes to `selected`; no list comes back
 int VN_edCountSelectedElemInChap(VN_ElemDict *dict, int chapter); // as last set by the one above
 void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict); // display state, colour, root transformations

@@ -133,6 +133,11 @@ int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 a
 int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
 void VN_dialogSaveOptions();
 
+// For a save the chapter PICTURES lists each file of VN_globalMapListBuild once. The second function brings back the
+// elements that renders need, one for each entry
+void vn_dbListPictures(VN_ElemDict *dict);
+void vn_dbUnlistPictures(VN_ElemDict *dict);
+
 // Offers to copy the pictures that the textures have outside the databases, and lets the textures show the copies.
 // Fills the chapter PICTURES. 0 the user cancelled the save
 int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db);

@@ -43,6 +43,7 @@ static void copyMaterial(__VN_Model *source, __VN_Model *target)
         VN_deleteMaterialShaders(own);
         VN_materialTransfer(material, own, 1);
         VN_connectMaterialShaders(own);
+        VN_materialSetDirty(own, VN_CHANGED_MATERIALS);
         vn_printMessage(VN_SEVERITY_STATUS, " Replacing %smaterial '%s'.", target->curMtrl ? "" : "global ",
                         own->name);
     } else {

@@ -228,12 +228,6 @@ void VN_materialDispose(__VN_Model *model, __VN_Material **material)
 
 // In the scene
 
-static std::vector<__VN_Model *> modelsWith(__VN_Material *material)
-{
-    const __VN_Elem *elem = material ? VN_edGetElemFromMaterial(material, nullptr) : nullptr;
-    return vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS);
-}
-
 int VN_materialStillUsed(__VN_Material *material)
 {
     const __VN_Elem *elem = material ? VN_edGetElemFromMaterial(material, nullptr) : nullptr;
@@ -246,7 +240,10 @@ void VN_materialSetDirty(__VN_Material *material, int flags)
         return;
 
     material->dirty = 1;
-    for (__VN_Model *model : modelsWith(material)) {
+    __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
+    if (elem)
+        elem->dirty |= flags & VN_CHANGED_MATERIALS; // textures have files of their own
+    for (auto *model : vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS)) {
         vn_modelMarkChanged(model, uint32_t(flags));
         vn_mdlTxtSetDirtyHW(model, 1);
     }

@@ -136,7 +136,7 @@ int vn_materialEqual(const __VN_Material *a, const __VN_Material *b);
 
 // ---- After a change of settings
 
-// redisplay; flags go into the change marks of its models (0x40 material, 0x80 texture)
+// flags: VN_CHANGED_MATERIALS, and it is to be saved; VN_CHANGED_TEXTURES, its textures. Its models are drawn again
 void VN_materialSetDirty(__VN_Material *material, int flags);
 int VN_validMaterialBlurWidth(__VN_Material *material, float width); // setters: at least 0
 int VN_validMaterialBlurDecay(__VN_Material *material, float decay);

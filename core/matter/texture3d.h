@@ -75,7 +75,7 @@ int vn_texture3DEqual(const __VN_Texture3D *a, const __VN_Texture3D *b); // 1 wh
 // ---- After a change of settings
 
 void VN_updTxt3dTurb(__VN_Texture3D *texture);
-void VN_texture3DSetDirty(__VN_Texture3D *texture); // redisplay of it, its models and materials
+void VN_texture3DSetDirty(__VN_Texture3D *texture); // to be saved; redisplay of it, its models and materials
 
 // Setters that check
 int VN_validTxt3dNbIter(__VN_Texture3D *texture, int count);    // 1..8

@@ -31,7 +31,9 @@ int VN_texture3DStillUsed(__VN_Texture3D *texture)
 
 void VN_texture3DSetDirty(__VN_Texture3D *texture)
 {
-    const __VN_Elem *elem = texture ? VN_edGetElemFromTexture3D(texture, nullptr) : nullptr;
+    __VN_Elem *elem = texture ? VN_edGetElemFromTexture3D(texture, nullptr) : nullptr;
+    if (elem)
+        elem->dirty |= VN_CHANGED_TEXTURES;
     for (__VN_Model *model : modelsWith(elem))
         vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
     for (__VN_Material *material : materialsWith(elem))

@@ -50,9 +50,12 @@ TEST_F(ElementFlags, AChangeReachesTheElementWhoseFileHoldsIt)
         int car, door, material, texture;
     } cases[] = {{0, 0, 0, 0, 0},
                  {VN_CHANGED_GEOMETRY, 1, VN_CHANGED_GEOMETRY, 0, 0},
-                 {VN_CHANGED_MATERIALS, 1, VN_CHANGED_MATERIALS, VN_CHANGED_MATERIALS, 0},
-                 {VN_CHANGED_TEXTURES, 1, VN_CHANGED_TEXTURES, 0, VN_CHANGED_TEXTURES}};
+                 {VN_CHANGED_MATERIALS, 1, VN_CHANGED_MATERIALS, vn_dirtySinceLoad, 0},
+                 {VN_CHANGED_TEXTURES, 1, VN_CHANGED_TEXTURES, 0, vn_dirtySinceLoad}};
     for (const auto &given : cases) {
+        for (__VN_Elem *written :
+             {elemOf(car), elemOf(door), elem(VN_CHAP_MATERIALS, 0), elem(VN_CHAP_TEXTURES2D, 0)})
+            written->dirty = 0;
         door->changed = given.changes;
         vn_edGetDirtyFlags(dict);
         EXPECT_EQ(given.car, elemOf(car)->dirty) << given.changes;
@@ -66,23 +69,24 @@ TEST_F(ElementFlags, AChangeReachesTheElementWhoseFileHoldsIt)
     door->nbMtrl = 0;
 }
 
-TEST_F(ElementFlags, ASaveOfTheSelectionLeavesTheRestChanged)
+TEST_F(ElementFlags, ObjectsStayChangedUntilTheirElementsAreWritten)
 {
     __VN_Model *car = newModel("car"), *ship = newModel("ship");
-    show(car)->selected = VN_SELECTED_NODE;
+    show(car);
     show(ship);
     car->changed = ship->changed = VN_CHANGED_NAME;
     VN_SprdSetup setup = {};
     setup.modified = 1;
     add(VN_CHAP_SPREADSHEET_SETUP, "setup", &setup);
-    elem(VN_CHAP_SPREADSHEET_SETUP, 0)->dirty = 0; // it was written
 
-    vn_edResetDirtyFlags(1);
+    elemOf(car)->dirty = 0; // it was written
+    vn_edResetDirtyFlags();
     EXPECT_EQ(0u, car->changed);
     EXPECT_EQ(VN_CHANGED_NAME, ship->changed);
     EXPECT_EQ(1, setup.modified);
 
-    vn_edResetDirtyFlags(0);
+    elemOf(ship)->dirty = elem(VN_CHAP_SPREADSHEET_SETUP, 0)->dirty = 0;
+    vn_edResetDirtyFlags();
     EXPECT_EQ(0u, ship->changed);
     EXPECT_EQ(0, setup.modified);
     EXPECT_EQ(1, setup.saved);

@@ -173,6 +173,7 @@ TEST_F(Hierarchy, ARefusedNameComesBackAsAProposal)
         {0, "a", "b", 0, "b1",
          "In <MODELS>: The requested name|\"a-b\" is already used by|another element. Please use a different "
          "name."},
+        {0, "a", "my vase*2", 1, "my_vase_2", nullptr},
         {0, "a", "cube", 1, "cube", nullptr},
     };
     for (const auto &given : cases) {
@@ -181,8 +182,9 @@ TEST_F(Hierarchy, ARefusedNameComesBackAsAProposal)
         char *name = strdup(given.name);
         EXPECT_EQ(given.answer, VN_edElementChangeName(ball, models, given.prefix, &name)) << given.name;
         EXPECT_STREQ(given.after, name);
-        EXPECT_EQ(given.told ? std::vector<std::string>{given.told} : std::vector<std::string>{},
-                  user.asked);
+        if (given.answer)
+            EXPECT_STREQ(given.after, static_cast<__VN_Model *>(ball->data)->name);
+        EXPECT_EQ(given.told ? std::vector<std::string>{given.told} : std::vector<std::string>{}, user.asked);
         free(name);
     }
     EXPECT_STREQ("a-cube.1-0", ball->listNode->fullName);

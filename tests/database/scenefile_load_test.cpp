@@ -132,7 +132,7 @@ TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
     // Only what its curves moved needs saving, but another database gets the same scene.
     vn_edGetDirtyFlags(dict);
     for (int i = 0; i < 3; ++i)
-        EXPECT_EQ(i == 0, elem(VN_CHAP_MODELS, i)->dirty) << i;
+        EXPECT_EQ(i == 0, elem(VN_CHAP_MODELS, i)->dirty & ~vn_dirtySinceLoad) << i;
     ASSERT_EQ(1, save(makeDatabase("copy")));
     EXPECT_EQ(read("db/SCENES/town.1-0.dsc"), read("copy/SCENES/town.1-0.dsc"));
     EXPECT_EQ(read("db/ANIMATION/town-car1.1-0.ani"), read("copy/ANIMATION/town-car1.1-0.ani"));
@@ -148,7 +148,8 @@ TEST_F(SceneLoad, GivesEveryKindOfObject)
     vn_edGetDirtyFlags(dict);
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
         for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i)
-            EXPECT_EQ(0, elem(kind, i)->dirty + elem(kind, i)->isNew) << elem(kind, i)->listNode->fullName;
+            EXPECT_EQ(vn_dirtySinceLoad, elem(kind, i)->dirty | elem(kind, i)->isNew)
+                << elem(kind, i)->listNode->fullName;
     ASSERT_EQ(1, save(makeDatabase("copy")));
     EXPECT_EQ(read("db/SCENES/town.1-0.dsc"), read("copy/SCENES/town.1-0.dsc"));
 }

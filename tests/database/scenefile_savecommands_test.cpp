@@ -1,5 +1,11 @@
+#include <functional>
+
 #include "core/anim/element_anim.h"
+#include "core/anim/expression_parse.h"
+#include "core/anim/updlist.h"
 #include "core/database/listnode.h"
+#include "core/render/rencontrol.h"
+#include "core/system/text.h"
 #include "tests/database/saved_scene.h"
 #include "tests/database/scripted_dialogs.h"
 
@@ -109,6 +115,108 @@ TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
     EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
     EXPECT_EQ(0u, car->changed);
     EXPECT_EQ(VN_CHANGED_GEOMETRY, road->changed);
+}
+
+// Whatever was changed, worn or not, is in the scene's files after a save of all, also when one went before that had left
+// something out.
+TEST_F(SaveCommands, OfAllBringWhatOthersHaveLeftOut)
+{
+    VN_standaloneRenderer = 1; // nothing to draw
+    __VN_Model *wall = newModel("wall");
+    newModel("door", wall);
+    VN_graflistAddData(list, wall, VN_GRAF_MODEL, 0);
+    show("bowl");
+    for (const char *name : {"paint", "spare"}) {
+        __VN_Material *material = VN_materialAllocate();
+        snprintf(material->name, sizeof material->name, "%s", name);
+        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
+        if (material->name[0] == 'p')
+            VN_materialAssociate(wall, material, 1, 0, 0);
+        __VN_LclMap *texture = VN_textureAllocate();
+        VN_strSet(&texture->name, name);
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        if (material->name[0] == 'p') {
+            vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture);
+            VN_edModelSetLTexture2D(material, texture);
+        }
+    }
+    nameScene("town");
+    VN_Expression *formula = nullptr;
+    VN_genCusExprParsingTree("SCENE town.fostrt = 3 + bowl1.etrnx", nullptr, 0, &formula, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(formula, nullptr, -1)) << VN_expGetParsingErrorMsg();
+
+    const auto object = [this](VN_ChapKind kind, const std::string &name) {
+        const VN_ElemList &elems = dict->chapters[chapter(kind)];
+        for (int i = 0; i < elems.nbElems; ++i)
+            if (elems.elems[i]->data && std::string(elems.elems[i]->listNode->name).starts_with(name))
+                return elems.elems[i]->data.object;
+        ADD_FAILURE() << name;
+        return static_cast<void *>(nullptr);
+    };
+    const auto material = [&](const char *name) {
+        return static_cast<__VN_Material *>(object(VN_CHAP_MATERIALS, name));
+    };
+    const auto texture = [&](const char *name) {
+        return static_cast<__VN_LclMap *>(object(VN_CHAP_TEXTURES2D, name));
+    };
+    const auto model = [&](const char *name) {
+        return static_cast<__VN_Model *>(object(VN_CHAP_MODELS, name));
+    };
+    const auto select = [&](const char *name) {
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            node->selected = name && node->data == model(name) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+    };
+
+    const struct {
+        const char *what;
+        std::function<void()> save;
+    } others[] = {{"the scene, only what is selected",
+                   [&] {
+                       select("bowl");
+                       EXPECT_EQ(1, save(db, 0, 1));
+                   }},
+                  {"the selected models",
+                   [&] {
+                       select("wall");
+                       confirm(1);
+                       VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+                   }},
+                  {"the scene without materials and textures",
+                   [&] {
+                       VN_elemdictSetSaveOptions(1, 0);
+                       EXPECT_EQ(1, save(db));
+                       VN_elemdictSetSaveOptions(0, 0);
+                   }},
+                  {"none", [] {}}};
+    float value = 0.25f;
+    for (const auto &other : others) {
+        SCOPED_TRACE(other.what);
+        ASSERT_EQ(1, save(db)); // what was loaded counts as changed
+        dict->db = db;
+        value += 0.125f;
+        for (const char *name : {"paint", "spare"}) {
+            material(name)->reflect = texture(name)->uOffset = value;
+            VN_materialSetDirty(material(name), VN_CHANGED_MATERIALS);
+            VN_texture2DSetDirty(texture(name));
+        }
+        model("door")->trans.y = value;
+        vn_modelMarkChanged(model("door"), VN_CHANGED_TRANSLATION);
+
+        other.save();
+        select(nullptr);
+        ASSERT_EQ(1, save(db));
+        const std::string latest = VN_elemdictCreateDefaultDsc(dict)->listNode->fullName;
+        clearScene();
+        ASSERT_EQ(1, load(db, latest.c_str()));
+        for (const char *name : {"paint", "spare"}) {
+            EXPECT_EQ(value, material(name)->reflect) << name;
+            EXPECT_EQ(value, texture(name)->uOffset) << name;
+        }
+        EXPECT_EQ(value, model("door")->trans.y);
+        model("bowl")->trans.x = value;
+        VN_sceneFrameUpdate(1);
+        EXPECT_EQ(3 + value, VN_defaultControl.fog.fostrt);
+    }
 }
 
 TEST_F(SaveCommands, OfOneFileTellItsPath)

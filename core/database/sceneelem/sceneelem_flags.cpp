@@ -52,13 +52,14 @@ static void markTextures(__VN_LclMap *first, __VN_Texture3D *solid, uint32_t cha
         markDirty(VN_edGetElemFromTexture3D(solid, nullptr), changes);
 }
 
-// Materials and textures have no marks of their own: each model knows whether its were changed.
+// Some commands tell only the model that something about its looks has changed. That may be one of its materials or
+// textures, so these are written to be sure, as after a load.
 static void markModel(__VN_Model *model)
 {
     markDirty(VN_edGetElemFromModel(model, nullptr), model->changed);
 
-    const uint32_t materials = model->changed & VN_CHANGED_MATERIALS;
-    const uint32_t textures = model->changed & VN_CHANGED_TEXTURES;
+    const uint32_t materials = model->changed & VN_CHANGED_MATERIALS ? vn_dirtySinceLoad : 0;
+    const uint32_t textures = model->changed & VN_CHANGED_TEXTURES ? vn_dirtySinceLoad : 0;
     if (!materials && !textures)
         return;
 
@@ -83,15 +84,6 @@ static void markRoots(VN_ElemDict *dict)
     });
 }
 
-void vn_edGetDirtyFlags(VN_ElemDict *dict)
-{
-    for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
-        if (!vn_shdChapInfoFromChapId(chapter)) // shader instances mark their elements at each change
-            for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
-                dict->chapters[chapter].elems[i]->dirty = 0;
-    vn_edAddDirtyFlags(dict);
-}
-
 int vn_edIsAlwaysDirty(int chapter)
 {
     for (const VN_ChapKind kind :
@@ -103,7 +95,7 @@ int vn_edIsAlwaysDirty(int chapter)
     return 0;
 }
 
-void vn_edAddDirtyFlags(VN_ElemDict *dict)
+void vn_edGetDirtyFlags(VN_ElemDict *dict)
 {
     if (!dict)
         return;
@@ -121,24 +113,22 @@ void vn_edAddDirtyFlags(VN_ElemDict *dict)
                 dict->chapters[chapter].elems[i]->dirty = 1;
 }
 
-void vn_edResetDirtyFlags(int selectedOnly)
+void vn_edResetDirtyFlags()
 {
-    // A selected part of a hierarchy isn't saved when the root, which has the file, isn't selected.
-    int rootSelected = 0;
-    forEachModelNode([&](const __VN_GrafNode *node, __VN_Model *model) {
-        if (node->type == VN_GRAF_MODEL)
-            rootSelected = node->selected;
-        if (!selectedOnly || (rootSelected && node->selected))
+    forEachModelNode([](const __VN_GrafNode *, __VN_Model *model) {
+        const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+        if (!elem || !elem->dirty)
             model->changed = 0;
     });
 
     VN_ElemDict *dict = vn_currentDict();
-    if (selectedOnly || !dict)
+    if (!dict)
         return;
     forEachLive(vn_chapterOfKind(dict, VN_CHAP_SPREADSHEET_SETUP), [](const __VN_Elem *elem) {
-        if (auto *setup = static_cast<VN_SprdSetup *>(elem->data)) {
-            setup->modified = elem->dirty;
-            setup->saved = !elem->dirty;
+        auto *setup = static_cast<VN_SprdSetup *>(elem->data);
+        if (setup && !elem->dirty) {
+            setup->modified = 0;
+            setup->saved = 1;
         }
     });
 }

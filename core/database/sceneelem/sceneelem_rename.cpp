@@ -125,8 +125,9 @@ int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, cha
                       "\"" + full + "\" is already used by", "another element. Please use a different name.");
     }
 
-    vn_edAnimElemChangeName(elem, chapter, formerName.c_str(), vn_textIsEmpty(prefix) ? nullptr : prefix,
-                            *name);
+    VN_strSet(name, node->name); // what a file name can't have was left out
+    vn_edAnimElemChangeName(elem, chapter, formerName.c_str(),
+                            vn_textIsEmpty(node->prefix) ? nullptr : node->prefix, *name);
     VN_edVantElemChangeName(elem, chapter, *name);
     return 1;
 }

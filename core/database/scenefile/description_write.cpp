@@ -29,6 +29,7 @@
 #include "core/model/named_selection.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/tokens.h"
 #include "core/ui/status.h"
 
@@ -67,7 +68,8 @@ constexpr Pairs pairs[] = {
     {{VN_CHAP_SCENES, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_TEXTURES2D,
       VN_CHAP_TEXTURES3D},
      {VN_CHAP_ANIMATION}},
-    {{VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D},
+    {{VN_CHAP_SCENES, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_TEXTURES2D,
+      VN_CHAP_TEXTURES3D},
      {VN_CHAP_EXPRESSIONS},
      false},
     {{VN_CHAP_NSELECTIONS},
@@ -568,8 +570,8 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
     vn_schematicSettle();
     VN_dbSetChapter(db, dict->chapters[VN_cid.id[VN_CHAP_SCENES]].name);
     VN_dbfilepathBuild(db);
-    const std::string path =
-        std::string(db->curChapPath) + scene->listNode->subdir + scene->listNode->fullName;
+    const std::string path = VN_diskPath(
+        std::string(db->curChapPath) + scene->listNode->subdir + scene->listNode->fullName, ".dsc");
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.dsc", path.c_str());
 

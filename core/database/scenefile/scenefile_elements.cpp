@@ -8,6 +8,7 @@
 
 #include <optional>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -109,7 +110,7 @@ struct Save {
     int filter; // chapter, -1 all
     int *ask;
     std::optional<DatabaseFiles> files; // nothing while all goes into one stream
-    std::vector<__VN_Elem *> written;
+    std::unordered_set<const __VN_Elem *> written;
     int error = 0; // errno of the file that failed
 };
 
@@ -200,7 +201,7 @@ static Outcome writeVersion(Save &save, int chapter, __VN_Elem *elem,
         save.error = errno;
         return Outcome::failed;
     }
-    save.written.push_back(elem);
+    save.written.insert(elem);
     return Outcome::done;
 }
 
@@ -334,13 +335,24 @@ static void settleOrigin(const Save &save)
         elem->listNode->origin = save.db->path;
 }
 
+// What a save has left out, for the selection, by its options, or because it is deleted, is still to be written.
+static bool isSaved(const Save &save, int chapter, const __VN_Elem *elem)
+{
+    const VN_ElemList &list = save.dict->chapters[chapter];
+    const bool inFileOfRoot = elem->hierLevel > 0 && elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
+    const __VN_Elem *file = inFileOfRoot ? list.elems[elem->hierRoot] : elem;
+    const bool hasOwnFile = !isWrittenElsewhere(chapter) && list.kind == VN_STORED_IN_DATABASE &&
+                            file->hierLevel == 0 && file->data && file->listNode;
+    return hasOwnFile ? save.written.contains(file) : !save.selectedOnly || elem->selected;
+}
+
 // The description's element is settled by its own file.
 static void clearMarks(const Save &save)
 {
     for (int chapter = 0; chapter < save.dict->nbChapters; ++chapter) {
         const VN_ElemList &list = save.dict->chapters[chapter];
         for (int i = 0; i < list.nbElems && isAdmitted(save, chapter); ++i)
-            if (chapter != VN_cid.id[VN_CHAP_SCENES] && (!save.selectedOnly || list.elems[i]->selected)) {
+            if (chapter != VN_cid.id[VN_CHAP_SCENES] && isSaved(save, chapter, list.elems[i])) {
                 list.elems[i]->dirty = 0;
                 list.elems[i]->isNew = VN_ELEM_SETTLED;
             }

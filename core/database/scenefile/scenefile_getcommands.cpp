@@ -39,6 +39,7 @@ static bool hasEntered(VN_ElemDict *dict, VN_ChapKind kind)
 
 static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int filter)
 {
+    const bool isOpen = VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_MODELS)) > 0;
     VN_elemdictAddSelElemsFromDb(dict, &VN_dbed, 0);
     VN_elemdictMoveElemsFromOutsideChapter(dict);
     if (chapter == VN_cid.id[VN_CHAP_STRUCT_KEYS] || chapter == VN_cid.id[VN_CHAP_ANIMATION]) {
@@ -52,6 +53,8 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
     VN_cursorChange(VN_CURSOR_NORMAL);
     if (!loaded)
         VN_displayStatusError("The scene can't be loaded: its description or that of a part can't be read");
+    else if (isScene && isOpen)
+        VN_displayStatusMessage("The scene was added to the one that was open");
 }
 
 void VN_dialogGetFromDatabase(int chapter, int mode)

@@ -41,6 +41,7 @@
 #include "core/model/transform.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/system/latin.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
@@ -76,8 +77,8 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db)
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
     forEachNew(dict, VN_cid.id[VN_CHAP_SCENES], [&](const __VN_Elem *scene) {
-        const std::string path =
-            std::string(db->curChapPath) + scene->listNode->subdir + scene->listNode->fullName + ".dsc";
+        const std::string path = VN_diskPath(std::string(db->curChapPath) + scene->listNode->subdir +
+                                             scene->listNode->fullName + ".dsc");
         const bool exists = access(path.c_str(), R_OK) == 0;
         const bool isWhole = exists && VN_dbDescriptionIsWhole(path.c_str());
         if (exists && !isWhole)
@@ -371,9 +372,13 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     updateEditors(dict, wholeScene);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         forEachNew(dict, chapter, [](__VN_Elem *elem) { elem->dirty = vn_dirtySinceLoad; });
-    VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_SETTLED);
+
+    // Single elements of another database are new in the scene's, which stays its own.
+    const bool isGuest = !wholeScene && dict->db && dict->db != db;
+    VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, isGuest ? VN_ELEM_MADE : VN_ELEM_SETTLED);
     evaluate(dict);
-    dict->db = db;
+    if (!isGuest)
+        dict->db = db;
     vn_checkScene(1);
     return 1;
 }

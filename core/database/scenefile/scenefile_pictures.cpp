@@ -13,6 +13,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/graphic/graflist.h"
+#include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
@@ -39,13 +40,6 @@ std::string picturesPath(VN_DbInfo *db)
     VN_dbSetChapter(db, "PICTURES");
     VN_dbfilepathBuild(db);
     return db->curChapPath;
-}
-
-void listPictures(VN_ElemDict *dict)
-{
-    VN_elemlistDispose(&dict->chapters[VN_cid.id[VN_CHAP_PICTURES]], 0);
-    for (glb_map *picture = VN_grafLists[VN_procData->grafIndex].mapList; picture; picture = picture->next)
-        VN_elemdictAddPicture(dict, picture->name, picture, 1);
 }
 
 // In a system database, in the write database, or nowhere: the stand-in for a picture that wasn't found.
@@ -208,9 +202,24 @@ int copyPictures(PictureCopy *run, int count)
 
 } // namespace
 
+void vn_dbListPictures(VN_ElemDict *dict)
+{
+    VN_elemlistDispose(&dict->chapters[VN_cid.id[VN_CHAP_PICTURES]], 0);
+    for (glb_map *picture = VN_grafLists[VN_procData->grafIndex].mapList; picture; picture = picture->next)
+        if (strcmp(picture->name, vn_noPicture) != 0)
+            VN_elemdictAddPicture(dict, picture->name, picture, 1);
+}
+
+void vn_dbUnlistPictures(VN_ElemDict *dict)
+{
+    VN_elemlistDispose(&dict->chapters[VN_cid.id[VN_CHAP_PICTURES]], 0);
+    VN_globalMapListDelete();
+    VN_globalMapListBuild();
+}
+
 int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db)
 {
-    listPictures(dict);
+    vn_dbListPictures(dict);
     PictureCopy run{dict, picturesPath(db), true, {}};
     const int pictures = VN_elemlistCountValidElems(&chapter(run, VN_CHAP_PICTURES));
     const int outside = markOutside(run);

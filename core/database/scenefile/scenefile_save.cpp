@@ -107,7 +107,7 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
         return 0;
     }
     if (!backup)
-        vn_edResetDirtyFlags(0);
+        vn_edResetDirtyFlags();
     return 1;
 }
 
@@ -132,7 +132,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         AllOrNone files;
         VN_edGetElementsGrafNodeInfo(dict);
         if (dict == vn_currentDict())
-            vn_edAddDirtyFlags(dict); // some callers mark elements, others only their objects
+            vn_edGetDirtyFlags(dict); // some callers mark elements, others only their objects
         if (selectedOnly) {
             VN_edGetSelectedElements(dict);
             vn_elemdictUpdateHierarchies(dict);

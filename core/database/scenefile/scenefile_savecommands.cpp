@@ -22,6 +22,7 @@
 #include "core/editors/db_dialog/rows.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
+#include "core/system/latin.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
@@ -107,8 +108,7 @@ static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     VN_edGetSelectedElements(dict);
     if (!VN_elemdictSaveElements(dict, db, 1, 0, chapter, &ask))
         return 0;
-    if (chapter == VN_cid.id[VN_CHAP_MODELS]) // a model isn't saved with its material
-        vn_edResetDirtyFlags(1);
+    vn_edResetDirtyFlags();
     return 1;
 }
 
@@ -121,9 +121,7 @@ static int saveScene(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, const c
     if (saved)
         names.settle();
     names.restore(); // before elements go
-    VN_elemlistDispose(&dict->chapters[VN_cid.id[VN_CHAP_PICTURES]], 0);
-    VN_globalMapListDelete();
-    VN_globalMapListBuild();
+    vn_dbUnlistPictures(dict);
     return saved;
 }
 
@@ -154,8 +152,7 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
     VN_DbInfo *db = VN_pDbiout; // the dialog may have changed it
     if (dict->db != db)
         VN_elemdictSetNewFlag(dict, -1, VN_ELEM_MADE);
-    else
-        vn_edGetDirtyFlags(dict);
+    vn_edGetDirtyFlags(dict);
     VN_globalMapListBuild();
 
     const WriteLock lock(db);
@@ -177,8 +174,9 @@ static void setPath(VN_ElemDict *dict, int chapter, VN_DbListNode *node, const c
 
     char prefixed[1024]; // pictures have no versions
     VN_dbfilenameSetPrefix(prefixed, node);
-    const std::string path = std::string(VN_pDbiout->curChapPath) +
-                             (chapter == VN_cid.id[VN_CHAP_PICTURES] ? prefixed : node->fullName);
+    const char *name = chapter == VN_cid.id[VN_CHAP_PICTURES] ? prefixed : node->fullName;
+    const std::string path =
+        VN_diskPath(std::string(VN_pDbiout->curChapPath) + name, std::string(".") + suffix);
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.%s", path.c_str(), suffix);
 }

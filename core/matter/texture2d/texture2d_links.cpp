@@ -45,10 +45,11 @@ void vn_mdlTxtSetDirtyHW(__VN_Model *model, int recursive)
 
 void VN_texture2DSetDirty(__VN_LclMap *texture)
 {
-    const __VN_Elem *elem = texture ? VN_edGetElemFromTexture2D(texture, nullptr) : nullptr;
+    __VN_Elem *elem = texture ? VN_edGetElemFromTexture2D(texture, nullptr) : nullptr;
     if (!elem)
         return;
 
+    elem->dirty |= VN_CHANGED_TEXTURES;
     texture->glUpdate |= 2;
     texture->boundKey = -1;
     for (auto *model : vn_wearers<__VN_Model>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS)) {
