@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 
+#include "core/system/latin.h"
 #include "host/job.h"
 #include "host/memory.h"
 #include "host/messages.h"
@@ -60,7 +61,7 @@ std::string openScene(DK_Tool &tool, Job &job)
         return ""; // the panel asks for it
 
     const std::string file = findScene(job.database, job.scene);
-    tool.set("_dbPath", std::filesystem::canonical(job.database).c_str());
+    tool.set("_dbPath", std::filesystem::canonical(VN_diskPath(job.database)).c_str());
     tool.set("_fullScnName", file.c_str());
     if (!tool.open())
         throw Failure("The scene " + job.scene + " can't be loaded.");
@@ -159,12 +160,17 @@ int run(Job job)
 void convert(const Job &job)
 {
     const Messages messages;
-    if (!job.convertScene.empty())
-        exportModels(job);
-    else if (QLN_isModelFile(job.convertFrom.c_str()))
-        importModel(job.convertFrom, job.convertTo);
-    else
-        convertPicture(job.convertFrom, job.convertTo);
+    try {
+        if (!job.convertScene.empty())
+            exportModels(job);
+        else if (QLN_isModelFile(job.convertFrom.c_str()))
+            importModel(job.convertFrom, job.convertTo);
+        else
+            convertPicture(job.convertFrom, job.convertTo);
+    } catch (...) {
+        messages.printReasons();
+        throw;
+    }
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/ui/status.h"
 #include "host/watch.h"
 #include "platform/hostkit/message.h"
@@ -18,7 +19,7 @@ static std::string trimmed(std::string text)
 
 static void print(const std::string &text)
 {
-    fprintf(stderr, "%s%s\n", Watch::clearLine(), text.c_str());
+    fprintf(stderr, "%s%s\n", Watch::clearLine(), VN_utf8FromLatin(text).c_str());
 }
 
 void Messages::hear(int kind, const char *text)

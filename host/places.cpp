@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/database/scenefile.h"
+#include "core/system/latin.h"
 #include "core/system/temporary.h"
 #include "host/job.h"
 
@@ -57,20 +58,20 @@ static void checkDescription(const fs::path &path)
 
 std::string findScene(const std::string &database, const std::string &name)
 {
-    const fs::path folder = fs::path(database) / "SCENES";
+    const fs::path folder = fs::path(VN_diskPath(database)) / "SCENES";
     if (!fs::is_directory(folder))
         throw Failure("There is no scene database in " + database + ".");
 
     std::vector<std::string> versions;
     std::set<std::string> others;
     for (const fs::directory_entry &entry : fs::directory_iterator(folder)) {
-        const std::string file = entry.path().filename();
+        const std::string file = entry.path().filename(), text = VN_utf8FromLatin(file);
         if (!file.ends_with(".dsc"))
             continue;
-        if (name == file || name + ".dsc" == file || name == sceneName(file))
+        if (name == text || name + ".dsc" == text || name == sceneName(text))
             versions.push_back(file);
         else
-            others.insert(sceneName(file));
+            others.insert(sceneName(text));
     }
     if (versions.empty()) {
         std::string sentence = name.empty() ? "Name a scene of " + database + ", too."
@@ -93,7 +94,8 @@ std::string prepareOutput(const std::string &chosen, const std::string &name)
 {
     std::error_code reason;
     const bool isFolder = chosen.ends_with('/') || fs::is_directory(chosen, reason);
-    const fs::path prefix = chosen.empty() || isFolder ? fs::path(chosen) / name : fs::path(chosen);
+    const fs::path prefix =
+        chosen.empty() || isFolder ? fs::path(chosen) / VN_utf8FromLatin(name) : fs::path(chosen);
 
     const fs::path folder = prefix.has_parent_path() ? prefix.parent_path() : ".";
     fs::create_directories(folder, reason);

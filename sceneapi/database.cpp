@@ -2,6 +2,7 @@
 
 #include "sceneapi/database.h"
 
+#include <errno.h>
 #include <string.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -15,6 +16,7 @@
 #include "core/database/listnode.h"
 #include "core/model/current_scene.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/process.h"
 #include "sceneapi/caller_text.h"
 #include "sceneapi/types.h"
@@ -68,7 +70,7 @@ char *QLN_extractPathSeparator(const char *path)
 static VN_DbInfo *databaseGetByPath(const char *path)
 {
     struct stat wanted, listed;
-    if (stat(path, &wanted) != 0)
+    if (stat(VN_diskPath(path).c_str(), &wanted) != 0)
         return nullptr;
 
     for (int i = 0; i < VN_dbdir.count; ++i)
@@ -91,7 +93,7 @@ static VN_DbInfo *databaseGet(const char *path)
 
 static std::string fullPath(const char *name)
 {
-    return QLN_extractPathSeparator(name) ? name : std::string(VN_cwd) + "/" + name;
+    return VN_diskPath(QLN_extractPathSeparator(name) ? name : std::string(VN_cwd) + "/" + name);
 }
 
 static bool isDatabase(std::string path)
@@ -182,12 +184,33 @@ int QLN_databaseLoad(const char *path, int *dbase)
     return 0;
 }
 
-static VN_DbInfo *create(const char *name, const std::string &path, int writeList)
+static std::string whyNotCreated(int result)
+{
+    switch (result) {
+    case 61:
+        return "it would lie in another database";
+    case 62:
+        return "there is one already";
+    case 63:
+        return "something else is there";
+    case 64:
+        return errno == EINVAL ? "the list of databases can't have such a name" : strerror(errno);
+    case 66:
+        return "the list of databases can't be written";
+    }
+    return "a folder in it can't be made";
+}
+
+// Null, and the caller's client is told why: it can't be made.
+static VN_DbInfo *create(const char *caller, const char *name, const std::string &path, int writeList)
 {
     VN_DbInfo *db = nullptr;
     const int result =
         VN_dbCreateDatabase(vn_currentDict(), &VN_dbdir, &db, &VN_cid, name, path.c_str(), VN_cwd, writeList);
-    return result == created ? db : nullptr;
+    if (result == created)
+        return db;
+    VN_error(VN_ERR_CREATE_DATABASE, caller, (path + ": " + whyNotCreated(result)).c_str());
+    return nullptr;
 }
 
 int QLN_databaseNew(const char *path, const char *name, int writeList, int *dbase)
@@ -202,9 +225,9 @@ int QLN_databaseNew(const char *path, const char *name, int writeList, int *dbas
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseNew: path and name strings too long");
 
     const std::string full = std::string(path) + "/" + name;
-    VN_DbInfo *db = create(name, full, writeList);
+    VN_DbInfo *db = create("QLN_databaseNew()", name, full, writeList);
     if (!db)
-        return VN_error(VN_ERR_CREATE_DATABASE, "QLN_databaseNew()", full.c_str());
+        return VN_ERR_CREATE_DATABASE;
     *dbase = databaseGetId(db);
 
     return 0;
@@ -346,11 +369,11 @@ int QLN_dbCreate(const char *path, const char *name, int writeList)
         full += '/';
     full += name;
 
-    VN_DbInfo *db = full.size() > pathLimit ? nullptr : create(name, full, writeList);
-    if (!db)
+    if (full.size() > pathLimit) {
         VN_error(VN_ERR_CREATE_DATABASE, "QLN_dbCreate()", full.c_str());
-
-    return databaseGetId(db);
+        return 0;
+    }
+    return databaseGetId(create("QLN_dbCreate()", name, full, writeList));
 }
 
 int QLN_dbDelete(int dbase, int force)

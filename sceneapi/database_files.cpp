@@ -16,6 +16,7 @@
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/new_file.h"
 #include "core/system/text.h"
 #include "sceneapi/database.h"
@@ -42,7 +43,18 @@ static std::string setupFile;
 static std::string setupPath(VN_DbInfo *db, const __VN_Elem *elem)
 {
     qln_enterChapter(db, "SETUP_VANT");
-    return std::string(db->curChapPath) + elem->listNode->fullName + ".sts";
+    return VN_diskPath(std::string(db->curChapPath) + elem->listNode->fullName + ".sts");
+}
+
+// The file that a name means, without its suffix: the first version when it tells none, as such a name is written.
+static std::string sceneFile(VN_DbInfo *db, const char *scene)
+{
+    const std::string name = scene, first = name + ".1-0";
+    qln_enterChapter(db, "SCENES");
+    const auto isThere = [db](const std::string &file) {
+        return VN_dbCheckFileExistence(VN_diskPath(db->curChapPath + file + ".dsc").c_str()) != 0;
+    };
+    return !isThere(name) && isThere(first) ? first : name;
 }
 
 int QLN_dbSceneRead(int dbase, int dict, const char *scene)
@@ -57,7 +69,7 @@ int QLN_dbSceneRead(int dbase, int dict, const char *scene)
     VN_pDbiin = db;
     const QLN_Scene handle = qln_sceneOfDict(dict);
     return qln_inScene(&handle, [&] {
-        if (!VN_dbLoadScene(VN_elemDicts[dict], db, scene))
+        if (!VN_dbLoadScene(VN_elemDicts[dict], db, sceneFile(db, scene).c_str()))
             return VN_error(VN_ERR_READ_SCENE, "QLN_dbSceneRead()", scene);
 
         const VN_ElemList &setups = VN_elemDicts[dict]->chapters[VN_cid.id[VN_CHAP_SETUP_VANT]];
@@ -140,7 +152,7 @@ int QLN_dbSceneDelete(int dbase, const char *scene, int mode)
     if (!mode || !scene)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_dbSceneDelete()");
 
-    return qln_deleteScene(db, scene, mode, 0, "QLN_dbSceneDelete()");
+    return qln_deleteScene(db, sceneFile(db, scene).c_str(), mode, 0, "QLN_dbSceneDelete()");
 }
 
 // --- elements
@@ -241,7 +253,7 @@ static int lockPath(int dbase, const char *chapter, const char *element, const c
     qln_enterChapter(db, chapter);
     const int index =
         VN_elemdictFindListByName(VN_elemDicts[qln_sceneTable->defaultScene.dictIndex], chapter);
-    *path = std::string(db->curChapPath) + element + "." + VN_edGetSuffixFromChapter(index);
+    *path = VN_diskPath(std::string(db->curChapPath) + element + "." + VN_edGetSuffixFromChapter(index));
 
     return 0;
 }

@@ -10,8 +10,10 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
+#include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "sceneapi/database.h"
 #include "sceneapi/element.h"
 #include "sceneapi/element_files.h"
@@ -74,7 +76,11 @@ int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene)
 static int saveScene(VN_DbInfo *db, int noNameCheck, const char *caller)
 {
     VN_ElemDict *dict = vn_currentDict();
-    if (VN_dbSaveScene(db, dict, 0, 0, nullptr, noNameCheck))
+    VN_globalMapListBuild();
+    vn_dbListPictures(dict);
+    const int saved = VN_dbSaveScene(db, dict, 0, 0, nullptr, noNameCheck);
+    vn_dbUnlistPictures(dict);
+    if (saved)
         return 0;
 
     const __VN_Elem *scene = VN_elemdictGetElemFromScene(dict, nullptr);
@@ -153,8 +159,9 @@ int qln_saveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, con
             return status;
         elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
 
-        const std::string path = targetPath(db, chapter, elem, file);
-        const std::string full = path + "." + VN_edGetSuffixFromChapter(chapter);
+        const std::string suffix = std::string(".") + VN_edGetSuffixFromChapter(chapter);
+        const std::string path = VN_diskPath(targetPath(db, chapter, elem, file), suffix);
+        const std::string full = path + suffix;
         if (VN_dbCheckFileExistence(full.c_str()))
             return VN_error(VN_ERR_FILE_EXISTS, "qln_saveAs():", full.c_str());
 

@@ -6,6 +6,8 @@
 #include <sys/stat.h>
 
 #include "core/system/alloc.h"
+#include "core/system/latin.h"
+#include "core/system/text.h"
 
 VN_DbDir VN_dbdir;
 VN_DbInfo *VN_pDbiin, *VN_pDbiout, *VN_pDbLib;
@@ -43,6 +45,8 @@ VN_DbInfo *VN_dbDirAddDatabase(VN_DbDir *dir, char *name, char *path)
     VN_dbInfoInit(db);
     db->name = name;
     db->path = path;
+    if (path)
+        VN_strSet(&db->path, VN_diskPath(path).c_str());
 
     dbs[dir->count++] = db;
     dir->modified = 1;

@@ -2,13 +2,19 @@
 
 #include <string>
 
+#include "core/system/latin.h"
 #include "core/system/process.h"
 
 // What a texture without a picture has as its name
 inline constexpr char vn_noPicture[] = "NO_NAME";
 
+// Told by the load of a scene and again by its render; who hears both shows it once
+inline constexpr char vn_pictureIsMissing[] = "The picture %s is missing: a default one takes its place";
+
 // The file of a texture's picture, by its name: in the texture directory, unless the name begins with "/".
 inline std::string vn_picturePath(const std::string &name)
 {
-    return name.starts_with('/') ? name : std::string(VN_texturePath ? VN_texturePath : ".") + "/" + name;
+    return VN_diskPath(
+        name.starts_with('/') ? name : std::string(VN_texturePath ? VN_texturePath : ".") + "/" + name,
+        ".pic");
 }

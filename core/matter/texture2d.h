@@ -164,8 +164,9 @@ int vn_textureEqual(const __VN_LclMap *a, const __VN_LclMap *b);
 
 // ---- After a change of settings
 
-void VN_texture2DSetDirty(__VN_LclMap *texture); // redisplay of it, its models and materials
-void VN_updTxt2dEffects(__VN_LclMap *texture);   // `effectOn` after a change of amounts or method
+// it is to be saved, and drawn again with its models and materials
+void VN_texture2DSetDirty(__VN_LclMap *texture);
+void VN_updTxt2dEffects(__VN_LclMap *texture); // `effectOn` after a change of amounts or method
 
 // wrap flags from the method, then the scale limits; model may be null
 void VN_txt2dSetWrap(__VN_Model *model, __VN_LclMap *texture);
@@ -270,9 +271,13 @@ void VN_globalMapListDelete(); // frees all entries, nulls every `mapEntry`
 void VN_setFileName(__VN_LclMap *texture, int frame);
 char *VN_stripPicExtension(char *text); // trims blanks and ".pic" in place; null when nothing is left
 
+// A texture that was read from that database, and names a picture in another one, shows the picture of the same name in
+// its own, if there is one: the database may be a copy of the other
+void vn_texture2DUseOwnDatabase(const VN_DbInfo *db, VN_ElemDict *dict, __VN_LclMap *texture);
+
 // Looks for a texture's picture where it may have gone: under its own name, in the texture directory, among the
-// pictures of the databases. 1 found, names corrected; 0 not: a still picture is replaced by the stand-in.
-// recursing 0; copyMode 1 while files change database: nothing is replaced
+// pictures of the databases. 1 found, names corrected; 0 not: the texture keeps its name, for the picture may come
+// back, and shows the stand-in until then. recursing 0; copyMode 1: nothing is told
 int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *element,
                                   int recursing, int copyMode);
 

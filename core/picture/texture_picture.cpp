@@ -104,19 +104,20 @@ static void fillEntry(VN_TxtCacheEntry *entry, const VN_PictureRGBA &picture, co
 
 // --- preparation
 
-// A picture that a script names may be missing: the texture then shows the stand-in, and keeps its name.
+// A picture may be missing: the texture then shows the stand-in. A script's line is read anew for each frame, so what
+// it gave may name the stand-in; the name that the texture was given stays.
 static int readOrNoIcon(__VN_LclMap *texture, VN_PictureRGBA *picture)
 {
-    if (texture->frameName && VN_pictureReadRGBA(texture->frameName, picture))
+    const bool isScript = texture->anim == VN_T2D_SCRIPT;
+    const char *name = isScript ? texture->frameName : texture->picName;
+    if (name && VN_pictureReadRGBA(name, picture))
         return 1;
 
-    VN_strSet(&texture->frameName, nullptr);
     const std::string standIn = std::string(VN_resdir ? VN_resdir : "") + "/noIcon";
-    if (!VN_pictureReadRGBA(standIn.c_str(), picture))
-        return 0;
-    VN_strSet(&texture->frameName, standIn.c_str());
-
-    return 1;
+    const int read = VN_pictureReadRGBA(standIn.c_str(), picture);
+    if (isScript)
+        VN_strSet(&texture->frameName, read ? standIn.c_str() : nullptr);
+    return read;
 }
 
 // Takes the place of the old picture. 0 when there is none to take it.
@@ -195,12 +196,7 @@ static VN_PictureRGBA *readTexture(__VN_LclMap *texture)
     if (!picture)
         return nullptr;
 
-    int read = 0;
-    if (texture->anim == VN_T2D_SCRIPT)
-        read = readOrNoIcon(texture, picture);
-    else if (texture->anim == VN_T2D_STILL || texture->anim == VN_T2D_NUMBERED)
-        read = VN_pictureReadRGBA(texture->picName, picture);
-    if (!read)
+    if (!readOrNoIcon(texture, picture))
         VN_pictureDisposeRGBA(&picture);
 
     return picture;

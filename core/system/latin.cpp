@@ -21,27 +21,61 @@ std::string VN_latinFromUtf8(const std::string &text)
     return latin;
 }
 
-static std::string utf8FromLatin(const std::string &latin)
+// How many bytes the UTF-8 letter there has, 0 when there is none
+static size_t letterLength(const std::string &text, size_t at)
 {
-    std::string text;
-    for (const unsigned char c : latin)
-        if (c < 0x80)
-            text += char(c);
-        else
-            text += {char(0xc0 | c >> 6), char(0x80 | (c & 0x3f))};
-    return text;
+    const unsigned char first = text[at];
+    const size_t length = first < 0x80 ? 1 : first >= 0xf0 ? 4 : first >= 0xe0 ? 3 : 2;
+    if ((first >= 0x80 && first < 0xc2) || first > 0xf4 || at + length > text.size())
+        return 0;
+    for (size_t i = 1; i < length; ++i)
+        if ((text[at + i] & 0xc0) != 0x80)
+            return 0;
+    return length;
 }
 
-std::string vn_typedPath(const std::string &path)
+std::string VN_utf8FromLatin(const std::string &text)
 {
-    std::string meant;
+    std::string made;
+    for (size_t i = 0; i < text.size();) {
+        const size_t length = letterLength(text, i);
+        const unsigned char c = text[i];
+        if (length > 0)
+            made.append(text, i, length);
+        else
+            made += {char(0xc0 | c >> 6), char(0x80 | (c & 0x3f))};
+        i += std::max<size_t>(length, 1);
+    }
+    return made;
+}
+
+static bool isAscii(const std::string &text)
+{
+    return std::all_of(text.begin(), text.end(), [](char c) { return (c & 0x80) == 0; });
+}
+
+std::string VN_diskPath(const std::string &path)
+{
+    if (isAscii(path))
+        return path;
+
+    std::string found;
     for (size_t from = 0; from < path.size();) {
         const size_t end = std::min(path.find('/', from), path.size() - 1) + 1;
-        const std::string part = path.substr(from, end - from), other = meant + utf8FromLatin(part);
-        meant += part;
-        if (other != meant && access(meant.c_str(), F_OK) != 0 && access(other.c_str(), F_OK) == 0)
-            meant = other;
+        const std::string part = path.substr(from, end - from), today = VN_utf8FromLatin(part);
+        std::string name = today;
+        if (!isAscii(part) && access((found + today).c_str(), F_OK) != 0)
+            for (const std::string &former : {part, VN_latinFromUtf8(today)})
+                if (access((found + former).c_str(), F_OK) == 0)
+                    name = former;
+        found += name;
         from = end;
     }
-    return meant;
+    return found;
+}
+
+std::string VN_diskPath(const std::string &path, const std::string &suffix)
+{
+    const std::string whole = VN_diskPath(path + suffix);
+    return whole.substr(0, whole.size() - suffix.size());
 }

@@ -180,7 +180,7 @@ TEST_F(Databases, AreCreatedWithAllChapters)
     EXPECT_EQ(61, create("inner", "db/inner"));
     EXPECT_EQ(61, create("inner", "db/MODELS/inner"));
     EXPECT_EQ(63, create("file", "file"));
-    EXPECT_EQ(64, create("deep", "missing/deep"));
+    EXPECT_EQ(64, create("deep", "file/deep"));
     EXPECT_EQ(64, create("blank", "with blank"));
     EXPECT_EQ("DATABASE db \nPATH " + path("db") + " \n", read("DatabaseDir.rsrc"));
 }

@@ -63,7 +63,7 @@ TEST_F(Session, TellsWhatTheSceneLacks)
         {"CAMERAS/sample-cam_int1.1-0.cam", 150,
          "The camera cam_int1 (CAMERAS/sample-cam_int1.1-0) is damaged"},
         {"TEXTURES2D/sample-ball.1-0.txt", 300, "The texture ball (TEXTURES2D/sample-ball.1-0) is damaged"},
-        {"PICTURES/ball.pic", -1, "PICTURES/ball of texture ball is missing"},
+        {"PICTURES/ball.pic", -1, "PICTURES/ball is missing"},
         {"PICTURES/ball.pic", 900, "PICTURES/ball is damaged"},
     };
     for (const auto &[file, bytes, sentence] : cases) {

@@ -114,26 +114,54 @@ TEST_F(TexturePicture, IsLookedForWhereItMayHaveGone)
     EXPECT_EQ("master/PICTURES/floor/wood", find("wood"));
     EXPECT_EQ("own/PICTURES/mine", find("mine", 0, 0, own));
     EXPECT_EQ(1, found);
-    EXPECT_EQ("resources/noIcon", find("mine")) << "neither a master database nor the current one";
+    EXPECT_EQ("mine", find("mine")) << "neither a master database nor the current one";
+    EXPECT_EQ(0, found);
     master->valid = 0;
-    EXPECT_EQ("resources/noIcon", find("tiles"));
+    EXPECT_EQ("tiles", find("tiles"));
 }
 
-TEST_F(TexturePicture, ALostOneIsReplacedUnlessFilesAreCopied)
+TEST_F(TexturePicture, ALostOneKeepsItsName)
 {
     texture->cropOn = 1;
-    EXPECT_EQ("lost.v2", find("lost.v2", 0, 1));
-    EXPECT_EQ(0, found);
+    for (const char *name : {"lost", "lost.v2", "/nowhere/lost.1.2"})
+        for (const int copyMode : {1, 0}) {
+            EXPECT_EQ(name, find(name, VN_T2D_STILL, copyMode));
+            EXPECT_EQ(0, found);
+            EXPECT_EQ(copyMode == 0, messages.find("The picture " + std::string(name)) != messages.npos);
+        }
     EXPECT_EQ(1, texture->cropOn);
+    EXPECT_EQ("lost.1", find("lost.1", VN_T2D_NUMBERED));
+    EXPECT_EQ("lost", find("lost", VN_T2D_NUMBERED));
 
-    EXPECT_EQ("resources/noIcon", find("lost"));
-    EXPECT_EQ(0, found);
-    EXPECT_EQ(0, texture->cropOn);
-    EXPECT_NE(messages.npos, messages.find("The picture lost of texture "));
+    EXPECT_EQ("NO_NAME", find("NO_NAME"));
+    EXPECT_EQ("", messages);
+    EXPECT_EQ("resources/noIcon", find("/their/rsrc/noIcon")) << "another installation's";
+}
 
-    find("lost.1", 1);
-    EXPECT_EQ(0, found);
-    EXPECT_STRNE("resources/noIcon", texture->picName) << "frames of a sequence may come later";
+// A folder of databases was copied: the scenes in the copy name the pictures of the first one.
+TEST_F(TexturePicture, TheOwnDatabaseComesFirst)
+{
+    makeDatabase("first");
+    VN_DbInfo *own = makeDatabase("own");
+    for (const char *file :
+         {"first/PICTURES/tiles.pic", "own/PICTURES/tiles.pic", "first/PICTURES/only.pic",
+          "first/PICTURES/a/walk.3.pic", "own/PICTURES/a/walk.1.pic", "photos/PICTURES/tiles.pic"})
+        write(file);
+
+    const struct {
+        const char *recorded, *shown;
+        int anim;
+    } cases[] = {{"first/PICTURES/tiles", "own/PICTURES/tiles", VN_T2D_STILL},
+                 {"gone/PICTURES/tiles", "own/PICTURES/tiles", VN_T2D_STILL},
+                 {"first/PICTURES/only", "first/PICTURES/only", VN_T2D_STILL},
+                 {"first/PICTURES/a/walk.3", "own/PICTURES/a/walk.3", VN_T2D_NUMBERED},
+                 {"photos/PICTURES/tiles", "photos/PICTURES/tiles", VN_T2D_STILL}}; // no database
+    for (const auto &given : cases) {
+        texture->anim = int16_t(given.anim);
+        VN_strSet(&texture->picName, path(given.recorded).c_str());
+        vn_texture2DUseOwnDatabase(own, dict, texture);
+        EXPECT_EQ(path(given.shown), texture->picName);
+    }
 }
 
 // A scene that was moved still says where its pictures were.

@@ -42,6 +42,34 @@ TEST_F(Databases, WhatIsNoDatabaseLeavesNoTrace)
     EXPECT_EQ(shots, dbase);
 }
 
+TEST_F(Databases, AreMadeWhereverThereIsRoom)
+{
+    std::filesystem::create_directory(folder / "empty");
+    write("full/letter");
+    makeDatabase("shots");
+    const struct {
+        const char *name;
+        int listed;
+        const char *reason; // null: it is made
+    } cases[] = {{"my models", 0, nullptr},
+                 {"new/sub", 0, nullptr},
+                 {"empty", 0, nullptr},
+                 {"full", 0, "something else is there"},
+                 {"shots/inside", 0, "it would lie in another database"},
+                 {"shots/deep/inside", 0, "it would lie in another database"},
+                 {"two words", 1, "the list of databases can't have such a name"},
+                 {"full/letter/x", 0, "Not a directory"}};
+    for (const auto &given : cases) {
+        int made = 0;
+        said().clear();
+        const int status = QLN_databaseNew(folder.c_str(), given.name, given.listed, &made);
+        EXPECT_EQ(given.reason ? VN_ERR_CREATE_DATABASE : 0, status) << given.name << said();
+        EXPECT_EQ(!given.reason, exists(given.name + std::string("/SCENES"))) << given.name;
+        if (given.reason)
+            EXPECT_NE(std::string::npos, said().find(given.reason)) << said();
+    }
+}
+
 TEST_F(Databases, AFolderWithoutScenesAndModelsIsAShaderLibrary)
 {
     write("shaders/MATERIAL_SHADERS/Chapter.rsrc", "VERSIONS 4");

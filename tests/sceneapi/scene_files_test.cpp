@@ -7,6 +7,7 @@
 #include "core/database/listnode.h"
 #include "core/kinematics/particle.h"
 #include "core/opensyst/custom_dso.h"
+#include "core/system/latin.h"
 #include "sceneapi/element.h"
 #include "tests/sceneapi/databases.h"
 
@@ -82,6 +83,52 @@ TEST_F(SceneFiles, ASceneIsFoundWithAndWithoutVersionAndSuffix)
         EXPECT_EQ(test.latest, names(scene).find("cone") != std::string::npos) << test.name << names(scene);
         QLN_sceneDestroy(&scene);
     }
+}
+
+// Names come from shells, and from dialogs, whose letters are Latin-1.
+TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
+{
+    const std::string name = "H\xc3\xa4user";
+    const int made = makeDatabase(name.c_str());
+    add(other, VN_modelAllocate("W\xfcrfel"));
+    ASSERT_EQ(0, QLN_sceneSaveAs(&made, &other, "Fr\xc3\xbch")) << said();
+    EXPECT_TRUE(exists(name + "/SCENES/Fr\xc3\xbch.1-0.dsc"));
+
+    const auto loadAgain = [&] {
+        while (VN_dbdir.count > 0)
+            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+        int found = 0;
+        ASSERT_EQ(0, QLN_databaseLoad(path(name).c_str(), &found)) << said();
+        ASSERT_EQ(0, QLN_sceneClear(&loaded));
+        ASSERT_EQ(0, QLN_sceneLoad(&found, "Fr\xc3\xbch", &loaded)) << said();
+        EXPECT_NE(std::string::npos, names(loaded).find("rfel")) << names(loaded);
+        EXPECT_NE(std::string::npos, names(loaded).find("wheel"));
+        EXPECT_EQ(std::string::npos, said().find("missing")) << said();
+    };
+    loadAgain();
+
+    std::vector<std::filesystem::path> files = {path(name)};
+    for (const auto &file : std::filesystem::recursive_directory_iterator(path(name)))
+        files.push_back(file.path());
+    int renamed = 0;
+    for (size_t i = files.size(); i-- > 0;) { // what lies in a folder before the folder
+        const std::string file = files[i].filename(), former = VN_latinFromUtf8(file);
+        EXPECT_EQ(file, VN_utf8FromLatin(file));
+        renamed += former != file;
+        std::filesystem::rename(files[i], files[i].parent_path() / former);
+    }
+    EXPECT_GE(renamed, 3);
+    loadAgain();
+}
+
+TEST_F(SceneFiles, ANameWithoutVersionMeansTheFirst)
+{
+    ASSERT_EQ(0, QLN_dbSceneWrite(shots, other.dictIndex, "late", 1, 1)) << said();
+    EXPECT_TRUE(exists("shots/SCENES/late.1-0.dsc"));
+    EXPECT_EQ(0, QLN_dbSceneRead(shots, loaded.dictIndex, "late")) << said();
+    EXPECT_NE(std::string::npos, names(loaded).find("wheel"));
+    EXPECT_EQ(0, QLN_dbSceneDelete(shots, "late", 1)) << said();
+    EXPECT_FALSE(exists("shots/SCENES/late.1-0.dsc"));
 }
 
 TEST_F(SceneFiles, ALoadLeavesEverythingElseAsItWas)

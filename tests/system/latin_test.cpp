@@ -13,16 +13,21 @@ TEST(Latin, NamesFromTheShellAreThoseOfTheFiles)
         EXPECT_EQ(text, VN_latinFromUtf8(text));
 }
 
-// The folder was made by a program of today, the scene in it by the system.
-TEST(Latin, TypedPathsLeadIntoFoldersWithUtf8Names)
+// The scene in the folder is as old as names in Latin-1.
+TEST(Latin, PathsLeadToWhatIsThere)
 {
     std::string folder = std::filesystem::temp_directory_path() / "latinXXXXXX";
     ASSERT_NE(nullptr, mkdtemp(folder.data()));
-    std::filesystem::create_directories(folder + "/j\xc3\xb6rg/db/b\xe4r");
-    EXPECT_EQ(folder + "/j\xc3\xb6rg/db/b\xe4r", vn_typedPath(folder + "/j\xf6rg/db/b\xe4r"));
-    EXPECT_EQ(folder + "/j\xc3\xb6rg/n\xe9w/", vn_typedPath(folder + "/j\xf6rg/n\xe9w/"))
-        << "it isn't there yet";
-    EXPECT_EQ("j\xf6rg", vn_typedPath("j\xf6rg"));
-    EXPECT_EQ("", vn_typedPath(""));
+    for (const char *name : {"b\xe4r", "w\xfcrfel.hrc"})
+        std::filesystem::create_directories(folder + "/j\xc3\xb6rg/db/" + name);
+    const std::string bear = folder + "/j\xc3\xb6rg/db/b\xe4r";
+    EXPECT_EQ(bear, VN_diskPath(folder + "/j\xf6rg/db/b\xe4r"));
+    EXPECT_EQ(bear, VN_diskPath(folder + "/j\xc3\xb6rg/db/b\xc3\xa4r"));
+    EXPECT_EQ(folder + "/j\xc3\xb6rg/db/w\xfcrfel", VN_diskPath(folder + "/j\xf6rg/db/w\xfcrfel", ".hrc"));
+
+    // What isn't there yet. The last has a prefix from a shell
+    EXPECT_EQ(folder + "/j\xc3\xb6rg/n\xc3\xa9w/", VN_diskPath(folder + "/j\xf6rg/n\xe9w/"));
+    EXPECT_EQ("", VN_diskPath(""));
+    EXPECT_EQ("fr\xc3\xbch-\xc3\xa4pfel.\xe2\x82\xac", VN_diskPath("fr\xc3\xbch-\xe4pfel.\xe2\x82\xac"));
     std::filesystem::remove_all(folder);
 }

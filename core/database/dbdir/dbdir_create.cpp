@@ -1,3 +1,4 @@
+#include <errno.h>
 #include <stdlib.h>
 #include <string.h>
 #include <sys/stat.h>
@@ -13,6 +14,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/system/latin.h"
 
 // Without "/" at its end; "/a/b" lies in "/a".
 static std::string parentDirectory(std::string path)
@@ -25,27 +27,45 @@ static std::string parentDirectory(std::string path)
     return path.substr(0, std::max<size_t>(slash, 1));
 }
 
+// Folders above that don't exist yet lie in the same one as the first that does.
 static bool liesInDatabase(VN_ElemDict *dict, VN_DbDir *dir, const char *path)
 {
     std::string parent = parentDirectory(path);
+    while (access(parent.c_str(), F_OK) != 0 && parent != "." && parent != "/")
+        parent = parentDirectory(parent);
     VN_DbInfo *db;
     int count;
     return VN_dbDirSearchDatabaseFromPath(dir, parent.c_str(), VN_DBTSEARCH_EXACT, &db, &count) == 100 ||
            VN_dbCheckDatabaseExistence(parent.data(), dict);
 }
 
-int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const VN_ChapIds *,
-                        const char *name, const char *path, const char *listDir, int writeList)
+// What lies in the folder may be somebody's.
+static bool isEmptyFolder(const char *path)
 {
+    std::error_code error;
+    return std::filesystem::is_directory(path, error) && std::filesystem::is_empty(path, error);
+}
+
+int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const VN_ChapIds *,
+                        const char *name, const char *text, const char *listDir, int writeList)
+{
+    const std::string place = VN_diskPath(text);
+    const char *path = place.c_str();
     int index;
     if (VN_dbDirDbExistInList(dir, name, path, &index))
         return 62;
     if (liesInDatabase(dict, dir, path))
         return 61;
-    if (access(path, F_OK) == 0)
+    if (access(path, F_OK) == 0 && !isEmptyFolder(path))
         return 63;
     constexpr char separators[] = " \t\r\n\v\f;"; // of the words in a list file
-    if (!name[0] || strpbrk(name, separators) || strpbrk(path, separators) || mkdir(path, 0777) != 0)
+    std::error_code error;
+    if (!name[0] || (writeList && (strpbrk(name, separators) || strpbrk(path, separators))))
+        error = std::make_error_code(std::errc::invalid_argument);
+    else
+        std::filesystem::create_directories(path, error);
+    errno = error.value();
+    if (error)
         return 64;
 
     VN_DbInfo *added = VN_dbDirAddDatabase(dir, strdup(name), strdup(path));

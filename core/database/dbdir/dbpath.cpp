@@ -160,5 +160,5 @@ void VN_dbPathExpandShortCuts(const char *path, char *out)
     expandVariables(expanded);
     expandHome(expanded);
     simplify(expanded);
-    copyOut(out, vn_typedPath(expanded));
+    copyOut(out, VN_diskPath(expanded));
 }

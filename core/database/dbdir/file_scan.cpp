@@ -1,5 +1,6 @@
 #include "core/database/dbdir/file_scan.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/ui/status.h"
 
 #include <dirent.h>
@@ -63,7 +64,7 @@ bool matches(const FileScan &scan, const std::string &directory, const std::stri
     case FileMatch::program:
         return access((directory + name).c_str(), X_OK) == 0 && !name.ends_with(".cus");
     case FileMatch::version:
-        return isVersion(scan, name);
+        return isVersion(scan, VN_latinFromUtf8(name));
     }
     return false;
 }
@@ -98,17 +99,17 @@ std::vector<std::string> selectNames(const FileScan &scan, const std::string &di
     return names;
 }
 
-void walkDirectory(Walk &walk, const std::string &subdir)
+// The directory's path, and what its text adds to the root
+void walkDirectory(Walk &walk, const std::string &directory, const std::string &subdir)
 {
-    const std::string directory = walk.scan.root + subdir;
-    for (const std::string &name : selectNames(walk.scan, directory)) {
+    for (const std::string &file : selectNames(walk.scan, directory)) {
         struct stat status;
-        if (stat((directory + name).c_str(), &status) != 0) {
-            vn_printMessage(VN_SEVERITY_ERROR, "Invalid file status for [%s%s]", directory.c_str(),
-                            name.c_str());
+        const std::string path = directory + file, name = VN_latinFromUtf8(file);
+        if (stat(path.c_str(), &status) != 0) {
+            vn_printMessage(VN_SEVERITY_ERROR, "Invalid file status for [%s]", path.c_str());
             continue;
         }
-        walk.found({subdir, name, status});
+        walk.found({subdir, name, path, status});
         if (!S_ISDIR(status.st_mode) || !walk.scan.recurse)
             continue;
 
@@ -117,7 +118,7 @@ void walkDirectory(Walk &walk, const std::string &subdir)
         if (std::find(walk.above.begin(), walk.above.end(), self) != walk.above.end())
             continue;
         walk.above.push_back(self);
-        walkDirectory(walk, subdir + name + "/");
+        walkDirectory(walk, path + "/", subdir + name + "/");
         walk.above.pop_back();
     }
 }
@@ -127,8 +128,9 @@ void walkDirectory(Walk &walk, const std::string &subdir)
 void scanFiles(const FileScan &scan, const std::function<void(const FoundFile &)> &found)
 {
     Walk walk{scan, found, {}};
+    const std::string directory = VN_diskPath(scan.root + scan.subdir);
     struct stat status;
-    if (stat((scan.root + scan.subdir).c_str(), &status) == 0)
+    if (stat(directory.c_str(), &status) == 0)
         walk.above.emplace_back(status.st_dev, status.st_ino);
-    walkDirectory(walk, scan.subdir);
+    walkDirectory(walk, directory, scan.subdir);
 }

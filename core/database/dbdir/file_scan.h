@@ -27,8 +27,8 @@ struct FileScan {
 };
 
 struct FoundFile {
-    const std::string &subdir;
-    const std::string &name;
+    const std::string &subdir, &name; // texts (latin.h)
+    const std::string &path;          // of the file itself
     const struct stat &status;
 };
 

@@ -14,6 +14,7 @@
 #include "core/database/dbdir/scene_uses.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/system/latin.h"
 #include "core/system/new_file.h"
 #include "core/system/text.h"
 
@@ -30,7 +31,7 @@ ElementName parseName(const std::string &file)
     char prefix[1024], name[1024], major[1024], minor[1024], suffix[1024], prefixed[2048];
     dbfilenameExpand(file.c_str(), prefix, name, major, minor, suffix);
     VN_dbFormatPrefixName(prefixed, prefix, name);
-    return {prefixed, (int)strtol(major, nullptr, 10)};
+    return {VN_latinFromUtf8(prefixed), (int)strtol(major, nullptr, 10)};
 }
 
 struct Version {
@@ -38,9 +39,10 @@ struct Version {
     std::string path;
 };
 
-// All versions of an element in the current chapter, oldest first.
-std::vector<Version> findVersions(VN_DbInfo *db, const std::string &prefixed, const char *precision)
+// All versions of an element in the current chapter, oldest first. Its name may have come from a shell.
+std::vector<Version> findVersions(VN_DbInfo *db, const std::string &name, const char *precision)
 {
+    const std::string prefixed = VN_latinFromUtf8(name);
     std::vector<Version> versions;
     if (!db->curChapPath)
         return versions;
@@ -52,9 +54,9 @@ std::vector<Version> findVersions(VN_DbInfo *db, const std::string &prefixed, co
         if (S_ISDIR(file.status.st_mode))
             return;
         // "car.left.1-0.hrc" begins like a version of "car". Beyond the last number there is no next one.
-        const ElementName name = parseName(file.name);
-        if (name.prefixed == prefixed && name.major < INT_MAX)
-            versions.push_back({name.major, scan.root + file.subdir + file.name});
+        const ElementName found = parseName(file.name);
+        if (found.prefixed == prefixed && found.major < INT_MAX)
+            versions.push_back({found.major, file.path});
     });
     const auto older = [](const Version &a, const Version &b) { return a.major < b.major; };
     std::stable_sort(versions.begin(), versions.end(), older);
@@ -66,7 +68,7 @@ std::string prefixedName(VN_DbListNode *node)
 {
     char prefixed[2048];
     VN_dbfilenameSetPrefix(prefixed, node);
-    return prefixed;
+    return VN_latinFromUtf8(prefixed);
 }
 
 // Gives the element another version, unless that is its own.
@@ -92,7 +94,7 @@ bool findUsedVersions(VN_DbInfo *db, const char *chapter, const std::string &pre
         known = uses.whole;
         for (const std::string &entry : uses.chapters[chapter]) {
             const ElementName name = parseName(entry);
-            if (name.prefixed == prefixed)
+            if (name.prefixed == VN_latinFromUtf8(prefixed))
                 used->push_back(name.major);
         }
     }
@@ -216,7 +218,7 @@ FileVersions::FileVersions(VN_ElemList *files)
 int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *precision, VN_ElemList *list,
                              std::vector<std::string> *superfluous, const FileVersions &files)
 {
-    const auto found = files.byName.find(prefixed);
+    const auto found = files.byName.find(VN_latinFromUtf8(prefixed));
     if (found == files.byName.end())
         return -9998;
 
@@ -232,8 +234,8 @@ int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *pr
         const __VN_Elem *elem = versions[i].elem;
         const std::string path = std::string(db->curChapPath) + elem->listNode->subdir +
                                  elem->listNode->fullName + (suffix ? std::string(".") + suffix : "");
-        if (elem->workFlag && mayRemove(path))
-            superfluous->push_back(path);
+        if (elem->workFlag && mayRemove(VN_diskPath(path)))
+            superfluous->push_back(VN_diskPath(path));
     }
     return versions.back().major + 1;
 }
@@ -248,8 +250,8 @@ bool vn_writeVersion(const VN_DbInfo *db, int chapter, VN_DbListNode *node, int 
 {
     auto path = [=](int major) {
         setVersion(node, major);
-        return std::string(db->curChapPath) + node->subdir + node->fullName + "." +
-               VN_edGetSuffixFromChapter(chapter);
+        return VN_diskPath(std::string(db->curChapPath) + node->subdir + node->fullName + "." +
+                           VN_edGetSuffixFromChapter(chapter));
     };
 
     for (int major = atoi(node->vers);; ++major) {
@@ -287,8 +289,9 @@ char *VN_dbGetLatestScene(VN_DbInfo *db)
 }
 
 // Leaves the path in the work names, without suffix and with it.
-static bool tryFile(const std::string &path, const char *suffix)
+static bool tryFile(const std::string &text, const char *suffix)
 {
+    const std::string path = VN_diskPath(text, std::string(".") + suffix);
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.%s", path.c_str(), suffix);
     return VN_dbCheckFileExistence((path + "." + suffix).c_str());
@@ -296,7 +299,7 @@ static bool tryFile(const std::string &path, const char *suffix)
 
 static bool findOutside(const VN_DbListNode *node)
 {
-    const std::string path = std::string(node->subdir) + "/" + node->fullName;
+    const std::string path = VN_diskPath(std::string(node->subdir) + "/" + node->fullName);
     const size_t dot = path.rfind('.');
     const bool hasSuffix = dot != path.npos && dot > path.rfind('/');
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", path.c_str());

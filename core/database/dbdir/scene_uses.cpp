@@ -12,6 +12,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
 #include "core/ui/dialog.h"
@@ -77,7 +78,7 @@ SceneUses readSceneUses(const VN_DbInfo *db, const __VN_Elem *scene)
     std::string path = std::string(db->path) + "/SCENES/" + node->subdir + node->fullName;
     if (!path.ends_with(".dsc"))
         path += ".dsc";
-    return readSceneUses(path);
+    return readSceneUses(VN_diskPath(path));
 }
 
 // Lists the scenes and visits each with what it uses. Every file is read once.

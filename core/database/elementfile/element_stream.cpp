@@ -7,6 +7,7 @@
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/text.h"
 
 int32_t VN_pipedFiles;
@@ -15,11 +16,12 @@ FILE *VN_pipe;
 ElementPath::ElementPath(VN_DbInfo *db, int chapter, VN_DbListNode *node)
 {
     const std::string directory = db->curChapPath;
-    if (!VN_dbCheckFileExistence((directory + node->subdir).c_str()))
+    if (!VN_dbCheckFileExistence(VN_diskPath(directory + node->subdir).c_str()))
         VN_strSet(&node->subdir, "");
 
-    base = directory + node->subdir + node->fullName;
-    full = base + "." + VN_edGetSuffixFromChapter(chapter);
+    const std::string suffix = std::string(".") + VN_edGetSuffixFromChapter(chapter);
+    base = VN_diskPath(directory + node->subdir + node->fullName, suffix);
+    full = base + suffix;
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", base.c_str());
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", full.c_str());
 }

@@ -29,6 +29,7 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_icon.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
 #include "core/system/text.h"
@@ -670,7 +671,8 @@ int VN_elemdictExpandDscFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, i
     if (db) {
         VN_dbSetChapter(db, "SCENES");
         VN_dbfilepathBuild(db);
-        path = std::string(db->curChapPath) + elem->listNode->subdir + elem->listNode->fullName + ".dsc";
+        path = VN_diskPath(std::string(db->curChapPath) + elem->listNode->subdir + elem->listNode->fullName +
+                           ".dsc");
         snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", path.c_str());
     }
     const int scenes = VN_elemdictFindListByName(dict, "SCENES");

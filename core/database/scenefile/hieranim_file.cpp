@@ -30,6 +30,7 @@
 #include "core/model/model.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/ui/status.h"
 
 static const int animationMagic = 0x5380F635, keyMagic = 0x5380F646;
@@ -239,7 +240,8 @@ static bool writeOwnList(FILE *file, VN_ElemDict *dict, VN_HierAnim *anim)
 int vn_elemdictWriteAnimFile(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *anim, __VN_Elem *owner, int chapter)
 {
     const VN_DbListNode *node = anim->listNode;
-    const std::string path = std::string(db->curChapPath) + node->subdir + node->fullName;
+    const std::string path =
+        VN_diskPath(std::string(db->curChapPath) + node->subdir + node->fullName, ".ani");
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.ani", path.c_str());
 

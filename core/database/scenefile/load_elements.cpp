@@ -29,6 +29,7 @@
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
@@ -183,8 +184,10 @@ bool readObject(const Load &load, __VN_Elem *elem, bool *known)
         break;
     case VN_CHAP_TEXTURES2D:
         elem->data = VN_elemdictReadTexture2D(base);
-        if (elem->data)
+        if (elem->data) {
+            vn_texture2DUseOwnDatabase(load.db, load.dict, static_cast<__VN_LclMap *>(elem->data));
             VN_texture2DVerifyPicturePath(&VN_dbdir, load.db, load.dict, elem, 0, 0);
+        }
         break;
     case VN_CHAP_TEXTURES3D:
         elem->data = VN_elemdictReadTexture3D(base);
@@ -254,7 +257,8 @@ class ModelsAhead
             if (*subdir && strchr("/~$", *subdir))
                 continue;
             elements.push_back(end);
-            paths.push_back(std::string(load.db->curChapPath) + subdir + node->fullName + ending);
+            paths.push_back(
+                VN_diskPath(std::string(load.db->curChapPath) + subdir + node->fullName + ending));
         }
         const size_t fetched = files.fetch(std::move(paths));
         if (fetched < elements.size())

@@ -15,6 +15,7 @@
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
+#include "core/system/latin.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
@@ -45,7 +46,7 @@ VN_SaveAnswer keepShared(VN_ElemList *list, int chapter, const __VN_Elem *elem, 
 
     const std::string file = std::string(node->subdir) + node->fullName;
     const std::string suffix = std::string(".") + VN_edGetSuffixFromChapter(chapter);
-    const std::string path = db->curChapPath + file;
+    const std::string path = VN_diskPath(db->curChapPath + file, suffix);
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s%s", path.c_str(), suffix.c_str());
     const bool exists = VN_dbCheckFileExistence((path + suffix).c_str());
     if (*ask && exists && !(VN_dbGetFileAccess((path + suffix).c_str()) & 0200))

@@ -70,8 +70,8 @@ class DatabaseSetup
 
 void DatabaseSetup::show(const fs::path &path)
 {
-    VN_setTexed(dialog, NAME, path.filename().c_str());
-    VN_setTexed(dialog, PATH, path.parent_path().c_str());
+    VN_setTexed(dialog, NAME, VN_latinFromUtf8(path.filename()).c_str());
+    VN_setTexed(dialog, PATH, VN_latinFromUtf8(path.parent_path()).c_str());
 }
 
 void DatabaseSetup::showList()
@@ -149,10 +149,10 @@ VN_DbInfo *DatabaseSetup::link(const string &name, const string &path)
 
 void DatabaseSetup::add()
 {
-    const string name = text(NAME), folder = vn_typedPath(text(PATH));
+    const string name = text(NAME), folder = VN_diskPath(text(PATH));
     if (name.empty() || folder.empty())
         return VN_dialogRequest("Invalid Name or Path!", "", "", "Ok");
-    VN_DbInfo *db = isNew ? make(name, folder) : link(name, fs::path(folder) / name);
+    VN_DbInfo *db = isNew ? make(name, folder) : link(name, VN_diskPath(fs::path(folder) / name));
     if (!db)
         return;
     added = db;

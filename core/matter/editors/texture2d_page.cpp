@@ -391,6 +391,7 @@ void vn_Texture2DPage::read()
         return;
     }
     VN_udfDispose(std::exchange(read->shader, nullptr));
+    vn_texture2DUseOwnDatabase(VN_pDbiin, vn_currentDict(), read);
     VN_texture2DVerifyTexturePath(&VN_dbdir, vn_currentDict(), read);
     replace(read);
     VN_txt2dDispose(nullptr, &read);

@@ -18,15 +18,18 @@
 #include "core/database/playctrl.h"
 #include "core/matter/picture_path.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/line_reader.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
 
 // Shown for a picture that can't be found.
+static const char standInName[] = "noIcon";
+
 static std::string standIn()
 {
-    return std::string(VN_resdir ? VN_resdir : "") + "/noIcon";
+    return std::string(VN_resdir ? VN_resdir : "") + "/" + standInName;
 }
 
 // The dot before the last part of a file's name, or npos. A directory may have dots of its own.
@@ -127,12 +130,13 @@ struct Search {
 
 bool exists(const std::string &picture)
 {
-    return VN_dbCheckFileExistence((picture + ".pic").c_str());
+    return VN_dbCheckFileExistence(VN_diskPath(picture + ".pic").c_str());
 }
 
 // A picture element remembers the path too.
-void take(__VN_LclMap *texture, __VN_Elem *picture, const std::string &path)
+void take(__VN_LclMap *texture, __VN_Elem *picture, const std::string &text)
 {
+    const std::string path = VN_diskPath(text, ".pic");
     VN_strSet(&texture->picName, path.c_str());
     VN_strSet(&texture->fileName, (path + ".pic").c_str());
     if (picture)
@@ -222,8 +226,11 @@ bool takeFromScene(const Search &search, const std::string &file)
 bool findPicture(const Search &search)
 {
     const std::string name = search.texture->picName;
-    if (exists(name))
+    if (exists(name)) {
+        if (VN_diskPath(name, ".pic") != name)
+            take(search.texture, nullptr, name);
         return true;
+    }
     const std::string path = vn_picturePath(name);
     if (path != name && exists(path)) {
         take(search.texture, nullptr, path);
@@ -245,34 +252,60 @@ bool findOtherwise(const Search &search)
     else
         return false;
 
-    return *texture->picName && findPicture(search);
+    if (*texture->picName && findPicture(search))
+        return true;
+    VN_strSet(&texture->picName, name.c_str());
+    return false;
+}
+
+// Whether the texture could show that picture in place of its own
+bool wouldShow(const __VN_LclMap &texture, const std::string &picture)
+{
+    if (texture.anim == VN_T2D_SCRIPT)
+        return VN_dbCheckFileExistence(picture.c_str());
+    const std::string stem = picture.substr(0, findLastDot(picture));
+    return exists(picture) || (texture.anim == VN_T2D_NUMBERED &&
+                               (exists(stem + "." + std::to_string(VN_frameCurrent)) || exists(stem + ".1")));
 }
 
 } // namespace
+
+void vn_texture2DUseOwnDatabase(const VN_DbInfo *db, VN_ElemDict *dict, __VN_LclMap *texture)
+{
+    const std::string name = texture && texture->picName ? texture->picName : "";
+    const size_t chapter = name.rfind("/PICTURES/");
+    if (chapter == name.npos || !db || !db->path)
+        return;
+    const std::string own = db->path + name.substr(chapter);
+    if (own == name || !wouldShow(*texture, own))
+        return;
+
+    // Any folder may have that name.
+    std::string other = name.substr(0, chapter);
+    if (!wouldShow(*texture, name) || VN_dbCheckDatabaseExistence(other.data(), dict))
+        VN_strSet(&texture->picName, own.c_str());
+}
 
 int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *element,
                                   int recursing, int copyMode)
 {
     auto *texture = element ? static_cast<__VN_LclMap *>(element->data) : nullptr;
-    if (!texture || !texture->picName)
+    if (!texture || !texture->picName || strcmp(texture->picName, vn_noPicture) == 0)
         return 1;
     if (texture->anim == VN_T2D_SCRIPT)
         return VN_dbCheckFileExistence(texture->picName);
 
     const Search search{dirs, db, dict, texture};
-    const std::string name = texture->picName;
     if (findPicture(search) || (!recursing && findOtherwise(search)))
         return 1;
 
-    if (copyMode) {
-        VN_strSet(&texture->picName, name.c_str());
-    } else if (texture->anim == VN_T2D_STILL) {
-        vn_printMessage(VN_SEVERITY_ERROR,
-                        "The picture %s of texture %s is missing: a default one takes its place",
-                        name.c_str(), texture->name ? texture->name : "");
+    const std::string name = texture->picName;
+    if (VN_dbfilenameRemovePath(name.c_str()) == std::string(standInName)) { // of another installation
         take(texture, nullptr, standIn());
-        texture->cropOn = 0;
+        return 1;
     }
+    if (!copyMode && texture->anim == VN_T2D_STILL) // frames of a sequence may come later
+        vn_printMessage(VN_SEVERITY_ERROR, vn_pictureIsMissing, name.c_str());
     return 0;
 }
 

@@ -18,6 +18,7 @@
 #include "core/render/sampling/picture_area.h"
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/ui/status.h"
 
 static struct {
@@ -34,7 +35,7 @@ std::string vn_framePath(const char *suffix)
         VN_buildPicFileName(VN_ren.rleprefx, VN_ren.rcurfrm, VN_ren.onfields, VN_ren.curfield + 1, 0), free);
     if (!base)
         vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
-    return std::string(base.get()) + "." + suffix;
+    return VN_diskPath(std::string(base.get()) + "." + suffix);
 }
 
 static void checkDirectory(const std::string &path)

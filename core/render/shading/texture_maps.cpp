@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/database/listnode.h"
 #include "core/matter/material.h"
 #include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
@@ -193,9 +194,13 @@ static PictureFile openPicture(glb_map *map)
     const std::string name = map->name ? map->name : vn_noPicture;
     PictureFile picture(map);
     if (name != vn_noPicture) {
-        if (picture.open(vn_picturePath(name) + ".pic"))
+        const std::string path = vn_picturePath(name) + ".pic";
+        const bool isThere = VN_dbCheckFileExistence(path.c_str());
+        if (isThere && picture.open(path))
             return picture;
-        vn_printMessage(VN_SEVERITY_ERROR, "The picture %s can't be shown: a default one takes its place",
+        vn_printMessage(VN_SEVERITY_ERROR,
+                        isThere ? "The picture %s can't be shown: a default one takes its place"
+                                : vn_pictureIsMissing,
                         name.c_str());
     }
     if (!picture.open(std::string(VN_resdir ? VN_resdir : ".") + "/noIcon.pic"))
