@@ -5,6 +5,7 @@
 
 #include <filesystem>
 
+#include "core/system/latin.h"
 #include "host/job.h"
 #include "host/places.h"
 #include "sceneapi/sceneapi.h"
@@ -25,7 +26,9 @@ static int openDatabase(const std::string &database, bool make)
     setenv("VN_DBDIR", resources.c_str(), 0);
     check(QLN_Init(resources.c_str(), 0), "The system can't be started.");
 
-    const fs::path folder = fs::absolute(database).lexically_normal();
+    fs::path folder = fs::absolute(VN_diskPath(database)).lexically_normal();
+    if (!folder.has_filename()) // it ends in "/"
+        folder = folder.parent_path();
     int opened, former, swapped;
     check(fs::exists(folder / "SCENES") || !make
               ? QLN_databaseLoad(folder.c_str(), &opened)

@@ -17,6 +17,7 @@
 #include "core/matter/udf.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/system/alloc.h"
+#include "core/system/latin.h"
 #include "core/system/text.h"
 #include "core/ui/textlist.h"
 
@@ -53,8 +54,8 @@ std::string vn_dbPathOf(const VN_DbInfo *db, const VN_ElemList *list, const __VN
     const VN_DbListNode *node = elem->listNode;
     const std::string folder =
         list->kind == VN_STORED_OUTSIDE ? list->outsideDir : std::string(db->path) + "/" + list->name;
-    return folder + (folder.ends_with('/') ? "" : "/") + (node->subdir ? node->subdir : "") +
-           (node->fullName ? node->fullName : "") + endingOf(list, elem);
+    return VN_diskPath(folder + (folder.ends_with('/') ? "" : "/") + (node->subdir ? node->subdir : "") +
+                       (node->fullName ? node->fullName : "") + endingOf(list, elem));
 }
 
 std::string vn_dbSequenceOf(const std::string &picture)
@@ -76,9 +77,8 @@ std::vector<std::string> vn_dbFramesOf(const std::string &picture)
     const std::string directory = picture.substr(0, picture.rfind('/') + 1);
     const FileScan scan{.root = directory, .match = FileMatch::suffix, .argument = "pic"};
     scanFiles(scan, [&](const FoundFile &file) {
-        const std::string path = directory + file.name;
-        if (vn_dbSequenceOf(path.substr(0, path.rfind('.'))) == sequence)
-            files.push_back(path);
+        if (vn_dbSequenceOf(file.path.substr(0, file.path.rfind('.'))) == sequence)
+            files.push_back(file.path);
     });
     return files;
 }

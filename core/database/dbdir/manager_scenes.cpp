@@ -18,7 +18,9 @@
 #include "core/database/scenefile.h"
 #include "core/editors/db_dialog.h"
 #include "core/editors/dbicon.h"
+#include "core/matter/texture2d.h"
 #include "core/system/errors.h"
+#include "core/system/latin.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
@@ -230,8 +232,8 @@ static int nameScene(Operation &op, Description &description)
     if (!op.noNameCheck && !VN_dbCheckWriteDescriptionFile(op.dst, &description.dict, &VN_RD,
                                                            description.scene, 0, &op.questions))
         return 38;
-    const std::string path =
-        enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_SCENES]]) + node->fullName + ".dsc";
+    const std::string path = VN_diskPath(
+        enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_SCENES]]) + node->fullName + ".dsc");
     if (op.ask && VN_dbCheckFileExistence(path.c_str())) {
         snprintf(vn_dbMLine, sizeof vn_dbMLine, "%s", path.c_str());
         if (!vn_dbMConfirmed(48))
@@ -255,16 +257,46 @@ static bool nameElement(Operation &op, const File &file)
                              nullptr) != VN_SAVE_CANCEL;
 }
 
-static bool transferElement(const Operation &op, const File &file)
+// A texture's file tells the path of its picture. The description has the places to which pictures were copied.
+static void showCopy(const Operation &op, const Description &description, const std::string &file)
+{
+    const VN_ElemList &list = description.dict.chapters[VN_cid.id[VN_CHAP_PICTURES]];
+    const std::string directory = enterChapter(op.dst, list), base = file.substr(0, file.rfind('.'));
+    __VN_LclMap *texture = VN_elemdictReadTexture2D(base.c_str());
+    if (!texture)
+        return;
+    const std::string shown = texture->picName ? texture->picName : "";
+
+    // Of a sequence the description has another frame than the texture.
+    const auto nameOf = [=](const std::string &picture) {
+        const std::string sequence =
+            texture->anim == VN_T2D_NUMBERED ? vn_dbSequenceOf(picture) : std::string();
+        return sequence.empty() ? picture : sequence;
+    };
+    const std::string copy = directory + VN_shortName(shown.c_str());
+    const bool isCopied = std::any_of(list.elems, list.elems + list.nbElems, [&](const __VN_Elem *elem) {
+        return elem->deleteState == VN_ELEM_LIVE && elem->listNode &&
+               nameOf(elem->listNode->subdir) == nameOf(copy);
+    });
+    if (isCopied && copy != shown) {
+        VN_strSet(&texture->picName, copy.c_str());
+        VN_elemdictWriteTexture2D(base.c_str(), texture);
+    }
+    VN_txt2dDispose(nullptr, &texture);
+}
+
+static bool transferElement(const Operation &op, const Description &description, const File &file)
 {
     const std::string directory = enterChapter(op.dst, op.dstDict->chapters[file.chapter]);
     const std::string target =
-        directory + file.elem->listNode->fullName + "." + vn_dbFileSuffix(op.src, file.chapter);
+        VN_diskPath(directory + file.elem->listNode->fullName + "." + vn_dbFileSuffix(op.src, file.chapter));
     const int copy = op.copy || !file.movable;
     VN_strSet(&file.elem->listNode->subdir, "");
     if (!VN_dbFileMove(file.source.c_str(), target.c_str(), copy, op.remote, 1))
         return false;
     VN_dbFileMoveIcon(file.source.c_str(), target.c_str(), copy, op.remote);
+    if (file.chapter == VN_cid.id[VN_CHAP_TEXTURES2D] && !op.remote)
+        showCopy(op, description, target);
 
     return true;
 }
@@ -277,7 +309,7 @@ static int deleteFile(const std::string &path)
 static int writeDescription(const Operation &op, Description &description, const std::string &source)
 {
     const std::string directory = enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_SCENES]]);
-    const std::string target = directory + description.scene->listNode->fullName + ".dsc";
+    const std::string target = VN_diskPath(directory + description.scene->listNode->fullName + ".dsc");
     VN_strSet(&description.scene->listNode->subdir, "");
 
     const int written =
@@ -336,7 +368,7 @@ static int processScene(Operation &op, const __VN_Elem *picked)
         if (op.del && (sceneOnly || !file.movable))
             continue;
 
-        const bool result = op.del ? deleteFile(file.source) : transferElement(op, file);
+        const bool result = op.del ? deleteFile(file.source) : transferElement(op, description, file);
         (result ? done : failed) += 1;
         VN_dialogInProgressSet(file.elem->listNode->fullName, float(done) * 100 / float(files.size()));
     }
