@@ -209,6 +209,16 @@ void select(const std::vector<std::string> &names)
     }
 }
 
+// As after a save of all
+void clearMarks()
+{
+    const VN_ElemDict *dict = vn_currentDict();
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            dict->chapters[chapter].elems[i]->dirty = 0;
+    vn_edResetDirtyFlags();
+}
+
 // What isn't marked won't be in the next save.
 std::string unmarked(const Written &now, const Written &then)
 {
@@ -235,7 +245,7 @@ void tryOut(const Trial &trial, std::ostream &broken)
     const Command &command = trial.command;
     select(trial.selected);
     evaluate();
-    vn_edResetDirtyFlags(0);
+    clearMarks();
     VN_historyDispose();
     const Written before = writtenScene();
 
