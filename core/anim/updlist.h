@@ -172,9 +172,8 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int mode);
 // move may be null
 void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const VN_Vector *move);
 
-// post may be null
-void VN_animMdlClusterCnsUpdate(VN_UpdNode *node, int onlyPlain, int deform, VN_UpdPostInfo *post,
-                                float time);
+// Clusters follow models, in the working copy, which is there. withMatrix 0: their points meet in the model's place
+void VN_animMdlClusterCnsUpdate(VN_UpdNode *node, int withMatrix, float time);
 
 // world position; other types: untouched
 void VN_constrLocation(void *data, VN_GrafType type, VN_Vector *out);

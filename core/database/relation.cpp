@@ -427,7 +427,7 @@ static VN_ARelation *takeOut(VN_RelList *list, int i)
 
 // Frees a relation that is in no group any more, with its data and the curve that switches it. Deleting the
 // curve's element may remove other relations.
-static void disposeRelation(VN_ElemDict *dict, VN_ARelation *rel, int parent)
+static void disposeRelation(VN_ElemDict *dict, VN_ARelation *rel, int parentChapter, int parent)
 {
     if (rel->data)
         VN_elemdictDisposeRelationData(rel);
@@ -435,7 +435,7 @@ static void disposeRelation(VN_ElemDict *dict, VN_ARelation *rel, int parent)
     const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
     __VN_Elem *curve = rel->fcvElem >= 0 ? VN_elemdictGetElem(dict, chapter, rel->fcvElem) : nullptr;
     if (curve)
-        VN_elemdictSetDeleteElem(dict, chapter, curve, rel->fcvElem, parent, 1, 1);
+        VN_elemdictSetDeleteElem(dict, chapter, curve, rel->fcvElem, parent, 1, 1, parentChapter);
 
     delete rel;
 }
@@ -478,7 +478,7 @@ static int removeCopies(VN_ElemDict *dict, VN_RelList *list, int id, int chapter
 
     int removed = 0;
     for (int i; removed < most && (i = findNearEnd(list, match)) >= 0; ++removed)
-        disposeRelation(dict, takeOut(list, i), elem);
+        disposeRelation(dict, takeOut(list, i), chapter, elem);
     return removed;
 }
 
@@ -503,7 +503,7 @@ static void removeOtherEnd(VN_ElemDict *dict, const VN_ARelation *rel, bool othe
     });
     VN_CHECK(i >= 0); // a copy lies at each end
     if (i >= 0)
-        disposeRelation(dict, takeOut(list, i), index);
+        disposeRelation(dict, takeOut(list, i), chapter, index);
 }
 
 // Removes the matching relations of one group of the element (chapter, index) at both ends.
@@ -513,7 +513,7 @@ static void removePairs(VN_ElemDict *dict, VN_RelList *list, bool otherIsSource,
 {
     removeEach(list, match, [=](VN_ARelation *rel) {
         removeOtherEnd(dict, rel, otherIsSource, chapter, index);
-        disposeRelation(dict, rel, index);
+        disposeRelation(dict, rel, chapter, index);
     });
 }
 
@@ -655,14 +655,26 @@ static void forgetSwitch(VN_ElemDict *dict, const __VN_Elem *curve)
         }
 }
 
+// Selections hold what is there, and need nothing.
+static int countUses(const VN_Relations &side)
+{
+    int count = 0;
+    for (int group = 0; group < side.nbGroups; ++group)
+        for (int i = 0; i < side.groups[group].nbRels; ++i)
+            count += side.groups[group].rels[i]->id != VN_REL_SELECTION_MEMBER;
+    return count;
+}
+
 int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int parent,
-                             int keepIfShared, int freeSlot)
+                             int keepIfShared, int freeSlot, int parentChapter)
 {
     // Others still need a shared element: it only loses its relations with the parent.
-    if (keepIfShared && vn_relCount(&elem->backward) > 1) {
+    if (keepIfShared && countUses(elem->backward) > 1) {
         for (int group = 0; group < elem->backward.nbGroups; ++group)
-            removePairs(dict, &elem->backward.groups[group], true, chapter, index,
-                        [=](const VN_ARelation *rel) { return rel->elem == parent; });
+            removePairs(
+                dict, &elem->backward.groups[group], true, chapter, index, [=](const VN_ARelation *rel) {
+                    return rel->elem == parent && (parentChapter < 0 || rel->chapter == parentChapter);
+                });
         vn_elemdictSetChanged(dict);
         return 1;
     }

@@ -214,9 +214,10 @@ int VN_elemdictRemoveBackwardRelId(VN_ElemDict *dict, int chapter, int index, in
 // a whole side; mind: backward 1, not `fwd`
 int VN_relRemoveRelations(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int backward);
 
-// usually -1, 0, 1; cuts relations; always 1
+// usually -1, 0, 1; cuts relations; always 1. keepIfShared: what others than the parent use stays, and only leaves the
+// parent; membership of a named selection is no use. parentChapter -1: any
 int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int parent,
-                             int keepIfShared, int freeSlot);
+                             int keepIfShared, int freeSlot, int parentChapter = -1);
 
 // frees the live elements of a hierarchy, root -1: of the chapter
 void VN_elemdictDeleteChapterElems(VN_ElemDict *dict, int chapter, int root);

@@ -64,6 +64,7 @@ void fields(Block &in, VN_RelPosLimData &limit)
     in("MIN_ACTIVE", limit.minActive);
     in("MAX_ACTIVE", limit.maxActive);
     in("DAMPING", limit.dampingWidth, limit.dampingStrength);
+    in.when(limit.isSettled, "SETTLED", limit.settled);
     in("IS_REF_WORLD", limit.isRefWorld);
     in("IS_AREA_BOX", limit.isAreaBox);
     in("LIMIT_RADIUS", limit.limitRadius);
@@ -77,6 +78,7 @@ void fields(Block &in, VN_RelRotLimData &limit)
     in("MIN_ACTIVE", limit.minActive);
     in("MAX_ACTIVE", limit.maxActive);
     in("DAMPING", limit.dampingWidth, limit.dampingStrength);
+    in.when(limit.isSettled, "SETTLED", limit.settled);
 }
 
 template <class Block>
@@ -228,6 +230,14 @@ class BlockWriter
         (put(values), ...);
     }
 
+    // A field that records without the flag don't have
+    template <class Value>
+    void when(int32_t set, const char *keyword, const Value &value)
+    {
+        if (set)
+            (*this)(keyword, value);
+    }
+
     void flag(const char *keyword, int32_t set)
     {
         if (set)
@@ -315,6 +325,15 @@ class BlockReader
     {
         if (take(keyword))
             (get(values), ...);
+    }
+
+    template <class Value>
+    void when(int32_t &set, const char *keyword, Value &value)
+    {
+        if (!take(keyword))
+            return;
+        set = 1;
+        get(value);
     }
 
     void flag(const char *keyword, int32_t &set)

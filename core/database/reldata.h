@@ -23,7 +23,7 @@ struct VN_RelPosLimData {
     int32_t isAreaBox;     // 1 the limits, 0 the sphere
     float limitRadius;
 
-    // Not in files: where the last evaluation left the model, from the centre. What still is there isn't damped again
+    // Where the last evaluation left the model, from the centre. What still is there isn't damped again
     int32_t isSettled;
     float settled[3];
 };
@@ -38,7 +38,7 @@ struct VN_RelRotLimData {
     float maxLimitRad[3];  // always degrees x 0.0174532925
     float dampingWidth;    // degrees
     float dampingStrength; // = 0.5
-    int32_t isSettled;     // not in files: as for positions
+    int32_t isSettled;     // as for positions
     float settled[3];      // radians
 };
 

@@ -171,36 +171,6 @@ __VN_Model *VN_envelopSkelRoot(__VN_Model *envelope)
                                                                                      : rootBelow(envelope);
 }
 
-static void renumber(envvert **vertices, const vn_Renumbering &numbers)
-{
-    vn_envelopPointsChanged();
-    while (envvert *vertex = *vertices) {
-        vertex->vertex = numbers(vertex->vertex);
-        if (vertex->vertex >= 0) {
-            vertices = &vertex->next;
-            continue;
-        }
-        *vertices = vertex->next;
-        free(vertex);
-    }
-}
-
-void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const vn_Renumbering &numbers, int siblings)
-{
-    if (envelope->envRole == VN_ENV_RIGID)
-        return; // joints hold it as a whole
-
-    for (__VN_Model *joint = skeleton; joint; joint = siblings ? joint->brother : nullptr) {
-        if (!joint->envInfo || joint->envInfo->level < 0)
-            continue;
-
-        for (envlist *list = joint->envInfo->lists; list; list = list->next)
-            if (list->model == envelope)
-                renumber(&list->verts, numbers);
-        VN_envelopRenum(envelope, joint->son, numbers, 1);
-    }
-}
-
 // ---- What a model is in an envelope
 
 int VN_envelopLevel(__VN_Model *model)

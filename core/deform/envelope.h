@@ -132,7 +132,7 @@ void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels
 
 // Gives the points away anew, as the skeleton was at rest. selected 1: of all skins on the skeleton that are selected
 void vn_envelopReassign(__VN_Model *envelope, int selected, VN_AssMthd method);
-void VN_envelopNewVertAssign(__VN_Model *envelope); // the same after a change of its points; tells the user
+void VN_envelopNewVertAssign(__VN_Model *envelope); // after a change of its points, if the user wants it
 
 void VN_envelopAddNewParts(__VN_Model *envelope, __VN_Model *part);    // a model that was hung on a skin
 void VN_envelopAddNewSkelParts(__VN_Model *father, __VN_Model *child); // on a skeleton; asks the user
@@ -185,6 +185,7 @@ void VN_envelopHierUpdate(__VN_Model *model); // all skins of the skeleton that 
 
 // Points edited on the posed skin, tagged or marked as moved or VN_mdlPnt, get a rest position that keeps them there
 void VN_envelopUpdateInitDef(__VN_Model *model);
+void vn_envelopMarkMoved(__VN_Model *skin, int point); // for it; nothing for other models
 
 // makes definition a copy of shape 0, which it never writes
 void VN_envelopCopyDef(__VN_Model *model, int updateSurface);
@@ -209,6 +210,9 @@ void VN_envelopRelationSet(VN_ElemDict *dict); // elements of this load
 
 // its points have other numbers; siblings: of the skeleton's root, for a global envelope
 void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const vn_Renumbering &numbers, int siblings);
+
+// The same for any skin, whose new points then get their weights from the points beside them
+void vn_skinRenumber(__VN_Model *skin, const vn_Renumbering &numbers);
 void VN_envelopCompensate(__VN_Model *model, VN_Vector offset); // offset: the model's move turned round
 
 // ---- Commands ----

@@ -3,6 +3,8 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 #include <utility>
 #include <vector>
 
@@ -10,9 +12,11 @@
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/mesh.h"
+#include "core/model/control_points.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "core/system/vector_operators.h"
 
 int32_t *VN_gblIndex = nullptr, *VN_gblIndex2 = nullptr;
 
@@ -20,7 +24,8 @@ int32_t *VN_gblIndex = nullptr, *VN_gblIndex2 = nullptr;
 
 static bool hasPointTables(const __VN_Model *model)
 {
-    return model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL;
+    return model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL ||
+           model->envRole == VN_ENV_FLEXIBLE;
 }
 
 int vn_modelHasNumberedData(const __VN_Model *model)
@@ -28,11 +33,16 @@ int vn_modelHasNumberedData(const __VN_Model *model)
     return model->klusters || model->vrtUserKl || model->polUserKl || hasPointTables(model);
 }
 
+// Stands behind the last entry, so that the table tells how many points there were: skins share out the new ones.
+static constexpr int END_OF_TABLE = INT32_MIN;
+
 static int *newTable(int count, VN_IModifType type)
 {
-    auto *table = static_cast<int *>(VN_calloc(size_t(count), sizeof(int)));
+    auto *table = static_cast<int *>(VN_calloc(size_t(count) + 1, sizeof(int)));
     for (int i = 0; table && i < count; ++i)
         table[i] = type == VN_IMODIF_IDENTITY ? i : type == VN_IMODIF_REVERSED ? count - 1 - i : -1;
+    if (table)
+        table[count] = END_OF_TABLE;
     return table;
 }
 
@@ -53,6 +63,14 @@ int *VN_indexPolygonAllocate(__VN_Model *model)
                : nullptr;
 }
 
+static int lengthOf(const int *table)
+{
+    int count = 0;
+    while (table[count] != END_OF_TABLE)
+        ++count;
+    return count;
+}
+
 void VN_indexModifFree(int **table)
 {
     if (!table)
@@ -65,7 +83,7 @@ void VN_indexModifPropagate(__VN_Model *model, int **table, int full)
 {
     if (!model || !table || !*table)
         return;
-    vn_renumberPoints(model, {*table, INT32_MAX}, full);
+    vn_renumberPoints(model, {*table, hasPointTables(model) ? lengthOf(*table) : INT32_MAX}, full);
     VN_indexModifFree(table);
 }
 
@@ -171,19 +189,73 @@ static void renumberUserData(kluster **cluster, __VN_UserNode ***chains, VN_Mode
 
 // --- everything
 
-void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, int full)
+void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, int full)
 {
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         renumber(cluster, model->type, nullptr, numbers);
     vn_klusterDisposeEmpty(model, full);
     renumberUserData(&model->vrtUserKl, &model->vrtUserData, model->type, numbers);
+}
 
-    if (__VN_Model *skeleton = VN_envelopSkelRoot(model))
-        VN_envelopRenum(model, skeleton, numbers, model->envRole == VN_ENV_GLOBAL);
+void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, int full)
+{
+    vn_renumberClusters(model, numbers, full);
+    if (hasPointTables(model))
+        vn_skinRenumber(model, numbers);
 }
 
 void vn_renumberPolygons(__VN_Model *model, const vn_Renumbering &numbers)
 {
     if (model->type == VN_MODELTYPE_MESH)
         renumberUserData(&model->polUserKl, &model->polUserData, model->type, numbers);
+}
+
+// --- by place
+
+std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *before, VN_ModelType typeBefore,
+                                       void *after, VN_ModelType type)
+{
+    vn_PointRun from, to;
+    if (!vn_pointRun(before, typeBefore, 0, &from) || !vn_pointRun(after, type, 0, &to))
+        return {};
+
+    std::vector<int32_t> found(size_t(from.count));
+    std::vector<char> isTaken(size_t(to.count));
+    for (int i = 0; i < from.count; ++i) {
+        found[size_t(i)] = numbers(i);
+        if (const int now = numbers(i); now >= 0 && now < to.count)
+            isTaken[size_t(now)] = 1;
+    }
+
+    // By X, so that the search can end where that alone is farther away
+    struct Free {
+        VN_Vector place;
+        int32_t number;
+    };
+    std::vector<Free> free;
+    for (int i = 0; i < to.count; ++i)
+        if (!isTaken[size_t(i)])
+            free.push_back({vn_readPosition(to, i), i});
+    std::ranges::sort(free, {}, [](const Free &each) { return each.place.x; });
+
+    for (int i = 0; i < from.count; ++i) {
+        if (found[size_t(i)] >= 0)
+            continue;
+        const VN_Vector place = vn_readPosition(from, i);
+        float least = std::numeric_limits<float>::max();
+        const auto isWithinReach = [&](const Free &each) {
+            if (const float apart = length(each.place - place); apart < least) {
+                least = apart;
+                found[size_t(i)] = each.number;
+            }
+            return std::fabs(each.place.x - place.x) <= least;
+        };
+        const auto middle =
+            std::ranges::lower_bound(free, place.x, {}, [](const Free &each) { return each.place.x; });
+        for (auto right = middle; right != free.end() && isWithinReach(*right);)
+            ++right;
+        for (auto left = middle; left != free.begin() && isWithinReach(left[-1]);)
+            --left;
+    }
+    return found;
 }

@@ -2,7 +2,10 @@
 
 #include <stdint.h>
 
+#include <vector>
+
 enum VN_IModifType : int32_t;
+enum VN_ModelType : int32_t;
 struct __VN_Model;
 
 // Clusters, user data and the joints of an envelope hold points of a model by their numbers, user data polygons too.
@@ -41,7 +44,14 @@ struct vn_Renumbering {
     int operator()(int old) const { return old >= 0 && old < count ? table[old] : -1; }
 };
 void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, int full);
+void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers,
+                         int full); // all but the joints of a skin
 void vn_renumberPolygons(__VN_Model *model, const vn_Renumbering &numbers);
+
+// The same numbers, and for each point that they say is gone the free one of the new geometry that lies nearest to its place:
+// a corner that was cut off is still held by what held it
+std::vector<int32_t> vn_numbersByPlace(const vn_Renumbering &numbers, void *before, VN_ModelType typeBefore,
+                                       void *after, VN_ModelType type);
 
 // While one lives, nothing writes into the tables: for edits of helper geometry, whose numbers are not the model's.
 // Without tables it writes nothing either, so that several threads may convert geometry.

@@ -21,7 +21,7 @@ struct fcurve;
 // hold. What they lose stands in its cComp[0] and [1], as deltaY and deltaZ here, and is added whenever the child is placed.
 // While the scene is evaluated the shear follows the father's keys.
 
-// Made by VN_savekeyCompensateInfo, freed with the model by VN_classicMdlCompInfoDispose; not in files
+// Made by VN_savekeyCompensateInfo, freed with the model by VN_classicMdlCompInfoDispose
 struct VN_CompInfoList {
     int32_t count;
     VN_CompInfoItem *items; // owned; one for each frame, ascending
@@ -44,6 +44,9 @@ void VN_modelCompensateLocalCoord(__VN_Model *parent, __VN_Model *model); // gma
 
 // for the model's children, at the current frame; the curve has a key there
 void VN_savekeyCompensateInfo(__VN_Model *model, fcurve *fcv);
+
+// In place of those that it has; in the order of their frames
+void vn_classicSetShearKeys(__VN_Model *model, const VN_CompInfoItem *items, int count);
 void VN_classicModelCompInfoCopy(__VN_Model *source, __VN_Model *target);
 void VN_classicMdlCompInfoDispose(VN_CompInfoList **list); // clears
 

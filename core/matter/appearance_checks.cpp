@@ -126,6 +126,16 @@ int vn_txt2dPictureSize(const __VN_LclMap *texture, int *width, int *height)
     return hasPicture ? VN_pictureGetDimensions(vn_picturePath(name).c_str(), width, height) : 4;
 }
 
+void vn_txt2dOpenWindow(__VN_LclMap *texture)
+{
+    int width, height;
+    if (texture->cropOn || vn_txt2dPictureSize(texture, &width, &height) != 0)
+        return;
+    texture->cropU[0] = texture->cropV[0] = 0;
+    texture->cropU[1] = int16_t(std::min(width - 1, INT16_MAX));
+    texture->cropV[1] = int16_t(std::min(height - 1, INT16_MAX));
+}
+
 static int cropped(__VN_LclMap *texture, int width, int height)
 {
     texture->cropOn = texture->cropU[0] > 0 || texture->cropU[1] != width - 1 || texture->cropV[0] > 0 ||

@@ -183,6 +183,9 @@ int vn_textureShowsSame(const __VN_LclMap *a, const __VN_LclMap *b);
 // of its picture as the file tells it, not 0 when that can't be read; outs may be null
 int vn_txt2dPictureSize(const __VN_LclMap *texture, int *width, int *height);
 
+// Before the crop window is read or changed: without cropping it is the whole picture, whatever was left in it
+void vn_txt2dOpenWindow(__VN_LclMap *texture);
+
 // after `cropU` was stored: clamps it to the picture; not 0 when that can't be read
 int VN_validTxt2dCropU(__VN_LclMap *texture);
 

@@ -176,6 +176,7 @@ __VN_Model *VN_modelCopyNode(__VN_Model *model, int single)
     copy->scal = model->scal;
     copy->vrot = model->vrot;
     copy->trans = model->trans;
+    std::copy_n(model->pathParam, 2, copy->pathParam);
     VN_matrixCopy(model->mrot, copy->mrot);
     VN_matrixCopy(model->gmat, copy->gmat);
     copy->renderFlags = model->renderFlags;

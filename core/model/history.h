@@ -30,7 +30,8 @@ struct __VN_Texture3D;
 // The modules' client opens such a step for whatever the user does (vn_historyBeginCommand), and the objects that were
 // made meanwhile go into it by themselves: a command has to save only what it changes of those that were there.
 
-// What of a model's geometry. WITH_CLUSTERS: both in one step. Clusters come with the user data of points and polygons
+// What of a model's geometry. WITH_CLUSTERS: both in one step, and what joints hold of a skin. Clusters come with the user
+// data of points and polygons
 enum VN_GeoTarget : int32_t {
     VN_GEOTARGET_GEOMETRY,
     VN_GEOTARGET_WITH_CLUSTERS,

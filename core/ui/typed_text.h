@@ -8,6 +8,9 @@
 struct __VN_Dialog;
 
 std::string vn_typedText(__VN_Dialog *dialog, int item); // of a text edit; "" when nothing is typed
+
+// The dialog has just answered the number of a text edit: 1 for the Return key, 0 for a click that only put the cursor there
+int vn_isEntered();
 void vn_showNumber(__VN_Dialog *dialog, int item, double value, int decimals = 6); // in a text edit
 
 // What stands in text edits when it is made: a dialog that is cancelled gets it back

@@ -6,9 +6,11 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/model/transform.h"
 #include "tests/anim/animated_scene.h"
@@ -221,6 +223,24 @@ TEST_F(Attributes, AnInterestIsHiddenWithoutItsCamera)
     EXPECT_EQ(1, set(interest, "CameraVisible", 0));
     EXPECT_EQ(0, get(interest, "CameraVisible"));
     EXPECT_EQ(1, get(eye, "CameraVisible"));
+}
+
+TEST_F(Attributes, AVertexOfADeformedModelStaysWhereItIsTyped)
+{
+    __VN_Model *model = addModel("bent");
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    VN_Lattice *lattice = VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                               VN_LATINTERP_LINEAR, {-2, -2, -2}, {2, 2, 2});
+    for (int i = 0; i < 8; ++i)
+        lattice->points[i].x += 5;
+    VN_modelAddILattice(model, 0, 0, lattice);
+    VN_modelReadjustDefinition(model);
+
+    const VN_ElemIdentity vertex = identity(model, 2);
+    EXPECT_EQ(1, set(vertex, "VertexPosition", 0.25));
+    EXPECT_EQ(0.25, get(vertex, "VertexPosition"));
+    EXPECT_EQ(0.25f, static_cast<VN_Mesh *>(model->data[0])->vertices[2].position.x);
+    EXPECT_NEAR(5.25, static_cast<VN_Mesh *>(model->definition)->vertices[2].position.x, 1e-4);
 }
 
 TEST_F(Attributes, ExpressionsAreFoundByWhatTheyDrive)

@@ -118,3 +118,21 @@ TEST_F(ElementReset, SharedCurvesStayWithTheOtherElement)
     ASSERT_EQ(fcv, VN_edFindFcv(elemOf(cat), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION));
     EXPECT_EQ(5, fcv->keys[0].value);
 }
+
+// Nothing would move by such a curve, and nobody could save it.
+TEST_F(ElementReset, ANamedSelectionKeepsNoCurveAlive)
+{
+    __VN_Model *dog = addModel("dog");
+    animate(dog, VN_FCV_MODEL_TRANSLATION_Y);
+    const int curve = VN_edGetElemFromAnimFile(animate(dog, VN_FCV_MODEL_TRANSLATION_X), nullptr)->index;
+    const int selection = add(VN_CHAP_NSELECTIONS, "picked", nullptr);
+    relate(VN_CHAP_NSELECTIONS, selection, VN_CHAP_ANIMATION, curve, VN_REL_SELECTION_MEMBER);
+
+    VN_fcvTableSet(1);
+    EXPECT_EQ(2, VN_elemdictResetElemAnim(dict, elemOf(dog), chapter(VN_CHAP_MODELS), elemOf(dog)->index, 1));
+    EXPECT_EQ(0, countCurves(dog));
+    for (int i = 0; i < dict->chapters[chapter(VN_CHAP_ANIMATION)].nbElems; ++i)
+        EXPECT_EQ(nullptr, elem(VN_CHAP_ANIMATION, i)) << "the curves, and their file";
+    EXPECT_FALSE(
+        VN_elemdictRelationCheck(dict, elem(VN_CHAP_NSELECTIONS, selection), 1, VN_REL_SELECTION_MEMBER, -1));
+}

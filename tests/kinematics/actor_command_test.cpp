@@ -1,10 +1,17 @@
 // Chains drawn and moved with the mouse, and skins given to them
 
+#include <functional>
+#include <map>
+
 #include "core/deform/envelope.h"
+#include "core/deform/point_remap.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/model_command/frame.h"
+#include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/model/control_points.h"
 #include "core/model/module.h"
 #include "core/model/transform.h"
 #include "core/system/settings.h"
@@ -277,6 +284,109 @@ TEST_F(ActorCommand, ATubeIsMadeRoundABentChain)
     EXPECT_EQ(VN_envelopSkelRoot(root->son->son->brother), root);
 }
 
+// By the place along X: how much of the point the second of two bones holds, or less than 0 when both don't hold it whole
+static std::map<float, float> sharesOf(const __VN_Model *skin, const __VN_Model *first)
+{
+    vn_PointRun run;
+    if (!vn_pointRun(skin->data[0], skin->type, 0, &run))
+        return {};
+    std::vector<float> sums(size_t(run.count)), shares(size_t(run.count));
+    for (const __VN_Model *joint : {first, static_cast<const __VN_Model *>(first->son)})
+        for (const envlist *each = joint->envInfo->lists; each; each = each->next)
+            for (const envvert *vertex = each->model == skin ? each->verts : nullptr; vertex;
+                 vertex = vertex->next) {
+                sums[size_t(vertex->vertex)] += vertex->weight;
+                shares[size_t(vertex->vertex)] += joint == first ? 0 : vertex->weight;
+            }
+    std::map<float, float> found;
+    for (int i = 0; i < run.count; ++i)
+        found[std::round(vn_readPosition(run, i).x * 100) / 100] =
+            std::fabs(sums[size_t(i)] - 100) < .01f ? shares[size_t(i)] : -1;
+    return found;
+}
+
+TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
+{
+    const auto line = [] {
+        VN_Spline *spline = VN_splineAllocate();
+        spline->type = VN_SPLINETYPE_LINEAR;
+        for (const float x : {5, 25, 45, 65, 75}) {
+            const VN_Vector place = {x, 0, 0};
+            VN_splineAddPoint(spline, spline->nbKey, &place);
+        }
+        return spline;
+    };
+    const auto sheet = [] {
+        VN_Patch *patch = VN_patchGrid(4, 2, 20, 5, VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR);
+        for (int i = 0; i < patch->uNbPoints * patch->vNbPoints; ++i)
+            patch->points[i].x += 40;
+        VN_patchUpdateSurface(patch);
+        return patch;
+    };
+    const auto box = [] { return VN_meshCube({80, 2, 2}, {0, -2, -2}); };
+    const auto edit = [this](const std::function<void(void *)> &change) {
+        return [=, this](__VN_Model *skin) { vn_changeDefinitions(nodeOf(skin), change); };
+    };
+    const auto drop = edit([](void *spline) { VN_splineDeletePoint(static_cast<VN_Spline *>(spline), 1); });
+    const auto insert = edit([](void *spline) {
+        const VN_Vector place = {30, 0, 0};
+        VN_splineAddPoint(static_cast<VN_Spline *>(spline), 2, &place);
+    });
+    const auto addRow =
+        edit([](void *patch) { VN_patchAddRow(static_cast<VN_Patch *>(patch), 1, 0, VN_gblIndex); });
+    const auto bevel = [](__VN_Model *) { vn_bevelPerform(); };
+
+    const struct {
+        const char *what;
+        VN_EnvRole role;
+        VN_ModelType type;
+        std::function<void *()> make;
+        std::function<void(__VN_Model *)> edit;
+    } cases[] = {
+        {"a key goes", VN_ENV_LOCAL, VN_MODELTYPE_SPLINE, line, drop},
+        {"of an automatic envelope", VN_ENV_FLEXIBLE, VN_MODELTYPE_SPLINE, line, drop},
+        {"a key comes", VN_ENV_LOCAL, VN_MODELTYPE_SPLINE, line, insert},
+        {"to an automatic envelope", VN_ENV_FLEXIBLE, VN_MODELTYPE_SPLINE, line, insert},
+        {"a row comes", VN_ENV_LOCAL, VN_MODELTYPE_PATCH, sheet, addRow},
+        {"a bevel, and the user keeps the weights", VN_ENV_LOCAL, VN_MODELTYPE_MESH, box, bevel},
+    };
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.what);
+        __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *first = root->son;
+        __VN_Model *skin = add(each.type, each.make());
+        VN_modelCreateParent(nodeOf(first), nodeOf(skin), 0);
+        skin->envRole = each.role;
+        VN_envelopSkelAssign(skin, root, 100, VN_ASSMTHD_NEAREST);
+
+        // By hand: the farther out, the more the second bone holds.
+        vn_PointRun run;
+        ASSERT_TRUE(vn_pointRun(skin->data[0], skin->type, 0, &run));
+        const auto shareAt = [](float x) { return std::clamp(x, 0.f, 80.f) / 80 * 60 + 20; };
+        for (int i = 0; i < run.count; ++i)
+            VN_envelopVertWeightUpdate(skin, root, first->son, i, shareAt(vn_readPosition(run, i).x),
+                                       VN_WEIGHT_SET, nullptr);
+        for (int i = 0; i < run.count; ++i)
+            VN_envelopVertWeightUpdate(skin, root, first, i, 100 - shareAt(vn_readPosition(run, i).x),
+                                       VN_WEIGHT_SET, nullptr);
+        const std::map<float, float> before = sharesOf(skin, first);
+        selectOnly(skin);
+        user.begin();
+        if (each.type == VN_MODELTYPE_MESH)
+            user.dialogs = {{{1, -1, "1", 3}}, {{2}}};
+        each.edit(skin);
+        user.end();
+
+        const std::map<float, float> after = sharesOf(skin, first);
+        EXPECT_NE(before, after);
+        for (const auto &[x, share] : after)
+            EXPECT_NEAR(share, shareAt(x), each.type == VN_MODELTYPE_MESH ? 2 : .1f) << x;
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(sharesOf(skin, first), before);
+        EXPECT_EQ(VN_historyUndoRedo(1), 1);
+        EXPECT_EQ(sharesOf(skin, first), after);
+    }
+}
+
 // A bound skin whose outermost point is tagged
 struct BoundSkin : ActorCommand {
     void SetUp() override
@@ -346,6 +456,29 @@ TEST_F(BoundSkin, WeightsAreTyped)
     EXPECT_NE(nodeOf(bar)->selected, VN_SELECTED_NOT);
     EXPECT_EQ(VN_historyUndoRedo(0), 1);
     EXPECT_EQ(weightOf(second), 100);
+}
+
+// Who clicks into a field wants to type.
+TEST_F(BoundSkin, AClickIntoAFieldChangesNothing)
+{
+    enum { ACCEPT = 1, AREA_LIMIT = 3, JOINTS = 5, WEIGHT = 10, EDIT = 20, ADD = 1 };
+    __VN_Model *first = root->son, *second = first->son;
+    VN_envelopVertWeightUpdate(bar, root, first, end, 30, VN_WEIGHT_SET, nullptr);
+    user.begin();
+    user.dialogs = {{{JOINTS, 0}, {EDIT, ADD}, {WEIGHT}, {ACCEPT}}};
+    vn_dialogEnvWeight();
+    EXPECT_EQ(weightOf(first), 30);
+    user.end();
+
+    first->envInfo->areaLimit = .1f;
+    second->envInfo->areaLimit = .4f;
+    selectOnly(root);
+    user.begin();
+    user.dialogs = {{{AREA_LIMIT}, {ACCEPT}}};
+    vn_dialogEnvJntArea();
+    EXPECT_EQ(first->envInfo->areaLimit, .1f);
+    EXPECT_EQ(second->envInfo->areaLimit, .4f);
+    user.end();
 }
 
 TEST_F(BoundSkin, ASplineSaysHowABoneSwells)

@@ -147,6 +147,34 @@ TEST_F(ConstraintCommands, LimitsComeFromTheirDialogs)
     EXPECT_FLOAT_EQ(90, turn.maxLimit[0]);
 }
 
+TEST_F(ConstraintCommands, SymmetriesAndPivotPlanesComeAndGoByTheMenu)
+{
+    enum : int { PIVOT_PLANE = 17, SYMMETRY, RELAX_SYMMETRY, SYMMETRY_SETUP };
+    VN_Event event = {};
+    int relation = 0;
+    const auto choose = [&](int entry) {
+        event.code = entry;
+        return VN_constraintMenu(&event, &relation);
+    };
+    select(model("a"));
+    for (const auto &[entry, expected] : {std::pair{PIVOT_PLANE, "118 b1"}, {SYMMETRY, "150 b1, 118 b1"}}) {
+        ASSERT_EQ(1, choose(entry));
+        constrainTo("b", relation);
+        EXPECT_EQ(expected, constraints("a"));
+    }
+
+    VN_RelSymmData *data = nullptr;
+    ASSERT_TRUE(VN_symmetryGetElem(model("a"), nullptr, &data, 0, 0));
+    {
+        PresentUser user;
+        user.dialogs = {{{1}, {6}}};
+        EXPECT_EQ(0, choose(SYMMETRY_SETUP));
+    }
+    EXPECT_EQ(VN_MIRROR_XY, data->plane);
+    EXPECT_EQ(0, choose(RELAX_SYMMETRY));
+    EXPECT_EQ("118 b1", constraints("a"));
+}
+
 TEST_F(ConstraintCommands, KeysOfAPairFollowTheirNewCycles)
 {
     __VN_Model *left = model("a"), *right = model("b");

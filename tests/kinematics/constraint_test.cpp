@@ -393,6 +393,37 @@ TEST_F(Constraints, ABoxRollsOverItsEdges)
     box->phyProps = nullptr;
 }
 
+// A sheet whose far strip is held by a null that lifts it until it stands upright
+TEST_F(Constraints, WhatAClusterLiftsIsShadedAsItStands)
+{
+    for (const int relation : {VN_REL_CLUSTER_CENTRE_MATRIX, VN_REL_CLUSTER_CENTRE}) {
+        SCOPED_TRACE(relation);
+        __VN_Model *sheet =
+                       showMesh("sheet", {{0, 0, 0}, {0, 0, 1}, {1, 0, 0}, {1, 0, 1}, {2, 0, 0}, {2, 0, 1}},
+                                {{0, 1, 3, 2}, {2, 3, 5, 4}}),
+                   *centre = show("centre");
+        place(centre, {2, 0, 0.5f});
+        auto *rest = static_cast<VN_Mesh *>(sheet->data[0]);
+        rest->vertices[4].flags |= 1;
+        rest->vertices[5].flags |= 1;
+        kluster *strip = VN_klusterAddToList(sheet, strdup("strip"), 1);
+        ASSERT_EQ(1, vn_klusterSetFromTagged(sheet, strip));
+        VN_klusterActivate(sheet, strip, 0, 0);
+        constrain(sheet, relation, centre);
+
+        place(centre, {1, 1, 0.5f});
+        at(0);
+        const auto *lifted = static_cast<VN_Mesh *>(sheet->definition);
+        EXPECT_TRUE(near({1, 1, relation == VN_REL_CLUSTER_CENTRE ? 0.5f : 0}, lifted->vertices[4].position));
+        for (const VN_Vector &normal : {lifted->polygons[1].normal, lifted->polygons[1].nodes[3].normal})
+            EXPECT_NEAR(1, std::fabs(normal.x), 1e-3f);
+        EXPECT_TRUE(near({2, 0, 0}, static_cast<VN_Mesh *>(sheet->data[0])->vertices[4].position));
+
+        EXPECT_EQ(1, VN_edElementRelaxConstraint(sheet, VN_GRAF_MODEL, relation));
+        EXPECT_TRUE(near({2, 0, 0}, static_cast<VN_Mesh *>(sheet->definition)->vertices[4].position));
+    }
+}
+
 // --- symmetry
 
 TEST_F(Constraints, ModelsMirrorEachOther)

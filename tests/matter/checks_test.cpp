@@ -5,6 +5,8 @@
 
 #include <string>
 
+#include "core/anim/attribute_value.h"
+#include "core/anim/fcurve_types.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -68,6 +70,37 @@ TEST_F(Crops, StayInThePicture)
     remove(path.c_str());
     EXPECT_EQ(4, VN_validTxt2dCropV(&texture, 9, 0));
     EXPECT_EQ(478, texture.cropV[0]);
+}
+
+// The window of a new texture is empty, and nothing is cut off.
+TEST_F(Crops, BeginWithTheWholePicture)
+{
+    const struct {
+        int attribute, whole, set, left, right, top, bottom;
+    } cases[] = {
+        {VN_FCV_TEXTURE2D_CROP_U_MINIMUM, 0, 100, 100, 255, 0, 199},
+        {VN_FCV_TEXTURE2D_CROP_U_MAXIMUM, 255, 100, 0, 100, 0, 199},
+        {VN_FCV_TEXTURE2D_CROP_V_MINIMUM, 0, 50, 0, 255, 0, 149},
+        {VN_FCV_TEXTURE2D_CROP_V_MAXIMUM, 199, 50, 0, 255, 149, 199},
+    };
+    show(256, 200);
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.attribute);
+        texture.cropOn = 0;
+        texture.cropU[0] = texture.cropU[1] = texture.cropV[0] = texture.cropV[1] = 0;
+        VN_AttributeValue value = {};
+        ASSERT_EQ(1, VN_text2dGetParam(c.attribute, &texture, nullptr, &value));
+        EXPECT_EQ(c.whole, value.value.i);
+        value.value.i = c.set;
+        ASSERT_EQ(1, VN_text2dSetParam(c.attribute, &texture, &value));
+        EXPECT_EQ(c.left, texture.cropU[0]);
+        EXPECT_EQ(c.right, texture.cropU[1]);
+        EXPECT_EQ(c.top, texture.cropV[0]);
+        EXPECT_EQ(c.bottom, texture.cropV[1]);
+        EXPECT_EQ(1, texture.cropOn);
+        ASSERT_EQ(1, VN_text2dGetParam(c.attribute, &texture, nullptr, &value));
+        EXPECT_EQ(c.set, value.value.i);
+    }
 }
 
 TEST(Checks, AShaderKeepsATextureOutOfReflections)

@@ -1,12 +1,17 @@
 // The attributes of models that don't depend on the kind of their geometry.
 
 #include "core/anim/attribute_value/attribute_group.h"
+#include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
+#include "core/geometry/nurbs.h"
 #include "core/graphic/gprops.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/model/control_points.h"
 #include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/model.h"
+#include "core/model/transform/edited_points.h"
 
 // --- models
 
@@ -139,8 +144,23 @@ static bool hasVertex(const vn_AttributeAccess &at)
            at.identity->sub < VN_elemGetNbVertices(at.elem, at.identity->chapter, 0);
 }
 
+// The point as the point tools edit it: of a deformed model that of its own geometry, which is deformed anew then.
+static bool findEdited(const vn_AttributeAccess &at, vn_PointRun *run, int *place)
+{
+    auto *model = at.identity->chapter == VN_cid.id[VN_CHAP_MODELS] ? at.record<__VN_Model>() : nullptr;
+    void *geometry = model && vn_geometryKind(model->type) ? vn_editedGeometry(model) : nullptr;
+    *place = at.identity->sub;
+    return geometry && vn_findPointRun(geometry, model->type, place, run) >= 0;
+}
+
 static bool readVertex(const vn_AttributeAccess &at, VN_CtrlVertex *vertex)
 {
+    vn_PointRun run;
+    int place;
+    if (findEdited(at, &run, &place)) {
+        *vertex = vn_readPoint(run, place);
+        return true;
+    }
     return VN_edGetCtrlVertex(vn_currentDict(), at.elem, at.identity->chapter, QLN_GEOM_CURRENT, 0,
                               at.identity->sub, vertex) == 0;
 }
@@ -172,6 +192,22 @@ static bool moveVertex(const vn_AttributeAccess &at)
         return false;
 
     *number = vn_attributeTake(at);
+    vn_PointRun run;
+    int place;
+    if (findEdited(at, &run, &place)) {
+        if (run.rational && !(vertex.w > 0))
+            return false;
+        if (run.rational)
+            reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(run, place))->w = vertex.w;
+        vn_writePosition(run, place, {float(vertex.x), float(vertex.y), float(vertex.z)});
+
+        auto *model = at.record<__VN_Model>();
+        vn_pointsMoved(vn_editedGeometry(model), model->type);
+        vn_envelopMarkMoved(model, at.identity->sub);
+        vn_pointsSettled(model);
+        VN_modelTouchGeometry(model);
+        return true;
+    }
     return VN_edSetCtrlVertex(vn_currentDict(), at.elem, at.identity->chapter, QLN_GEOM_CURRENT, 0,
                               at.identity->sub, &vertex) == 0;
 }

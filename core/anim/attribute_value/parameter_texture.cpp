@@ -138,15 +138,28 @@ static int getCropV(int type, const __VN_LclMap *texture, VN_AttributeValue *val
     return 1;
 }
 
+static bool isCrop(int type)
+{
+    return isCropV(type) || type == VN_FCV_TEXTURE2D_CROP_U_MINIMUM ||
+           type == VN_FCV_TEXTURE2D_CROP_U_MAXIMUM;
+}
+
 int VN_text2dGetParam(int fcvType, __VN_LclMap *texture, fcurve *, VN_AttributeValue *value)
 {
     vn_valueReset(value);
-    return texture && isCropV(fcvType) ? getCropV(fcvType, texture, value)
-                                       : vn_paramGet(texture2dParams, fcvType, texture, value);
+    if (!texture || !isCrop(fcvType))
+        return vn_paramGet(texture2dParams, fcvType, texture, value);
+
+    __VN_LclMap shown = *texture; // which only reads
+    vn_txt2dOpenWindow(&shown);
+    return isCropV(fcvType) ? getCropV(fcvType, &shown, value)
+                            : vn_paramGet(texture2dParams, fcvType, &shown, value);
 }
 
 int VN_text2dSetParam(int fcvType, __VN_LclMap *texture, VN_AttributeValue *value)
 {
+    if (texture && isCrop(fcvType))
+        vn_txt2dOpenWindow(texture);
     if (!texture || !isCropV(fcvType))
         return vn_paramSet(texture2dParams, fcvType, texture, value);
 

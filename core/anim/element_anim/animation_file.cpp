@@ -205,10 +205,11 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
 }
 
 // Ends a file with its record, and its node when it still has one. Its curves are the caller's.
-static void disposeFile(VN_ElemDict *dict, __VN_Elem *file, int owner, int keepIfShared)
+static void disposeFile(VN_ElemDict *dict, __VN_Elem *file, int chapter, int owner, int keepIfShared)
 {
     auto *anim = static_cast<VN_HierAnim *>(file->data);
-    VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], file, file->index, owner, keepIfShared, 1);
+    VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], file, file->index, owner, keepIfShared, 1,
+                             chapter);
     if (file->deleteState == VN_ELEM_LIVE || !anim) // others share it
         return;
 
@@ -255,7 +256,7 @@ int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter)
     __VN_Elem *owner = VN_elemdictGetElem(dict, chapter, elem->hierRoot);
     __VN_Elem *file = fileOf(dict, owner, VN_relGetAnimFRelFromChapter(chapter));
     if (file && !isStillNeeded(dict, chapter, owner, elem))
-        disposeFile(dict, file, owner->index, 1);
+        disposeFile(dict, file, chapter, owner->index, 1);
 
     vn_elemlistHierChanged(animationList(dict));
     return 1;
@@ -311,7 +312,7 @@ int vn_edMergeAnimFiles(int chapter, int kept, int merged)
         return 0;
 
     forEachMember(dict, former, [&](__VN_Elem *curve) { curve->hierRoot = file->index; });
-    disposeFile(dict, former, -1, 0);
+    disposeFile(dict, former, chapter, -1, 0);
     vn_elemlistHierChanged(animationList(dict));
     return 1;
 }

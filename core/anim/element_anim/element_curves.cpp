@@ -249,7 +249,8 @@ static std::vector<fcurve *> disposeCurves(void *data, int chapter, Choose choos
     std::vector<fcurve *> unused;
     for (__VN_Elem *curve : chosen) {
         fcurve *fcv = curveOf(curve);
-        VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], curve, curve->index, index, 1, 1);
+        VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], curve, curve->index, index, 1, 1,
+                                 chapter);
         if (curve->deleteState == 0)
             moveToUser(dict, curve);
         else

@@ -123,7 +123,7 @@ struct Reset {
         int relid = -1, rule = 0, serial;
         VN_fcvGetRelInfo(curve->type, &relid, &rule, &serial);
         const int before = elem->forward.groups[group].nbRels;
-        VN_elemdictSetDeleteElem(dict, animation, holder, curveIndex, index, 1, disposes);
+        VN_elemdictSetDeleteElem(dict, animation, holder, curveIndex, index, 1, disposes, chapter);
         if (rule > 1 && !(relid >= VN_REL_NODE_CURVE_FITTING && relid <= VN_REL_QUICK_STRETCH))
             dropRelationWithoutCurves(group, relid);
         note(relid);

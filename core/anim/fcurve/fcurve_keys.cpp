@@ -76,7 +76,7 @@ static bool mayReplace(const VN_Fcvkey &key)
         VN_statusDisplayMessage("Overlapping keys, new one replaces old.", VN_SEVERITY_STATUS);
         return true;
     }
-    return VN_dialogRequest2("Do you want to replace the locked key?", "", "", "No", "Yes") == 1;
+    return VN_dialogRequest2("Do you want to replace the locked key?", "", "", "No", "Yes") != 0;
 }
 
 int VN_fcurveAddKey(fcurve *fcv, VN_Fcvkey *key)

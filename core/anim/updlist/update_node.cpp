@@ -229,12 +229,7 @@ static void quickStretch(VN_UpdNode *node, float, VN_UpdPostInfo *post)
     *post = VN_UPDPOST_QUICK_STRETCH;
 }
 
-static void clusterCentre(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
-{
-    VN_animMdlClusterCnsUpdate(node, 1, 0, post, time);
-}
-
-static void clusterCentreMatrix(VN_UpdNode *, float, VN_UpdPostInfo *post)
+static void clusterCentre(VN_UpdNode *, float, VN_UpdPostInfo *post)
 {
     *post = VN_UPDPOST_CLUSTER_CENTRE;
 }
@@ -308,7 +303,7 @@ static constexpr Handler geomHandlers[] = {
     {VN_REL_QUICK_STRETCH, quickStretch},
     {VN_REL_ANIMATED_BOOLEAN, at<VN_animBooleanUpdate>},
     {VN_REL_CLUSTER_CENTRE, clusterCentre},
-    {VN_REL_CLUSTER_CENTRE_MATRIX, clusterCentreMatrix},
+    {VN_REL_CLUSTER_CENTRE_MATRIX, clusterCentre},
     {VN_REL_EXTRUDED_SURFACE, at<VN_extrusionUpdate>},
     {VN_REL_REVOLVED_SURFACE, at<VN_revolutionUpdate>},
     {VN_REL_SKINNED_SURFACE, at<VN_skinningUpdate>},

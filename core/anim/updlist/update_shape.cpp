@@ -153,20 +153,10 @@ static void carry(const ClusterPoints &points, const __VN_Model *reference, cons
     }
 }
 
-static bool isPlain(const __VN_Model *model)
-{
-    return !model->nodeLat && !model->branchLat && !model->nodeSplFit && !model->branchSplFit &&
-           !model->nodePtchFit && !model->branchPtchFit && model->latdep == model;
-}
-
-void VN_animMdlClusterCnsUpdate(VN_UpdNode *node, int onlyPlain, int deform, VN_UpdPostInfo *post, float time)
+void VN_animMdlClusterCnsUpdate(VN_UpdNode *node, int withMatrix, float time)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
     if (!model || model->nbdef <= 0 || !model->data)
-        return;
-    if (deform)
-        VN_modelCheckCreateDefinition(model);
-    if (onlyPlain && !isPlain(model))
         return;
 
     // References and clusters come in pairs.
@@ -184,13 +174,16 @@ void VN_animMdlClusterCnsUpdate(VN_UpdNode *node, int onlyPlain, int deform, VN_
         auto *cluster = static_cast<kluster *>(node->inputs[cursor++].object);
         if (!reference || !cluster)
             continue;
-        if (deform)
+        if (withMatrix)
             carry({model, cluster}, reference, static_cast<VN_ClusCtrData *>(node->data));
         else
             gatherAt({model, cluster}, reference);
         if (model->type == VN_MODELTYPE_PATCH)
             VN_patchComputeSurface(static_cast<VN_Patch *>(model->definition), 0);
-        if (post)
-            *post = deform ? VN_UPDPOST_CLUSTER_CENTRE : VN_UPDPOST_NODE;
+        if (model->type == VN_MODELTYPE_MESH) {
+            auto *mesh = static_cast<VN_Mesh *>(model->definition);
+            VN_meshComputesPolygonNormal(mesh, -1);
+            VN_meshComputesVertexNormal(mesh, -1);
+        }
     }
 }

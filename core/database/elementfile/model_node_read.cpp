@@ -10,6 +10,7 @@
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
+#include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/material.h"
@@ -214,6 +215,23 @@ static void readOldRole(RecordReader &in, __VN_Model *model)
     }
 }
 
+static void readShear(RecordReader &in, __VN_Model *model, bool update)
+{
+    const std::vector<float> numbers = in.array<float>(in.next<int32_t>() / int32_t(sizeof(float)));
+    std::vector<VN_CompInfoItem> items;
+    for (size_t i = 0; i + 7 <= numbers.size(); i += 7) {
+        const float *n = &numbers[i];
+        items.push_back({int32_t(n[0]), {n[1], n[2], n[3]}, {n[4], n[5], n[6]}});
+    }
+    if (update || items.empty())
+        return;
+
+    model->flags |= VN_MARK_COMPENSATED;
+    model->cComp[0] = items[0].deltaY;
+    model->cComp[1] = items[0].deltaZ;
+    vn_classicSetShearKeys(model, items.data() + 1, int(items.size()) - 1);
+}
+
 static void readRest(RecordReader &in, __VN_Model *model)
 {
     if (in.next<int16_t>() != 1)
@@ -325,6 +343,12 @@ static bool identityField(RecordReader &in, int code, OpenNode &node, bool updat
         return true;
     case 6:
         return stored<VN_Vector>(in, update ? dropped : model->trans);
+    case 0x0821: {
+        float turns[2] = {};
+        if (in.read(turns, 2) && !update)
+            std::copy_n(turns, 2, model->pathParam);
+        return true;
+    }
     case 12: {
         const int16_t kind = in.next<int16_t>();
         if (!update)
@@ -412,6 +436,9 @@ static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
         return true;
     case 0xFF20:
         readSubelementData(in, model, polygonData);
+        return true;
+    case 0xFF22:
+        readShear(in, model, reader.update);
         return true;
     }
     return identityField(in, code, node, reader.update);

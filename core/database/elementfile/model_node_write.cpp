@@ -11,6 +11,7 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/material.h"
@@ -176,6 +177,32 @@ static int fileRole(int role)
     return role == 2 ? 1 : role == 12 ? 0 : role;
 }
 
+static bool isSheared(const __VN_Model *model)
+{
+    const auto acts = [](const VN_Vector &delta) { return delta.x != 0 || delta.y != 0 || delta.z != 0; };
+    return (model->flags & VN_MARK_COMPENSATED) &&
+           (model->cCompList || acts(model->cComp[0]) || acts(model->cComp[1]));
+}
+
+// The shear that it has now, then those of its keys: each a frame and two vectors, all as floats
+static void writeShear(RecordWriter &out, const __VN_Model *model)
+{
+    std::vector<float> numbers;
+    const auto add = [&](const VN_CompInfoItem &item) {
+        numbers.push_back(float(item.frame));
+        for (const VN_Vector &delta : {item.deltaY, item.deltaZ})
+            numbers.insert(numbers.end(), {delta.x, delta.y, delta.z});
+    };
+
+    if (isSheared(model)) {
+        add({0, model->cComp[0], model->cComp[1]});
+        for (int i = 0; model->cCompList && i < model->cCompList->count; ++i)
+            add(model->cCompList->items[i]);
+    }
+    stored<int32_t>(out, numbers.size() * sizeof(float));
+    out.write(numbers.data(), numbers.size());
+}
+
 static void writeRest(RecordWriter &out, const envsrt *rest)
 {
     out.write<int16_t>(rest != nullptr);
@@ -300,6 +327,12 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
         break;
     case 0xFF20:
         writeSubelementData(out, polygons, model->polUserData);
+        break;
+    case 0x0821:
+        out.write(model->pathParam, 2);
+        break;
+    case 0xFF22:
+        writeShear(out, model);
         break;
     }
 }

@@ -17,7 +17,8 @@ static constexpr FieldGroup modelFields[] = {
     {from(3.089), {0x041A, 0x021B}},
     {from(3.49089), {0xFF1C}},
     {from(3.4909), {0xFF1D, 0xFF1E, 0xFF1F, 0xFF20}},
-    {0, {10, 11}}, // children and siblings come last
+    {from(3.7), {0x0821, 0xFF22}}, // readers without them go by the sizes in the codes
+    {0, {10, 11}},                 // children and siblings come last
 };
 static constexpr FieldGroup splineFields[] = {{0, {8, 1, 7, 3, 4, 5, 6}}};
 static constexpr FieldGroup splineKeyFields[] = {{0, {1, 2, 3, 4, 5, 6}}};

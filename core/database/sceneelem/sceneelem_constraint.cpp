@@ -85,7 +85,7 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
 
     const int chapter = VN_dbGrafType2Chapter(itemType);
     const bool deformed =
-        id == VN_REL_CLUSTER_CENTRE_MATRIX &&
+        (id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX) &&
         VN_elemdictRelationsCount(dict, elem, 1, VN_RELGR_GEOM, -1, id, VN_cid.id[VN_CHAP_MODELS]) > 0;
     VN_elemdictRemoveRelationId(dict, &VN_RD, index, id);
 

@@ -114,7 +114,7 @@ static void convertInternals(__VN_Model *model, bool force)
 {
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         VN_edAddCluster(model, cluster);
-    if (model->phyProps)
+    if (model->phyProps || model->chnVars)
         VN_edElementSetDynamics(model, vn_dynamicsHolder(model));
 
     convertAppearance(model, force);

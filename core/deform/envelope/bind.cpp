@@ -14,6 +14,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
+#include "core/deform/envelope/assign_dialog.h"
 #include "core/deform/envelope/bone_motion.h"
 #include "core/deform/envelope/bounds.h"
 #include "core/deform/envelope/pose.h"
@@ -461,8 +462,14 @@ void VN_envelopNewVertAssign(__VN_Model *envelope)
 {
     if (!VN_envelopSkelRoot(envelope))
         return;
-    VN_statusDisplayMessage("Envelope geometry has changed, so it will be reassigned.", VN_SEVERITY_WARNING);
-    vn_envelopReassign(envelope, 0, VN_ASSMTHD_WEIGHTED);
+
+    VN_statusDisplayMessage("Envelope geometry has changed. \"Cancel\" keeps the assignment of its points.",
+                            VN_SEVERITY_WARNING);
+    const VN_AssMthd method = vn_askAssignment(nullptr);
+    if (method != VN_ASSMTHD_CANCELLED)
+        return vn_envelopReassign(envelope, 0, method);
+    envelope->flags &= ~VN_MARK_SKIN_POSED;
+    VN_envelopCompUpdate(envelope);
 }
 
 // Files don't name the skins of a joint's lists: their order does.
@@ -498,13 +505,17 @@ void VN_envelopAddNewParts(__VN_Model *envelope, __VN_Model *part)
     if (added.empty())
         return;
 
+    // It has been agreed that they join, so they need points that somebody moves.
+    const VN_AssMthd asked = vn_askAssignment(nullptr);
+    const VN_AssMthd method = asked == VN_ASSMTHD_CANCELLED ? VN_ASSMTHD_WEIGHTED : asked;
+
     VN_envelopTmpReset(envelope, VN_POSE_REST_MEANWHILE);
     const std::vector<__VN_Model *> skins = vn_skinsOfSkeleton(root);
     const std::vector<vn_Bone> bones = vn_bonesOf(envelope, root);
     for (const vn_Bone &bone : bones)
         listInOrder(bone.model->envInfo, skins);
     for (__VN_Model *skin : added)
-        assign(skin, bones, VN_ASSMTHD_WEIGHTED);
+        assign(skin, bones, method);
     VN_envelopTmpReset(envelope, VN_POSE_BACK);
     for (__VN_Model *skin : added)
         VN_envelopCompUpdate(skin);

@@ -35,6 +35,19 @@ static bool takeEdit(const vn_PointRun &run, int point, uint32_t mark)
     return std::exchange(*bits, uint16_t(*bits & ~mark)) & (mark | 0x1);
 }
 
+void vn_envelopMarkMoved(__VN_Model *skin, int point)
+{
+    vn_PointRun run;
+    if (!vn_modelIsSkin(skin) || vn_findPointRun(skin->definition, skin->type, &point, &run) < 0 ||
+        !run.flags)
+        return;
+    char *flags = run.flags + size_t(point) * run.flagStride;
+    if (run.rational)
+        *reinterpret_cast<uint32_t *>(flags) |= moveMark(skin->type);
+    else
+        *reinterpret_cast<uint16_t *>(flags) |= uint16_t(moveMark(skin->type));
+}
+
 static void put(const vn_PointRun &run, int point, const VN_Vector &to, double weight)
 {
     char *place = vn_pointAt(run, point);

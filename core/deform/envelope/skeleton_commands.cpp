@@ -193,7 +193,7 @@ void AreaDialog::run()
     VN_dialogDraw(dialog);
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
-        if (item >= LIMIT && item <= LIMIT_SLIDER)
+        if (item == LIMIT ? vn_isEntered() : item > LIMIT && item <= LIMIT_SLIDER)
             take();
         if (item == AT_ONCE) {
             VN_setStateItem(dialog, AT_ONCE, atOnce = !atOnce);

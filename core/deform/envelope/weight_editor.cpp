@@ -267,7 +267,9 @@ void WeightEditor::apply()
         return vn_actorRefuse("A skeleton model must be selected");
 
     const VN_WeightEdit edit = chosenEdit();
-    const float weight = VN_getTexedFloat(dialog, WEIGHT);
+    float weight = VN_getTexedFloat(dialog, WEIGHT);
+    if (edit == VN_WEIGHT_SET && weight < 0)
+        vn_showNumber(dialog, WEIGHT, weight = 0);
     for (const size_t i : chosen)
         if (vn_skinOfBone(joint, skins[i].model)) // another skin may have a skeleton of its own
             applyTo(skins[i], reach.chosen == 1 ? skins[i].points : markedPoints(), weight, edit);
@@ -297,7 +299,7 @@ void WeightEditor::handle(int item)
     } else if (item == JOINTS) {
         chooseJoint(jointRows.clicked());
         VN_refreshAllUnderDialog(1);
-    } else if (item >= WEIGHT && item <= WEIGHT_SLIDER) {
+    } else if (item == WEIGHT ? vn_isEntered() : item > WEIGHT && item <= WEIGHT_SLIDER) {
         apply();
     } else if (item == BY_DISTANCE) {
         VN_setStateItem(dialog, BY_DISTANCE, byDistance = !byDistance);

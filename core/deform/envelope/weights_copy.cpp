@@ -30,8 +30,9 @@ vn_WeightsCopy::~vn_WeightsCopy()
         vn_envelopVertListDispose(&each.points);
 }
 
-void vn_WeightsCopy::exchange(__VN_Model *skin)
+void vn_WeightsCopy::exchange(__VN_Model *skin, const std::function<void()> &movePoints)
 {
+    std::vector<int> now = coloursOf(skin);
     for (const vn_Bone &bone : vn_bonesOf(skin, VN_envelopSkelRoot(skin))) {
         const auto saved = std::find_if(held.begin(), held.end(), [&](const Held &each) {
             return each.bone == bone.model && each.serial == bone.model->serial;
@@ -42,8 +43,9 @@ void vn_WeightsCopy::exchange(__VN_Model *skin)
     }
     vn_envelopPointsChanged();
 
-    std::vector<int> now = coloursOf(skin);
-    for (size_t i = 0; i < std::min(now.size(), colours.size()); ++i)
+    if (movePoints)
+        movePoints();
+    for (size_t i = 0; i < colours.size(); ++i)
         vn_envelopVrtColSet(skin, int(i), colours[i]);
     colours = std::move(now);
 }

@@ -2,6 +2,7 @@
 
 #include <stdint.h>
 
+#include <functional>
 #include <vector>
 
 struct __VN_Model;
@@ -15,7 +16,9 @@ class vn_WeightsCopy
     ~vn_WeightsCopy();
     vn_WeightsCopy(const vn_WeightsCopy &) = delete;
 
-    void exchange(__VN_Model *skin); // with what is there; joints that have gone are passed over
+    // With what is there; joints that have gone are passed over. `movePoints` brings the points that belong to them, and
+    // may pose the skin
+    void exchange(__VN_Model *skin, const std::function<void()> &movePoints = nullptr);
 
   private:
     struct Held {

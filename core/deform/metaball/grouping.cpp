@@ -13,7 +13,6 @@
 #include "core/ui/status.h"
 #include "core/ui/text_rows.h"
 #include "core/ui/typed_text.h"
-#include "platform/gl/gl.h"
 
 vn_MetaGrouping::vn_MetaGrouping(const VN_MetaSystem *system) : balls(vn_metaBallsOf(system))
 {
@@ -186,7 +185,7 @@ void GroupingDialog::handle(int item)
     if (item == GROUPS) {
         grouping.current = groups.clicked();
         showCurrent();
-    } else if (item == ADD || (item == NAME && VN_activeDialEvent->device == gl::KEYBD)) { // the Return key
+    } else if (item == ADD || (item == NAME && vn_isEntered())) {
         if (grouping.add(typedName()))
             listGroups();
         else

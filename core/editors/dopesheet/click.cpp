@@ -15,6 +15,7 @@
 #include "core/editors/info_dialog.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/graflist.h"
+#include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
@@ -194,9 +195,29 @@ static const char *messageOf(const Drag &drag, bool push)
     return !drag.movesKeys ? "Resize editing box" : push ? "Scale keys and push" : "Scale keys and drop";
 }
 
+// The model whose half-cycle mark lies there, or null
+static __VN_Model *mirroredAt(const vn_DopeArea &area, const VN_Event &press)
+{
+    constexpr int REACH = 4; // pixels
+    const float height = area.heightAt(press.y);
+    const vn_DopeRow *row = vn_dopeRowAt(height, true);
+    if (!row || height < float(row->top))
+        return nullptr;
+    for (const vn_DopeMark &mark : vn_dopeHalfCycles(*row))
+        if (std::abs(area.pixelOfFrame(mark.frame) - press.x) <= REACH &&
+            height <= float(row->top) + mark.height)
+            return static_cast<__VN_Model *>(
+                vn_dopeElem(vn_itemOf(*row).chapter, vn_itemOf(*row).elem)->data);
+    return nullptr;
+}
+
 static int clickKeys(__VN_Grafport *view, const VN_Event &press)
 {
     const vn_DopeArea area(view);
+    if (__VN_Model *model = mirroredAt(area, press)) {
+        VN_dialogSymmetrySetup(model);
+        return 1;
+    }
     if (!VN_dopeSh.zoneShown)
         return press.code == gl::RIGHTMOUSE ? 0 : draw(view, press);
     if (press.code == gl::RIGHTMOUSE)

@@ -238,22 +238,29 @@ static void drawKeys(const vn_DopeArea &area, const vn_DopeRow &row)
     }
 }
 
-// Where the half cycles of a model and its mirrored partner begin, every other one shorter
-static void drawHalfCycles(const vn_DopeRow &row)
+std::vector<vn_DopeMark> vn_dopeHalfCycles(const vn_DopeRow &row)
 {
     const vn_DopeItem &item = vn_itemOf(row);
     const __VN_Elem *elem = vn_dopeElem(item.chapter, item.elem);
     VN_RelSymmData *data = nullptr;
     if (!elem || item.chapter != VN_cid.id[VN_CHAP_MODELS] ||
         !VN_symmetryGetElem(static_cast<__VN_Model *>(elem->data), nullptr, &data, 1, 0) || !data)
-        return;
-    VN_winColour(VN_dopeDialogFore);
-    const auto top = float(row.top);
+        return {};
+
+    std::vector<vn_DopeMark> marks;
     const int64_t last =
         std::min(int64_t(VN_frameEnd) + 1, data->fStrt + int64_t(data->hcLen) * (data->fDurn + 1));
-    bool isLong = true;
-    for (int64_t frame = data->fStrt; frame <= last; frame += data->hcLen, isLong = !isLong)
-        line(float(frame) + 0.5f, top, float(frame) + 0.5f, top + (isLong ? 1.0f : 0.5f));
+    for (int64_t frame = data->fStrt; frame <= last; frame += data->hcLen)
+        marks.push_back({float(frame) + 0.5f, marks.size() % 2 ? 0.5f : 1.0f});
+    return marks;
+}
+
+static void drawHalfCycles(const vn_DopeRow &row)
+{
+    VN_winColour(VN_dopeDialogFore);
+    const auto top = float(row.top);
+    for (const auto &[frame, height] : vn_dopeHalfCycles(row))
+        line(frame, top, frame, top + height);
 }
 
 static void drawCurrentFrame(const vn_DopeArea &area)

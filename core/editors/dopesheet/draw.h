@@ -1,5 +1,8 @@
 #pragma once
 
+#include <vector>
+
+#include "core/editors/dopesheet/rows.h"
 #include "core/view/view.h"
 
 // Where the key area of a view lies, in pixels of the screen, and what it shows: frames to the right, rows up
@@ -23,6 +26,12 @@ struct vn_DopeBox {
     int start, end;
     float bottom, top;
 };
+
+// Where the half cycles of a model and its mirrored partner begin: above the first row of its item, every other one shorter
+struct vn_DopeMark {
+    float frame, height;
+};
+std::vector<vn_DopeMark> vn_dopeHalfCycles(const vn_DopeRow &row);
 
 constexpr int vn_dopeStateWidth = 20; // of the column of switches, beside the key area
 

@@ -13,6 +13,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/envelope.h"
 #include "core/editors/dopesheet.h"
 #include "core/editors/info_dialog.h"
 #include "core/editors/info_dialog/page.h"
@@ -253,6 +254,9 @@ class ModelPoints
             vn_writePosition(run, i, {float(x), float(y), float(z)});
         }
         vn_pointsMoved(geometry, model->type);
+        for (size_t i = 0; i < rows.size(); ++i)
+            if (rows[i].changed)
+                vn_envelopMarkMoved(model, int(i));
         vn_pointsSettled(model);
         VN_modelTouchGeometry(model);
     }

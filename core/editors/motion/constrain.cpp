@@ -139,6 +139,11 @@ void vn_tellConstrained()
 
 void VN_motionSelectConstraint(VN_Event *event, int relation)
 {
+    if (relation == VN_REL_SYMMETRY_CONSTRAINT) {
+        VN_symmetrySet(event);
+        return VN_sceneRefresh();
+    }
+
     __VN_GrafNode *reference = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
     if (!reference)
         return;

@@ -2,7 +2,11 @@
 
 #include <stdio.h>
 
+#include <algorithm>
+#include <vector>
+
 #include "core/anim/path.h"
+#include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/metaball.h"
 #include "core/deform/point_remap.h"
@@ -27,7 +31,8 @@
 
 // ---- Surfaces
 
-// All definitions get the new kind, or none does. Points have other numbers then, so nothing can hang on them any more.
+// All definitions get the new kind, or none does. Points have other numbers then, so no cluster can hold them any more.
+// The joints of a skin hold what lies where their points were.
 template <class Make>
 static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
 {
@@ -46,12 +51,15 @@ static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
         VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
         if (model->klusters)
             vn_warnUser("The clusters are being deleted.");
-        VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
-        VN_indexModifPropagate(model, &VN_gblIndex, 1);
+        const std::vector<int32_t> numbers =
+            vn_numbersByPlace({nullptr, 0}, model->data[0], model->type, fresh->data[0], type);
+        vn_renumberClusters(model, {nullptr, 0}, 1);
         if (model->type == VN_MODELTYPE_PATCH)
             VN_patchRemoveFitting(model);
         VN_modelSwapGeometry(model, &fresh->type, &fresh->nbdef, &fresh->data, &fresh->orgdef);
         fresh->definition = fresh->data[0];
+        if (vn_modelIsSkin(model))
+            vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
         VN_updateGnFunc(node);
         vn_modelIsEdited(model);
     }

@@ -148,6 +148,13 @@ bool vn_remakeMeshes(__VN_GrafNode *node, vn_MeshMaker make, void *data)
         std::swap(*old[i], *made[i]);
         vn_meshChanged(old[i]);
     }
+    if (vn_modelIsSkin(model) && VN_gblIndex) {
+        const std::vector<int32_t> numbers = vn_numbersByPlace(
+            {VN_gblIndex, made[0]->nbVertices}, made[0].get(), VN_MODELTYPE_MESH, old[0], VN_MODELTYPE_MESH);
+        vn_renumberClusters(model, {VN_gblIndex, made[0]->nbVertices}, 1);
+        vn_skinRenumber(model, {numbers.data(), int32_t(numbers.size())});
+        VN_indexModifFree(&VN_gblIndex);
+    }
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
     vn_modelIsEdited(model);
     return true;

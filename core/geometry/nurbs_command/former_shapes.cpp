@@ -4,6 +4,7 @@
 
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
+#include "core/deform/envelope/weights_copy.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -17,6 +18,8 @@ vn_FormerShapes::vn_FormerShapes(__VN_Model *whose)
     int next = 0;
     while (void *definition = VN_modelNextDefGet(model, &next))
         shapes.push_back(vn_geometryKind(model->type)->copy(definition));
+    if (vn_modelIsSkin(model) && VN_envelopSkelRoot(model))
+        weights = std::make_unique<vn_WeightsCopy>(model);
 }
 
 vn_FormerShapes::~vn_FormerShapes()
@@ -28,18 +31,25 @@ vn_FormerShapes::~vn_FormerShapes()
 
 void vn_FormerShapes::settle(bool isCancelled)
 {
+    const auto count = [this](void *shape) { return vn_geometryKind(model->type)->nbPoints(shape); };
     if (isCancelled)
         restore();
-    else if (vn_modelIsSkin(model))
+    else if (vn_modelIsSkin(model) && !shapes.empty() && count(shapes[0]) != count(model->data[0]))
         VN_envelopNewVertAssign(model);
     VN_refreshSelectedBothBuffers(1);
 }
 
 void vn_FormerShapes::restore()
 {
-    int next = 0;
-    for (void *shape : std::exchange(shapes, {}))
-        VN_modelNextDefSet(model, &next, shape);
+    const auto putBack = [this] {
+        int next = 0;
+        for (void *shape : std::exchange(shapes, {}))
+            VN_modelNextDefSet(model, &next, shape);
+    };
+    if (weights)
+        weights->exchange(model, putBack);
+    else
+        putBack();
     dropClusters(std::exchange(model->klusters, std::exchange(clusters, nullptr)));
     VN_clusterModelUpdate(model);
     VN_modelTouchGeometry(model);

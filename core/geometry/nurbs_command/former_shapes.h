@@ -1,8 +1,10 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <vector>
 
+class vn_WeightsCopy;
 struct __VN_Model;
 struct kluster;
 
@@ -25,6 +27,7 @@ class vn_FormerShapes
     __VN_Model *model;
     std::vector<void *> shapes;
     kluster *clusters;
+    std::unique_ptr<vn_WeightsCopy> weights; // of a skin
 };
 
 // The geometry that a model shows while a dialog tries what would become of it. Clusters, paths and the other shapes hear

@@ -90,19 +90,15 @@ void VN_modelCompensateLocalCoord(__VN_Model *parent, __VN_Model *model)
     VN_matrixMultiply(model->gmat, parent->gmat, model->gmat);
 }
 
-static VN_CompInfoList *newList(int count)
-{
-    auto *list = static_cast<VN_CompInfoList *>(VN_calloc(1, sizeof(VN_CompInfoList)));
-    if (list && count > 0)
-        list->items = static_cast<VN_CompInfoItem *>(VN_calloc(size_t(count), sizeof(VN_CompInfoItem)));
-    if (list && list->items)
-        list->count = count;
-    return list;
-}
-
 // One item for each frame, in their order
-static void keep(VN_CompInfoList *list, const VN_CompInfoItem &item)
+static void keep(__VN_Model *model, const VN_CompInfoItem &item)
 {
+    if (!model->cCompList)
+        model->cCompList = static_cast<VN_CompInfoList *>(VN_calloc(1, sizeof(VN_CompInfoList)));
+    VN_CompInfoList *list = model->cCompList;
+    if (!list)
+        return;
+
     const auto place = findFrom(*list, float(item.frame)) - list->items;
     if (place < list->count && list->items[place].frame == item.frame) {
         list->items[place] = item;
@@ -121,15 +117,18 @@ static void keep(VN_CompInfoList *list, const VN_CompInfoItem &item)
 
 void VN_savekeyCompensateInfo(__VN_Model *model, fcurve *)
 {
-    for (__VN_Model *son = model ? model->son : nullptr; son; son = son->brother) {
-        if (!son->cCompList)
-            son->cCompList = newList(0);
-        if (son->cCompList)
-            keep(son->cCompList, {VN_frameCurrent, son->cComp[0], son->cComp[1]});
-    }
+    for (__VN_Model *son = model ? model->son : nullptr; son; son = son->brother)
+        keep(son, {VN_frameCurrent, son->cComp[0], son->cComp[1]});
 }
 
 // ---- With the model
+
+void vn_classicSetShearKeys(__VN_Model *model, const VN_CompInfoItem *items, int count)
+{
+    VN_classicMdlCompInfoDispose(&model->cCompList);
+    for (int i = 0; i < count; ++i)
+        keep(model, items[i]);
+}
 
 void VN_classicModelCompInfoCopy(__VN_Model *source, __VN_Model *target)
 {
@@ -138,12 +137,8 @@ void VN_classicModelCompInfoCopy(__VN_Model *source, __VN_Model *target)
     std::copy_n(source->cComp, 2, target->cComp);
     VN_matrixCopy(source->cRot, target->cRot);
 
-    VN_classicMdlCompInfoDispose(&target->cCompList);
-    if (const VN_CompInfoList *list = source->cCompList) {
-        target->cCompList = newList(list->count);
-        if (target->cCompList)
-            std::copy_n(list->items, target->cCompList->count, target->cCompList->items);
-    }
+    const VN_CompInfoList *keys = source->cCompList;
+    vn_classicSetShearKeys(target, keys ? keys->items : nullptr, keys ? keys->count : 0);
 }
 
 void VN_classicMdlCompInfoDispose(VN_CompInfoList **list)

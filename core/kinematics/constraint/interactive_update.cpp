@@ -125,7 +125,8 @@ static bool mustWait(const VN_UpdNode &node, int selected, int mode)
     if (keepsItsValues && node.relation != VN_REL_QUICK_STRETCH && isAnimated(node))
         return true;
     if (selected && movesPoints(mode) && node.group == VN_RELGR_GEOM &&
-        node.relation != VN_REL_CLUSTER_CENTRE_MATRIX && node.relation != VN_UPD_END_OF_GEOMETRY)
+        node.relation != VN_REL_CLUSTER_CENTRE && node.relation != VN_REL_CLUSTER_CENTRE_MATRIX &&
+        node.relation != VN_UPD_END_OF_GEOMETRY)
         return true;
     if (selected && isCompensated(mode) && node.relation == VN_REL_QUICK_STRETCH)
         return true;

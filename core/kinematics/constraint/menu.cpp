@@ -13,10 +13,18 @@
 #include "core/system/settings.h"
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
+#include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
-enum ConstraintEntry : int { SHOW_DIRECTIONS = 5, POSITION_LIMIT, ROTATION_LIMIT, RELAX = 16 };
+enum ConstraintEntry : int {
+    SHOW_DIRECTIONS = 5,
+    POSITION_LIMIT,
+    ROTATION_LIMIT,
+    RELAX = 16,
+    RELAX_SYMMETRY = 19,
+    SYMMETRY_SETUP
+};
 
 static constexpr int relations[] = {VN_REL_POSITION_CONSTRAINT,
                                     VN_REL_ORIENTATION_CONSTRAINT,
@@ -33,7 +41,10 @@ static constexpr int relations[] = {VN_REL_POSITION_CONSTRAINT,
                                     VN_REL_CLUSTER_CENTRE_MATRIX,
                                     VN_REL_TWO_POINT_CONSTRAINT,
                                     VN_REL_THREE_POINT_CONSTRAINT,
-                                    VN_REL_UP_VECTOR_CONSTRAINT};
+                                    VN_REL_UP_VECTOR_CONSTRAINT,
+                                    -1,
+                                    VN_REL_PIVOT_PLANE,
+                                    VN_REL_SYMMETRY_CONSTRAINT};
 
 static void toggleDirections()
 {
@@ -41,6 +52,14 @@ static void toggleDirections()
     VN_actorDirectionFlagSet(on);
     VN_motionDirectionFlagSet(on);
     VN_sceneRefresh();
+}
+
+static void relaxSymmetry()
+{
+    if (VN_symmetryRelax())
+        VN_sceneRefresh();
+    else
+        VN_displayStatusError("Select a model that has a symmetry first.");
 }
 
 int VN_constraintMenu(VN_Event *event, int *relation)
@@ -55,6 +74,12 @@ int VN_constraintMenu(VN_Event *event, int *relation)
         return 0;
     case RELAX:
         return VN_motionRelaxConstraint();
+    case RELAX_SYMMETRY:
+        relaxSymmetry();
+        return 0;
+    case SYMMETRY_SETUP:
+        VN_dialogSymmetrySetup(nullptr);
+        return 0;
     case POSITION_LIMIT:
         if (!vn_positionLimitDialog())
             return 0;

@@ -98,7 +98,8 @@ void vn_relaxConstraintTo(__VN_GrafNode *node, __VN_GrafNode *reference, int onl
         relaxTo(elem, chapter, VN_ARelation(*rel));
 
         // Clusters that were moved need a geometry of their own no longer.
-        __VN_Model *model = id == VN_REL_CLUSTER_CENTRE_MATRIX ? vn_grafnodeModel(node) : nullptr;
+        const bool movesClusters = id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX;
+        __VN_Model *model = movesClusters ? vn_grafnodeModel(node) : nullptr;
         if (model && !VN_isModelDeformed(model))
             VN_modelDeleteDefinition(model, 1);
     }
@@ -141,7 +142,7 @@ static void releaseConstrained(__VN_Model *model, int id)
         VN_elemdictRemoveRelationId(dict, &VN_RD, index, id);
 
     auto *constrained = static_cast<__VN_Model *>(target->data);
-    if (id == VN_REL_CLUSTER_CENTRE_MATRIX && constrained) {
+    if ((id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX) && constrained) {
         VN_modelDeleteDefinition(constrained, 1);
         VN_modelUpdateDependency(constrained, nullptr);
     }

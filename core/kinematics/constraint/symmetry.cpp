@@ -10,6 +10,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/matter/pick_command.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
@@ -125,8 +126,9 @@ void VN_symmetrySet(VN_Event *event)
 
     __VN_GrafNode *selected;
     if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &selected) != 1)
-        return;
+        return VN_displayStatusError("Select the one model that is to mirror the other.");
     vn_flashNodes(selected, picked);
+    vn_itemSaveHistoryConstraints(selected->data, selected->type);
     vn_symmetrySetPair(vn_grafnodeModel(selected), reference);
     VN_refreshDopeSheet(VN_REFRESH_SWAP);
 }
@@ -142,6 +144,7 @@ int VN_symmetryRelax()
         const __VN_Elem *holder =
             VN_symmetryGetElem(static_cast<__VN_Model *>(node->data), nullptr, nullptr, 0, 1);
         if (auto *mirrored = holder ? static_cast<__VN_Model *>(holder->data) : nullptr) {
+            vn_itemSaveHistoryConstraints(mirrored, VN_GRAF_MODEL);
             VN_edElementRelaxConstraint(mirrored, node->type, VN_REL_SYMMETRY_CONSTRAINT);
             VN_symmetryCheckTagPropagation(mirrored);
             relaxed = 1;

@@ -165,7 +165,7 @@ void vn_doOperationDynamics(int operation)
         }
         VN_dynaSimulationDispose(chain, 1);
         if (operation == CLEAR_WITH_TRANSITIONS) {
-            VN_dynaTransitionCrvDispose(chain);
+            vn_dynaTransitionsClear(chain);
             VN_refreshSystem(nullptr, nullptr, AFTER_CLEARING);
         }
         return true;

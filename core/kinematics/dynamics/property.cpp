@@ -1,5 +1,6 @@
 // Where physical properties may be: on a root of joints and its joints, or on a solid and the solids below it.
 
+#include "core/database/sceneelem.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/ui/dialog.h"
@@ -102,6 +103,7 @@ static void becomeChain(__VN_Model *model, int posLock)
     model->changed |= VN_CHANGED_DYNAMICS;
     VN_dynachnSetChnListPtrs(model);
     VN_dynaLinkRootToGravity(model);
+    VN_edElementSetDynamics(model, vn_dynamicsHolder(model));
 }
 
 void VN_dynaPhyPropsSetNewRoot(__VN_Model *model)
@@ -142,6 +144,7 @@ int vn_dynaConfigurationCheck(__VN_Model *model)
             VN_dynachnSetChnListPtrs(model);
             VN_dynaLinkRootToGravity(model);
         }
+        VN_edElementSetDynamics(model, vn_dynamicsHolder(model));
         return 1;
     }
     if (model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model))

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/anim/savekey.h"
+#include "core/database/sceneelem.h"
 #include "core/kinematics/actor_command.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
@@ -327,8 +328,11 @@ void vn_doDialogDynamics(int number)
             answer = ask(page, model);
             node->selected = state;
         }
-        if (answer == TAKE || answer == TAKE_FOR_ALL)
+        if (answer == TAKE || answer == TAKE_FOR_ALL) {
             page.give(model);
+            if (model->chnVars) // chains of older scenes lack the relation that keeps their settings
+                VN_edElementSetDynamics(model, vn_dynamicsHolder(model));
+        }
         if (answer == LEAVE_ALL)
             break;
     }

@@ -152,7 +152,7 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
     return starts ? VN_TRANSITION_START : VN_TRANSITION_END;
 }
 
-void VN_dynaTransitionCrvDispose(__VN_Model *chain)
+void vn_dynaTransitionsClear(__VN_Model *chain)
 {
     if (chain->chnVars)
         vn_dynaTransitionsFree(chain->chnVars);
@@ -161,8 +161,13 @@ void VN_dynaTransitionCrvDispose(__VN_Model *chain)
 
     vn_edFcvRemove(chain, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM,
                    VN_ATTR_MODEL_ALGORITHM);
-    VN_edElementRelaxDynamics(chain, vn_dynamicsHolder(chain));
     VN_dynaAlgoTypeSet(chain, 0);
+}
+
+void VN_dynaTransitionCrvDispose(__VN_Model *chain)
+{
+    vn_dynaTransitionsClear(chain);
+    VN_edElementRelaxDynamics(chain, vn_dynamicsHolder(chain));
 }
 
 void VN_simseginfoAddTransition(__VN_Model *chain, int frame)

@@ -34,7 +34,9 @@ int VN_simulatedValuesGet(__VN_Model *model, int frame);
 // Takes the raw keys away; the transitions stay. restore 1: the scene goes to the first frame of the chain's animation, and
 // the chain is kinematic again
 void VN_dynaSimulationDispose(__VN_Model *chain, int restore);
-void VN_dynaTransitionCrvDispose(__VN_Model *chain);
+void vn_dynaTransitionsClear(__VN_Model *chain);
+void VN_dynaTransitionCrvDispose(
+    __VN_Model *chain); // and the relation that keeps its settings: it is none any more
 
 // Before a raw key takes the place of one that the user made on the model's curve of that type: it comes back when the
 // simulation is cleared, as long as the scene stays loaded

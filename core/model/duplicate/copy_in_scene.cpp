@@ -190,8 +190,10 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
 
     if (!instance)
         VN_cusCopyEffects(source, copy);
-    if (source->chnVars && !instance)
+    if (source->chnVars && !instance) {
         VN_dynaLinkRootToGravity(copy);
+        VN_edElementSetDynamics(copy, vn_dynamicsHolder(copy));
+    }
     VN_schematicHierOperation(nullptr, vn_currentDict(), VN_edGetElemFromModel(copy, nullptr),
                               VN_cid.id[VN_CHAP_MODELS], VN_SCHEMATIC_LINKED);
     return added;

@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "core/database/reldata.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/weights_copy.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
@@ -46,7 +48,7 @@ namespace
 class Geometry : public State
 {
   public:
-    Geometry(const __VN_GrafNode *node) : object(node)
+    Geometry(const __VN_GrafNode *node, bool withWeights = false) : object(node)
     {
         const auto *model = static_cast<const __VN_Model *>(node->data);
         const vn_GeometryKind *kind = vn_geometryKind(model->type);
@@ -59,6 +61,10 @@ class Geometry : public State
         if (model->orgdef)
             original = kind->copy(model->orgdef);
         whole = count == model->nbdef && !original == !model->orgdef;
+
+        __VN_Model *skin = withWeights && vn_modelIsSkin(model) ? vn_grafnodeModel(node) : nullptr;
+        if (VN_envelopSkelRoot(skin))
+            weights = std::make_unique<vn_WeightsCopy>(skin);
     }
     ~Geometry() override
     {
@@ -78,8 +84,14 @@ class Geometry : public State
             return true;
 
         const uint32_t mark = VN_CHANGED_GEOMETRY | VN_CHANGED_TAGS;
-        if (!VN_modelSwapGeometry(model, &type, &count, &data, &original))
-            give(model);
+        const auto swap = [&] {
+            if (!VN_modelSwapGeometry(model, &type, &count, &data, &original))
+                give(model);
+        };
+        if (weights && VN_envelopSkelRoot(model))
+            weights->exchange(model, swap);
+        else
+            swap();
         VN_modelTouchGeometry(model);
         VN_modelComputeBounding(model);
         vn_modelMarkChanged(model, mark);
@@ -115,6 +127,7 @@ class Geometry : public State
     void **data = nullptr;
     void *original = nullptr;
     bool whole = false;
+    std::unique_ptr<vn_WeightsCopy> weights; // of the joints that hold these points
 };
 
 // Of a metaball only its values: its record is known to its group.
@@ -187,7 +200,7 @@ std::unique_ptr<State> history::copyGeometry(const __VN_GrafNode *node)
     return std::make_unique<Geometry>(node);
 }
 
-static int saveGeometry(const __VN_GrafNode *node)
+static int saveGeometry(const __VN_GrafNode *node, bool withWeights)
 {
     const auto *model = static_cast<const __VN_Model *>(node->data);
     if (!model->data || !model->data[0])
@@ -199,7 +212,7 @@ static int saveGeometry(const __VN_GrafNode *node)
     if (!vn_geometryKind(model->type))
         return 0;
 
-    auto geometry = std::make_unique<Geometry>(node);
+    auto geometry = std::make_unique<Geometry>(node, withWeights);
     if (!geometry->isWhole())
         return 0;
     save(std::move(geometry));
@@ -223,11 +236,11 @@ int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target)
 
     switch (target) {
     case VN_GEOTARGET_GEOMETRY:
-        return saveGeometry(node);
+        return saveGeometry(node, false);
     case VN_GEOTARGET_WITH_CLUSTERS: {
         const int opened = VN_historyOpenCluster();
         // The clusters come back last, once the points are there.
-        const int saved = saveClusters(node) | saveGeometry(node);
+        const int saved = saveClusters(node) | saveGeometry(node, true);
         if (opened)
             VN_historyCloseCluster();
         return saved;

@@ -26,6 +26,8 @@ using namespace history;
 Placement::Placement(const __VN_Model *model)
     : scaling(model->scal), angles(model->vrot), translation(model->trans)
 {
+    std::copy_n(model->pathParam, 2, turns);
+    std::copy_n(model->cComp, 2, shear);
     VN_matrixCopy(model->mrot, rotation);
     if (model->invKin)
         chain = *model->invKin;
@@ -36,6 +38,8 @@ void Placement::apply(__VN_Model *model) const
     model->scal = scaling;
     model->vrot = angles;
     model->trans = translation;
+    std::copy_n(turns, 2, model->pathParam);
+    std::copy_n(shear, 2, model->cComp);
     VN_matrixCopy(rotation, model->mrot);
     if (chain && model->invKin)
         *model->invKin = *chain;
@@ -49,6 +53,8 @@ bool Placement::isOf(const __VN_Model *model) const
     return memcmp(&scaling, &model->scal, sizeof scaling) == 0 &&
            memcmp(&angles, &model->vrot, sizeof angles) == 0 &&
            memcmp(&translation, &model->trans, sizeof translation) == 0 &&
+           memcmp(turns, model->pathParam, sizeof turns) == 0 &&
+           memcmp(shear, model->cComp, sizeof shear) == 0 &&
            memcmp(rotation, model->mrot, sizeof rotation) == 0;
 }
 

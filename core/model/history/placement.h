@@ -20,6 +20,8 @@ class Placement
 
   private:
     VN_Vector scaling, angles, translation;
+    float turns[2];     // under direction constraints
+    VN_Vector shear[2]; // under classic scaling
     float rotation[4][4];
     std::optional<VN_InvKin> chain;
 };

@@ -2,6 +2,8 @@
 
 #include <string.h>
 
+#include <algorithm>
+#include <array>
 #include <string>
 #include <utility>
 
@@ -17,6 +19,7 @@
 #include "core/model/history/curve_copy.h"
 #include "core/model/history/made.h"
 #include "core/model/history/state.h"
+#include "core/model/model.h"
 #include "core/model/transform.h"
 
 using namespace history;
@@ -231,6 +234,8 @@ class TypedValue : public State
                 return false;
             text = value.value.s;
         }
+        if (const __VN_Model *turned = model())
+            turns = {turned->pathParam[0], turned->pathParam[1]};
         return true;
     }
 
@@ -238,20 +243,32 @@ class TypedValue : public State
     {
         VN_AttributeValue former = value;
         std::string formerText = text;
+        const std::array<float, 2> formerTurns = turns;
         changes.values = true;
         if (!read())
             return true;
         if (former.type == VN_TYP_STRING)
             former.value.s = formerText.c_str();
         VN_edElementAttValueSet(&elem, &index, &former);
+        if (__VN_Model *turned = model())
+            std::ranges::copy(formerTurns, turned->pathParam);
         return true;
     }
 
   private:
+    __VN_Model *model() const
+    {
+        const __VN_Elem *found = elem.chapter == VN_cid.id[VN_CHAP_MODELS]
+                                     ? VN_elemdictGetElem(vn_currentDict(), elem.chapter, elem.elem)
+                                     : nullptr;
+        return found ? static_cast<__VN_Model *>(found->data) : nullptr;
+    }
+
     VN_ElemIdentity elem;
     VN_AttGrpIndex index;
     VN_AttributeValue value = {};
     std::string text;
+    std::array<float, 2> turns = {}; // of a model under direction constraints
 };
 
 } // namespace

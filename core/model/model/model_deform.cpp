@@ -267,8 +267,8 @@ void DeformPass::clusterCentres()
         float localTime;
         VN_UpdList *list = &vn_currentDict()->updList;
         while (VN_UpdNode *node = VN_edFindUpdateNode(list, model, relation, &cursor))
-            if (VN_checkActiveTime(node, time, &localTime) && workingCopy())
-                VN_animMdlClusterCnsUpdate(node, 0, relation == VN_REL_CLUSTER_CENTRE_MATRIX, nullptr, time);
+            if (VN_checkActiveTime(node, time, &localTime) && copyToDeform(false))
+                VN_animMdlClusterCnsUpdate(node, relation == VN_REL_CLUSTER_CENTRE_MATRIX, time);
     }
 }
 

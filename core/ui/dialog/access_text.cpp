@@ -11,7 +11,9 @@
 #include "core/system/text.h"
 #include "core/system/tokens.h"
 #include "core/ui/dialog/field.h"
+#include "core/ui/event.h"
 #include "core/ui/typed_text.h"
+#include "platform/gl/gl.h"
 
 void VN_setTexed(__VN_Dialog *dialog, int item, const char *text)
 {
@@ -53,6 +55,11 @@ std::string vn_typedText(__VN_Dialog *dialog, int item)
 {
     const std::string whole = textOf(dialog, item);
     return whole.substr(0, whole.find_last_not_of(' ') + 1);
+}
+
+int vn_isEntered()
+{
+    return VN_activeDialEvent->device == gl::KEYBD;
 }
 
 void vn_showNumber(__VN_Dialog *dialog, int item, double value, int decimals)

@@ -1,0 +1,109 @@
+#include <math.h>
+
+#include <map>
+
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/editors/playbox.h"
+#include "core/geometry/primitive.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
+#include "core/system/settings.h"
+#include "tests/database/saved_scene.h"
+
+struct SavedState : SavedScene {
+    void limit(__VN_Model *model, int relation, void *data)
+    {
+        const int inModels = chapter(VN_CHAP_MODELS), index = elemOf(model)->index;
+        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, inModels, inModels, index, index, relation, 1, 0, data,
+                                         1);
+    }
+};
+
+// What an evaluation leaves for the next one, and settings that no curve holds: a loaded scene goes on as it was.
+TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
+{
+    const VN_Manipulation manipulation = VN_glbManip;
+    VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
+    const auto at = [this](const char *name, VN_Vector place) {
+        __VN_Model *model = show(name);
+        VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        return model;
+    };
+    const auto constrain = [](__VN_Model *model, __VN_Model *reference, int relation) {
+        VN_itemSetConstraint(model, VN_GRAF_MODEL, reference, VN_GRAF_MODEL, relation);
+    };
+
+    // An arrow that is turned about itself
+    __VN_Model *arrow = at("arrow", {0, 3, 0});
+    arrow->pathParam[0] = 0.5f;
+    constrain(arrow, at("target", {5, 4, 3}), VN_REL_DIRECTION_CONSTRAINT);
+
+    // A child that kept its form when its father was stretched
+    __VN_Model *crate = newModel("crate"), *lid = newModel("lid", crate);
+    VN_graflistAddData(list, crate, VN_GRAF_MODEL, 0);
+    const VN_Vector turn = {0, 0, 0.7f}, size = {1, 2.5f, 1};
+    VN_modelSetRotation(lid, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetScaling(crate, &size, VN_SELECT_NODE, 0);
+
+    // Models within damped limits
+    __VN_Model *ship = at("ship", {9.5f, 0, 0}), *dial = at("dial", {0, 7, 0});
+    auto *harbour = static_cast<VN_RelPosLimData *>(VN_calloc(1, sizeof(VN_RelPosLimData)));
+    harbour->isAreaBox = harbour->isRefWorld = harbour->maxActive[0] = 1;
+    harbour->maxLimit[0] = 10;
+    harbour->dampingWidth = 4;
+    harbour->dampingStrength = 0.5f;
+    limit(ship, VN_REL_POSITION_LIMIT, harbour);
+    auto *scale = static_cast<VN_RelRotLimData *>(VN_calloc(1, sizeof(VN_RelRotLimData)));
+    scale->maxActive[1] = 1;
+    scale->maxLimit[1] = 60;
+    scale->maxLimitRad[1] = float(M_PI) / 3;
+    scale->dampingWidth = 20;
+    scale->dampingStrength = 0.5f;
+    dial->vrot.y = 1;
+    limit(dial, VN_REL_ROTATION_LIMIT, scale);
+
+    // A body that hasn't been simulated yet
+    __VN_Model *stone = at("stone", {0, 20, 0});
+    VN_modelAddDefinition(stone, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
+    ASSERT_EQ(1, vn_dynaConfigurationCheck(stone));
+    stone->chnVars->posLock = stone->chnVars->rotLock = 1;
+    stone->chnVars->windActive = 0;
+    stone->chnVars->contactKind = 2;
+    nameScene("town");
+
+    const auto state = [this] {
+        std::map<std::string, std::vector<float>> found;
+        for (int i = 0; i < dict->chapters[chapter(VN_CHAP_MODELS)].nbElems; ++i) {
+            auto *model = static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, i)->data);
+            std::vector<float> &numbers = found[elem(VN_CHAP_MODELS, i)->listNode->name];
+            numbers.assign(&model->gmat[0][0], &model->gmat[0][0] + 16);
+            for (const int32_t *setting : vn_relChainSettings(model))
+                numbers.push_back(float(*setting));
+        }
+        return found;
+    };
+    VN_sceneRefresh();
+    VN_sceneRefresh();
+    const auto before = state();
+    EXPECT_NEAR(before.at("ship1")[12], 7.417f, 0.001f);
+    EXPECT_GT(std::fabs(before.at("arrow1")[6]), 0.1f) << "it lies on its side";
+    for (const char *name : {"once", "twice"}) {
+        SCOPED_TRACE(name);
+        VN_DbInfo *copy = makeDatabase(name);
+        ASSERT_EQ(1, save(copy));
+        clearScene();
+        ASSERT_EQ(1, load(copy, "town.1-0"));
+        const auto after = state();
+        ASSERT_EQ(before.size(), after.size());
+        for (const auto &[model, numbers] : before) {
+            ASSERT_EQ(numbers.size(), after.at(model).size()) << model;
+            for (size_t i = 0; i < numbers.size(); ++i)
+                EXPECT_NEAR(numbers[i], after.at(model)[i], 1e-5f) << model << " " << i;
+        }
+    }
+    VN_glbManip = manipulation;
+}
