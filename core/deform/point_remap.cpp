@@ -12,6 +12,8 @@
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/model/control_points.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
@@ -53,7 +55,12 @@ int *VN_indexModifAllocate(__VN_Model *model, VN_IModifType type)
     if (!kind || model->nbdef < 1 || !vn_modelHasNumberedData(model))
         return nullptr;
 
-    return newTable(kind->nbPoints(model->data[0]), type);
+    const int count = kind->nbPoints(model->data[0]);
+    int *table = newTable(count, type);
+    const __VN_NurbsCrv *curve = type == VN_IMODIF_REVERSED ? vn_modelNurbsCrv(model) : nullptr;
+    for (int i = 0; table && curve && i < count; ++i)
+        table[i] = vn_nurbsReversedPoint(curve->dir, i);
+    return table;
 }
 
 int *VN_indexPolygonAllocate(__VN_Model *model)

@@ -20,7 +20,7 @@ static csg_face *facesOf(VN_Mesh *mesh, int operand, const VN_BoolSetup &setup)
     return faces;
 }
 
-// False: closed operands would give an open result, and nothing is made of it unless it is wanted anyway
+// False: closed operands give an open result, and nothing is made of it unless it is wanted anyway
 static bool compute(const VN_BoolSetup &setup, double size, bool isWantedAnyway, VN_Mesh *first,
                     VN_Mesh *second, VN_Mesh **result, VN_Mesh **result2)
 {
@@ -51,12 +51,13 @@ static bool compute(const VN_BoolSetup &setup, double size, bool isWantedAnyway,
     if (!getenv("VN_BOOL_NO_EDGES_CLEANUP"))
         vn_cleanUpEdges(&faces);
 
-    if (areClosed && !isWantedAnyway && vn_hasOpenEdges(faces))
+    const bool isSound = !areClosed || !vn_hasOpenEdges(faces);
+    if (!isSound && !isWantedAnyway)
         return false;
 
     if (setup.resultMode == VN_BOOLEAN_ONE_MESH) {
         vn_buildMesh(result, faces, first);
-        return true;
+        return isSound;
     }
     csg_face *parts[2] = {}, *last = faces;
     while (last && last->next)
@@ -68,7 +69,7 @@ static bool compute(const VN_BoolSetup &setup, double size, bool isWantedAnyway,
     vn_buildMesh(result, parts[setup.resultMode == VN_BOOLEAN_SECOND_ONLY], first);
     if (setup.resultMode == VN_BOOLEAN_TWO_MESHES)
         vn_buildMesh(result2, parts[1], first);
-    return true;
+    return isSound;
 }
 
 int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_Mesh **result,
@@ -90,8 +91,7 @@ int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_M
         for (const double coarseness : {1, 4, 16})
             if (compute(*setup, coarseness * size, false, first, second, result, result2))
                 return 0;
-        compute(*setup, size, true, first, second, result, result2);
-        return 0;
+        return compute(*setup, size, true, first, second, result, result2) ? 0 : 1;
     } catch (const std::bad_alloc &) {
         VN_meshDispose(result);
         VN_meshDispose(result2);

@@ -19,6 +19,9 @@ enum VN_BooleanResult : int32_t {
     VN_BOOLEAN_SECOND_ONLY
 };
 
+constexpr const char *VN_BOOLEAN_GAPS =
+    "The result of the boolean has gaps. Try to move one of the models a little.";
+
 // settings, on the caller's stack
 struct VN_BoolSetup {
     int32_t operation;        // VN_BooleanOperation (reldata.h); a difference is the first without the second
@@ -32,7 +35,8 @@ struct VN_BoolSetup {
     int32_t materialLimit;    // above it the index becomes 0
 };
 
-// 0: done, and the results are null where nothing is left. -1: no memory, or no such operation; both are null.
+// 0: done, and the results are null where nothing is left. 1: the same, but closed operands gave a surface with gaps: tell the
+// user VN_BOOLEAN_GAPS. -1: no memory, or no such operation; both are null.
 //
 // Polygons may have holes, need not be flat, and may touch those of the other operand in any way; closed operands give
 // closed results. Bodies of one operand may go through each other or lie in each other. An operand that looks inwards counts
@@ -49,5 +53,7 @@ __VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAni
 // The part where ax + by + cz + d <= 0 for all of them, open where it was cut; null = nothing left
 VN_Mesh *VN_meshClipPlanes(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes);
 
-// The same surface, cut by that many planes between the corners; null = no polygons
-VN_Mesh *VN_meshCutPlanes(VN_Mesh *mesh, VN_Vector min, VN_Vector max, int nx, int ny, int nz);
+// The same surface, cut by that many planes between the corners; null = no polygons. With `tooMany` also as soon as there
+// are more than VN_nbPolMax
+VN_Mesh *VN_meshCutPlanes(VN_Mesh *mesh, VN_Vector min, VN_Vector max, int nx, int ny, int nz,
+                          bool *tooMany = nullptr);

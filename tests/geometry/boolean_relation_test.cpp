@@ -164,6 +164,23 @@ TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
     data->materialAnimated = 1;
     at(0);
     EXPECT_EQ(sum->mtrl[1]->diffuse.blue, 0.5f);
+
+    // Others are wanted: as many, more, and fewer since an operand has lost one
+    data->materialMode = VN_BOOLEAN_MATERIAL_MASTER;
+    at(0);
+    ASSERT_EQ(sum->nbMtrl, 2);
+    EXPECT_EQ(sum->mtrl[1]->diffuse.red, 0);
+    data->materialMode = VN_BOOLEAN_MATERIAL_RESPECTIVE;
+    at(0);
+    ASSERT_EQ(sum->nbMtrl, 4);
+    EXPECT_EQ(sum->mtrl[3]->diffuse.blue, 0.5f);
+    VN_materialDisassociate(operands[0], operands[0]->mtrl[1], 1, 0);
+    at(0);
+    ASSERT_EQ(sum->nbMtrl, 3);
+    EXPECT_EQ(sum->mtrl[2]->diffuse.blue, 0.5f);
+    const auto *mesh = static_cast<const VN_Mesh *>(sum->definition);
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        EXPECT_LT(mesh->polygons[i].material, 3);
 }
 
 TEST_F(AnimatedBoolean, StaysTurnedRoundWhenItIsMadeAnew)

@@ -385,3 +385,88 @@ TEST(Boolean, AVertexThatIsLostInADamagedFileTakesOnlyItsPolygonsAlong)
         EXPECT_NEAR(volumeOf(result.mesh.get()), half, 0.05) << far;
     }
 }
+
+// Several meshes as one, each moved
+static MeshPtr gather(const VN_Mesh &part, const std::vector<VN_Vector> &where)
+{
+    std::vector<VN_Vector> places;
+    std::vector<std::vector<int>> polygons;
+    for (const VN_Vector &by : where) {
+        const int first = int(places.size());
+        for (int i = 0; i < part.nbVertices; ++i)
+            places.push_back(part.vertices[i].position + by);
+        for (int i = 0; i < part.nbPolygons; ++i) {
+            polygons.emplace_back();
+            for (int k = 0; k < part.polygons[i].nbNodes; ++k)
+                polygons.back().push_back(first + part.polygons[i].nodes[k].vertex);
+        }
+    }
+    MeshPtr whole = makeMesh(places, polygons);
+    VN_meshUpdate(whole.get());
+    return whole;
+}
+
+// The middle of all faces may lie in one of them, where a part stands half in front of it.
+TEST(Boolean, PartsCentredInFlatFacesLoseHalfOfTheirVolume)
+{
+    const MeshPtr cube(VN_meshCube({0.75f, 0.75f, 0.75f}, {-0.75f, -0.75f, -0.75f})),
+        ball(VN_meshSphere(0.13f, 10, 20));
+    std::vector<VN_Vector> where;
+    for (int axis = 0; axis < 3; ++axis)
+        for (const float out : {-0.75f, 0.75f})
+            for (int i = 0; i < 9; ++i) {
+                const float place[3] = {out, 0.36f * float(i % 3 - 1), 0.36f * float(i / 3 - 1)};
+                where.push_back({place[(3 - axis) % 3], place[(4 - axis) % 3], place[(5 - axis) % 3]});
+            }
+    const MeshPtr balls = gather(*ball, where);
+    const Result die = compute(VN_BOOLEAN_DIFFERENCE, cube.get(), balls.get());
+    EXPECT_EQ(die.answer, 0);
+    EXPECT_EQ(openEdges(die.mesh.get()), 0);
+    EXPECT_NEAR(volumeOf(die.mesh.get()), volumeOf(cube.get()) - 27 * volumeOf(ball.get()), 1e-4);
+}
+
+// One goes into the other along edges that both have.
+TEST(Boolean, BodiesWithARingOfEdgesInCommon)
+{
+    const MeshPtr ball(VN_meshSphere(1, 16, 24));
+    const double volume = volumeOf(ball.get());
+    for (const int axis : {0, 1, 2}) {
+        const MeshPtr egg(VN_meshSphere(1, 16, 24));
+        place(egg.get(), [=](VN_Vector p) {
+            float &height = (&p.x)[axis];
+            height *= height > 0 ? 2 : 0.5f;
+            return p;
+        });
+        const struct {
+            int operation;
+            double part;
+        } cases[] = {{VN_BOOLEAN_UNION, 1.5}, {VN_BOOLEAN_INTERSECTION, 0.75}, {VN_BOOLEAN_DIFFERENCE, 0.25}};
+        for (const auto &c : cases) {
+            const Result result = compute(c.operation, ball.get(), egg.get());
+            EXPECT_EQ(openEdges(result.mesh.get()), 0) << axis << c.operation;
+            EXPECT_NEAR(volumeOf(result.mesh.get()), c.part * volume, 1e-3 * volume) << axis << c.operation;
+        }
+    }
+}
+
+// What holds the sheets of an edge apart is a vertex on a straight line, which the next boolean would clean up.
+TEST(Boolean, PartsThatTouchInAnEdgeStayWholeInTheNextOne)
+{
+    const struct {
+        int operation;
+        VN_Vector low, high;
+    } steps[] = {{VN_BOOLEAN_UNION, {0.75f, 1, 0.25f}, {1, 1.25f, 0.5f}},
+                 {VN_BOOLEAN_UNION, {0.5f, 1, 0.75f}, {1, 1.5f, 1.25f}},
+                 {VN_BOOLEAN_DIFFERENCE, {0.5f, 1, 0.25f}, {0.75f, 1.25f, 1}},
+                 {VN_BOOLEAN_UNION, {0.5f, 0.75f, 0.5f}, {1, 1.5f, 0.75f}},
+                 {VN_BOOLEAN_UNION, {0.75f, 0.25f, 0}, {1.5f, 1, 0.5f}}};
+    VN_BoolSetup setup = {};
+    setup.facesCleanup = setup.edgesCleanup = 1;
+    MeshPtr whole(VN_meshCube({0.75f, 1.5f, 0.5f}, {0.25f, 0.75f, 0.25f}));
+    for (const auto &step : steps) {
+        const MeshPtr box(VN_meshCube(step.high, step.low));
+        whole = std::move(compute(step.operation, whole.get(), box.get(), setup).mesh);
+        EXPECT_EQ(openEdges(whole.get()), 0);
+        EXPECT_TRUE(VN_validMesh(whole.get(), 1));
+    }
+}

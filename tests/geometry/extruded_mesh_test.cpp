@@ -76,6 +76,19 @@ TEST(ExtrudedMesh, PolygonsAreMadeUpToTheLimit)
     EXPECT_TRUE(tooMany);
     EXPECT_EQ(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, INT32_MAX, true, &tooMany), nullptr);
     EXPECT_TRUE(tooMany);
+
+    // Of a bevel the steps count too. Nothing is made of those that pass any memory.
+    const vn_Bevel bevel = {0.1f, 2, true, false, false};
+    VN_nbPolMax = 14;
+    EXPECT_NE(MeshPtr(vn_extrudeBevelled(profileOf({square}), VN_EXTRUDE_Z, 3, 1, bevel, &tooMany)), nullptr);
+    EXPECT_EQ(vn_extrudeBevelled(profileOf({square}), VN_EXTRUDE_Z, 3, 2, bevel, &tooMany), nullptr);
+    EXPECT_TRUE(tooMany);
+    EXPECT_EQ(vn_extrudeBevelled(profileOf({square}), VN_EXTRUDE_Z, 3, INT32_MAX, bevel, &tooMany), nullptr);
+    EXPECT_TRUE(tooMany);
+    EXPECT_EQ(vn_extrudeBevelled(profileOf({square}), VN_EXTRUDE_Z, 3, 1, {0.1f, INT32_MAX, true, true, true},
+                                 &tooMany),
+              nullptr);
+    EXPECT_TRUE(tooMany);
     VN_nbPolMax = former;
 }
 

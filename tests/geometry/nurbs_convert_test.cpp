@@ -170,7 +170,7 @@ TEST(NurbsConvert, LinearOnesPassThroughTheSamples)
 
 TEST(NurbsConvert, AFaceTakesAReversedCopy)
 {
-    const CurvePtr curve = makeCurve({4, 5, 1, {}});
+    const CurvePtr curve = makeCurve({4, 5, 0, {}});
     VN_Face *face = VN_faceAllocate();
     face->nbHoles = 2; // a spline face that goes
     face->holes = static_cast<VN_Spline *>(VN_calloc(2, sizeof(VN_Spline)));

@@ -5,7 +5,9 @@
 
 #include "core/deform/point_remap.h"
 #include "core/geometry/trim/composite.h"
+#include "core/model/model.h"
 #include "core/system/vector_operators.h"
+#include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_nurbs.h"
 
 // What follows changes how a shape is described, never the shape.
@@ -53,28 +55,15 @@ TEST(NurbsReverse, ACurveRunsTheOtherWay)
         SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : ""));
         CurvePtr curve = makeCurve(layout, true);
         const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
-        {
-            const PointMap moved(layout.points);
-            VN_nurbsCrvInverse(curve.get());
-            for (int i = 0; i < layout.points; ++i) {
-                const int to = moved.map[i] < 0 ? i : moved.map[i];
-                EXPECT_EQ(to, layout.points - 1 - i);
-                EXPECT_TRUE(samePoint(curve->points[to], before->points[i]));
-            }
-        }
+        const PointMap moved(layout.points);
+        VN_nurbsCrvInverse(curve.get());
+        for (int i = 0; i < layout.points; ++i)
+            EXPECT_TRUE(samePoint(curve->points[moved.map[i] < 0 ? i : moved.map[i]], before->points[i]));
 
-        // One of its knots is the old start, and from there it runs back.
-        const auto runsBackFrom = [&](double start) {
-            for (const double u : along(before->dir, 17)) {
-                const double back = wrapped(curve->dir, start - (u - before->dir.start));
-                if (length(VN_nurbsCrvValue(curve.get(), back, 0) - VN_nurbsCrvValue(before.get(), u, 0)) >
-                    1e-9)
-                    return false;
-            }
-            return true;
-        };
-        const std::vector<double> knots = knotsOf(curve->dir);
-        EXPECT_TRUE(std::any_of(knots.begin(), knots.end(), runsBackFrom));
+        // Also a closed one begins where it began.
+        for (const double u : along(before->dir, 17))
+            expectNear(VN_nurbsCrvValue(curve.get(), curve->dir.start + (before->dir.end - u), 0),
+                       VN_nurbsCrvValue(before.get(), u, 0), 1e-9);
     }
 }
 
@@ -85,7 +74,7 @@ TEST(NurbsReverse, TheSpacingOfKnotsTurns)
         std::vector<double> after;
     } cases[] = {
         {{4, 5, 0, {0, 0, 0, 1, 3, 3, 3}}, {0, 0, 0, 2, 3, 3, 3}},
-        {{4, 4, 1, {0, 1, 3, 6, 10}}, {0, 1, 5, 8, 10}},
+        {{4, 4, 1, {0, 1, 3, 6, 10}}, {0, 4, 7, 9, 10}},
         {{3, 4, 1, {0, 1, 3, 6, 10}}, {0, 4, 7, 9, 10}},
     };
     for (const auto &c : cases) {
@@ -179,20 +168,83 @@ TEST(NurbsReverse, UAndVChangePlaces)
     EXPECT_EQ(VN_nurbsSrfSwapUV(empty.get()), 0);
 }
 
-TEST(NurbsReverse, DisplayLinesChangePlacesWithTheirDirections)
+// Whatever its knots are made from, a surface keeps its shape, and all that lies on it its place: a hole, a projected
+// curve, a cap. A tube's hole isn't cut at the seam.
+TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
+{
+    enum Way { IN_U, IN_V, SWAPPED };
+    __VN_Model *model = VN_modelAllocate("surface");
+    const auto areaOf = [&](VN_NurbsSrf *srf) {
+        const MeshPtr mesh(VN_nurbsConvertToMesh(model, srf));
+        float volume = 0, area = 0;
+        if (mesh)
+            VN_meshComputesVolumeSurface(mesh.get(), &volume, &area);
+        return area;
+    };
+    for (const Layout &u : {Layout{2, 6, 0, {}},
+                            {3, 7, 0, {}},
+                            {4, 8, 0, {}},
+                            {5, 9, 0, {}},
+                            {7, 10, 0, {}},
+                            {2, 6, 1, {}},
+                            {3, 7, 1, {}},
+                            {4, 8, 1, {}},
+                            {6, 9, 1, {}}})
+        for (int uniformity = 0; uniformity < 5; ++uniformity)
+            for (const Way way : {IN_U, IN_V, SWAPPED}) {
+                SCOPED_TRACE("order " + std::to_string(u.order) + (u.closed ? " closed" : "") +
+                             ", uniformity " + std::to_string(uniformity) + ", way " + std::to_string(way));
+                SurfacePtr srf = makeSurface(u, {5, 7, 0, {}}, true);
+                for (int i = 0; u.closed && i < srf->noPoints; ++i) {
+                    const double angle = 2 * M_PI * (i % u.points) / u.points, w = srf->points[i].w;
+                    srf->points[i].x = (3 + 0.3 * (i % 3)) * std::cos(angle) * w;
+                    srf->points[i].z = (3 + 0.3 * (i % 3)) * std::sin(angle) * w;
+                }
+                srf->uniformity = uniformity;
+                VN_knotsSrfReparametrization(srf.get());
+                (u.closed ? srf->vEndCap : srf->uStartCap) = 1;
+                VN_nurbsCapping(srf.get());
+                srf->uNoStep = srf->vNoStep = 5;
+                addHole(srf.get());
+                SurfacePtr shown(VN_nurbsSrfCopy(srf.get())); // its trims are its projected curves
+                std::swap(shown->trims, shown->projs);
+                std::swap(shown->noTrims, shown->noProjs);
+
+                const SurfacePtr before(VN_nurbsSrfCopy(srf.get()));
+                const VN_Dvector place = placeOfHole(srf.get());
+                for (VN_NurbsSrf *each : {srf.get(), shown.get()})
+                    way == SWAPPED ? void(VN_nurbsSrfSwapUV(each))
+                                   : VN_nurbsSrfInverse(each, way == IN_U, way == IN_V);
+                std::swap(shown->trims, shown->projs);
+                std::swap(shown->noTrims, shown->noProjs);
+                expectNear(placeOfHole(srf.get()), place, 1e-5);
+                expectNear(placeOfHole(shown.get()), place, 1e-5);
+                if (uniformity == 0) {
+                    EXPECT_NEAR(areaOf(srf.get()), areaOf(before.get()), 0.05);
+                }
+
+                VN_nurbsCapping(srf.get()); // as every later edit does
+                for (const double a : along(before->uDir, 7))
+                    for (const double b : along(before->vDir, 5)) {
+                        const double back = srf->uDir.start + (before->uDir.end - a),
+                                     down = srf->vDir.start + (before->vDir.end - b);
+                        expectNear(way == SWAPPED ? VN_nurbsSrfValue(srf.get(), b, a)
+                                                  : VN_nurbsSrfValue(srf.get(), way == IN_U ? back : a,
+                                                                     way == IN_V ? down : b),
+                                   VN_nurbsSrfValue(before.get(), a, b), 1e-4);
+                    }
+            }
+    VN_modelDispose(&model, 0);
+}
+
+TEST(NurbsReverse, DisplayLinesOfTheOldDirectionsGo)
 {
     SurfacePtr srf = makeSurface({4, 6, 0, {}}, {3, 5, 1, {}});
-    const int ofU = VN_nurbsSrfNoVlines(srf.get()), ofV = VN_nurbsSrfNoUlines(srf.get());
-    srf->noLines = ofU + ofV + 1; // one of a projected curve
+    srf->noLines = 3;
     srf->lines = static_cast<VN_NurbsLine *>(calloc(srf->noLines, sizeof(VN_NurbsLine)));
-    for (int i = 0; i < srf->noLines; ++i)
-        srf->lines[i].firstSpan = i;
-
     VN_nurbsSrfSwapUV(srf.get());
-    EXPECT_EQ(VN_nurbsSrfNoVlines(srf.get()), ofV);
-    EXPECT_EQ(srf->lines[0].firstSpan, ofU);
-    EXPECT_EQ(srf->lines[ofV].firstSpan, 0);
-    EXPECT_EQ(srf->lines[ofU + ofV].firstSpan, ofU + ofV);
+    EXPECT_EQ(srf->noLines, 0);
+    EXPECT_EQ(srf->lines, nullptr);
 }
 
 // ---- Knots inserted

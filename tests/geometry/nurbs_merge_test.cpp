@@ -231,3 +231,20 @@ TEST(NurbsBasis, GivesTheControlPointsOfBothSidesOfACut)
     EXPECT_EQ(first, 4);
     VN_generalMatrixDisposeDbl(&matrix);
 }
+
+// Files may hold them: clamping takes such a knot away, and its point.
+TEST(NurbsMerge, AnInnerKnotMayLieOnAnEndOfTheRange)
+{
+    const Layout odd = {4, 6, 0, {0, 1, 2, 2, 3, 4, 5, 6}}, even = {4, 6, 0, {}};
+    for (const Layout &first : {odd, even})
+        for (const Layout &second : {odd, even}) {
+            const CurvePtr a = makeCurve(first), b = makeCurve(second),
+                           joined(VN_nurbsCrvMergeJoin(a.get(), b.get()));
+            ASSERT_TRUE(joined && vn_nurbsDirValid(&joined->dir));
+            expectShows(joined.get(), joined->dir.start, a.get());
+            const SurfacePtr c = makeSurface(first, {3, 4, 0, {}}), d = makeSurface(second, {3, 4, 0, {}}),
+                             whole(VN_nurbsSrfMergeJoin(c.get(), d.get()));
+            ASSERT_TRUE(whole && vn_nurbsDirValid(&whole->uDir));
+            expectShows(whole.get(), whole->uDir.start, c.get());
+        }
+}

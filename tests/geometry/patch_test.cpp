@@ -6,9 +6,12 @@
 #include <vector>
 
 #include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/model/model.h"
 #include "core/system/vector_operators.h"
 #include "platform/gl/gl_test.h"
 #include "tests/geometry/sample_mesh.h"
+#include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/sample_patch.h"
 #include "tests/geometry/sample_spline.h"
 
@@ -348,6 +351,38 @@ TEST(PatchMesh, CoversThePatchOnce)
 
     bezier->uStep = bezier->vStep = 300;
     EXPECT_EQ(VN_patchConvertToMesh(nullptr, bezier.get()), nullptr);
+}
+
+// A ball whose rows begin and end in a pole: only their points become one, whatever its size
+TEST(PatchMesh, OnlyPolesAndSeamsCloseUp)
+{
+    for (const float size : {0.01f, 1.0f, 1000.0f}) {
+        const PatchPtr ball =
+            makePatch({VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BSPLINE, 7, 8, false, true}, [=](int u, int v) {
+                const float height = float(M_PI) * float(u) / 6, around = float(M_PI) * float(v) / 4;
+                return VN_Vector{std::sin(height) * std::cos(around), std::cos(height),
+                                 std::sin(height) * std::sin(around)} *
+                           size +
+                       VN_Vector{1, 1, 1};
+            });
+        ball->uStep = 10;
+        ball->vStep = 40;
+        VN_patchUpdateSurface(ball.get());
+        MeshPtr mesh(VN_patchConvertToMesh(nullptr, ball.get()));
+        ASSERT_TRUE(mesh);
+        EXPECT_EQ(mesh->nbPolygons, 60 * 320) << size;
+        EXPECT_EQ(mesh->nbVertices, 59 * 320 + 2) << size;
+
+        const SurfacePtr srf(VN_patchConvertToNurbsSrf(ball.get()));
+        srf->uNoStep = 10;
+        srf->vNoStep = 40;
+        __VN_Model *model = VN_modelAllocate("ball");
+        mesh.reset(VN_nurbsConvertToMesh(model, srf.get()));
+        VN_modelDispose(&model, 0);
+        ASSERT_TRUE(mesh);
+        EXPECT_EQ(mesh->nbPolygons, 60 * 320) << size;
+        EXPECT_EQ(mesh->nbVertices, 59 * 320 + 2) << size;
+    }
 }
 
 // ---- Display

@@ -6,7 +6,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/path/path_item.h"
-#include "core/geometry/nurbs.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
 #include "core/view/view.h"
@@ -177,10 +177,10 @@ int VN_invertFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline, VN_NurbsDir *dir
     if (!spline && !dir)
         return 0;
 
-    const int points = spline ? vn_splinePathPoints(spline) : dir->noPoints;
     return changeLinks(pathFcv, [=](int16_t &link) {
         if (link != -1)
-            link = int16_t(points - 1 - link);
+            link =
+                int16_t(spline ? vn_splinePathPoints(spline) - 1 - link : vn_nurbsReversedPoint(*dir, link));
     });
 }
 

@@ -41,11 +41,27 @@ static std::vector<__VN_Material *> materialsOf(const __VN_Model *first, const _
     return materials;
 }
 
-// The result's copies keep their names, textures and shaders. With other numbers of materials they stay as they are.
-static void followMaterials(const __VN_Model *result, const std::vector<__VN_Material *> &sources)
+static void copyMaterials(__VN_Model *result, const std::vector<__VN_Material *> &sources)
 {
+    for (__VN_Material *material : sources)
+        if (__VN_Material *copy = vn_materialCopyInScene(material))
+            VN_materialAssociate(result, copy, 1, 0, VN_T2D_UV);
+}
+
+// The result's copies keep their names, textures and shaders, unless other materials are wanted, or as many as never before.
+static void followMaterials(__VN_Model *result, const std::vector<__VN_Material *> &sources,
+                            VN_RelAnimBoolData *data)
+{
+    const bool areOthers = data->materialsFor && data->materialsFor != data->materialMode + 1;
+    if (areOthers || size_t(result->nbMtrl) != sources.size()) {
+        while (result->nbMtrl > 0 &&
+               VN_materialDisassociate(result, result->mtrl[result->nbMtrl - 1], 1, 0)) {
+        }
+        copyMaterials(result, sources);
+    }
+    data->materialsFor = data->materialMode + 1;
     if (size_t(result->nbMtrl) != sources.size())
-        return;
+        return; // no memory
     for (int i = 0; i < result->nbMtrl; ++i)
         vn_materialTakeLook(sources[size_t(i)], result->mtrl[i]);
 }
@@ -61,9 +77,8 @@ __VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAni
     }
 
     VN_graflistAddData(list, result, VN_GRAF_MODEL, 1);
-    for (__VN_Material *material : materialsOf(first, second, data->materialMode))
-        if (__VN_Material *copy = vn_materialCopyInScene(material))
-            VN_materialAssociate(result, copy, 1, 0, VN_T2D_UV);
+    copyMaterials(result, materialsOf(first, second, data->materialMode));
+    data->materialsFor = data->materialMode + 1;
     VN_edModelSetBoolean(result, first, second, data);
     return result;
 }
@@ -129,14 +144,19 @@ static VN_BoolSetup setupOf(const VN_RelAnimBoolData &data, const BooleanOperand
     return setup;
 }
 
-static VN_Mesh *computeResult(VN_BoolSetup &setup, const BooleanOperand &first, const BooleanOperand &second)
+static VN_Mesh *computeResult(VN_BoolSetup &setup, const BooleanOperand &first, const BooleanOperand &second,
+                              VN_RelAnimBoolData *data)
 {
     // An operand without polygons is a solid without volume.
     const vn_MeshPtr none(VN_meshAllocate());
     VN_Mesh *result, *other;
-    if (VN_computeBoolean(&setup, first.mesh ? first.mesh : none.get(),
-                          second.mesh ? second.mesh : none.get(), &result, &other) < 0)
+    const int answer = VN_computeBoolean(&setup, first.mesh ? first.mesh : none.get(),
+                                         second.mesh ? second.mesh : none.get(), &result, &other);
+    if (answer < 0)
         VN_statusDisplayMessage("A fatal error has occurred. Operation aborted !!!", VN_SEVERITY_WARNING);
+    if (answer > 0 && !data->hasGaps) // not again for each frame
+        VN_statusDisplayMessage(VN_BOOLEAN_GAPS, VN_SEVERITY_WARNING);
+    data->hasGaps = answer > 0;
 
     float home[4][4], normals[4][4];
     if (result && first.model->latdep != first.model) {
@@ -158,7 +178,7 @@ void VN_animBooleanUpdate(VN_UpdNode *node, float)
         return;
 
     if (data->materialAnimated)
-        followMaterials(result, materialsOf(first.model, second.model, data->materialMode));
+        followMaterials(result, materialsOf(first.model, second.model, data->materialMode), data);
     VN_modelCopyTransformation(first.model, result);
 
     VN_BoolSetup setup = setupOf(*data, first, second);
@@ -176,7 +196,7 @@ void VN_animBooleanUpdate(VN_UpdNode *node, float)
                            : vn_surfaceIsUpToDate(result, data->madeFrom, digestWith(result)))
         return;
 
-    if (VN_Mesh *mesh = computeResult(setup, first, second))
+    if (VN_Mesh *mesh = computeResult(setup, first, second, data))
         vn_modelTakeSurface(&result, "", VN_MODELTYPE_MESH, mesh);
     else
         VN_modelDeleteDefinition(result, 0);

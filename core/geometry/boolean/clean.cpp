@@ -329,6 +329,8 @@ static bool removeVertex(edge_list *node)
     takeOut(next);
     vn_cornerAtEnd(node) = end;
     node->edge->vertex[1 - node->side] = last;
+    // The vertex may have kept apart two sheets that touch along the edge.
+    vn_startOf(node)->isShared = last->isShared = true;
     return true;
 }
 

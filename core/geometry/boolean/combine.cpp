@@ -8,6 +8,7 @@
 
 #include "core/geometry/boolean/boxes.h"
 #include "core/geometry/boolean/tree.h"
+#include "core/system/vector_operators.h"
 
 // Which of the operand's surface is crossed on the way to infinity tells whether a place lies in it.
 class SolidTest
@@ -79,6 +80,16 @@ class SolidTest
     bool isInverted, isOpen = false;
 };
 
+static constexpr double onPlane = 5e-5;
+
+static vn_BoolBox vn_boxOf(const VN_BoolEdge *edge)
+{
+    vn_BoolBox box = {vn_placeOf(edge->vertex[0]), vn_placeOf(edge->vertex[0])};
+    box.add({vn_placeOf(edge->vertex[1]), vn_placeOf(edge->vertex[1])});
+    box.widen(vn_cutDistance);
+    return box;
+}
+
 class SolidCombiner
 {
   public:
@@ -141,17 +152,18 @@ class SolidCombiner
         double at;
         int counts[2][2] = {}; // of each solid's faces behind and in front
         int touching = 0;      // it should pass by vertices at some distance
+        bool hasFace = false;  // lies in it, and would be on neither side
 
         void add(int operand, const csg_face *face)
         {
             const double low = face->bbMin[axis], high = face->bbMax[axis];
-            constexpr double onPlane = 5e-5, near = 2e-3;
+            constexpr double near = 2e-3;
             const auto isNear = [](double distance) {
                 return std::fabs(distance) > onPlane && std::fabs(distance) < near;
             };
-            const bool isFlat = low >= at - onPlane && high <= at + onPlane;
-            counts[operand][0] += low < at - onPlane || isFlat;
-            counts[operand][1] += high > at + onPlane || isFlat;
+            hasFace |= low >= at - onPlane && high <= at + onPlane;
+            counts[operand][0] += low < at - onPlane;
+            counts[operand][1] += high > at + onPlane;
             touching += isNear(low - at) || isNear(high - at);
         }
         double work() const // grows with the square of what meets
@@ -188,13 +200,14 @@ class SolidCombiner
             for (const csg_face *face = cell.faces[i]; face; face = face->next)
                 for (Plane &one : planes)
                     one.add(i, face);
-        const Plane &best = *std::min_element(
+        std::erase_if(planes, [](const Plane &one) { return one.hasFace; });
+        const auto best = std::min_element(
             planes.begin(), planes.end(), [](const Plane &a, const Plane &b) { return a.work() < b.work(); });
-        if (best.work() > 0.8 * count * count)
+        if (best == planes.end() || best->work() > 0.8 * count * count)
             return false;
         std::fill(plane, plane + 3, 0.0);
-        plane[best.axis] = 1;
-        plane[3] = -best.at;
+        plane[best->axis] = 1;
+        plane[3] = -best->at;
         return true;
     }
 
@@ -238,9 +251,62 @@ class SolidCombiner
                     vn_pushFace(halves[isInFront].faces[i], piece);
                 });
             }
+        markMeetings(halves, node->plane);
         cells.push_back(halves[0]);
         cells.push_back(halves[1]);
         return true;
+    }
+
+    // Where both surfaces meet in a line of the dividing plane, each may go into the other there. Later planes part what
+    // lies on either side, so that no cell of both is left to tell.
+    void markMeetings(const Cell (&halves)[2], const double (&plane)[4])
+    {
+        const int axis = plane[0] != 0 ? 0 : plane[1] != 0 ? 1 : 2;
+        const double at = -plane[3];
+        const auto isIn = [=](double place) { return std::fabs(place - at) <= onPlane; };
+        std::vector<VN_BoolEdge *> edges[2];
+        for (const Cell &half : halves)
+            for (int i : {0, 1})
+                for (const csg_face *face = half.faces[i]; face; face = face->next)
+                    if (isIn(face->bbMin[axis]) || isIn(face->bbMax[axis]))
+                        vn_eachNode(face, [&](const edge_list *node) {
+                            if (isIn(vn_startOf(node)->at[axis]) && isIn(vn_endOf(node)->at[axis]))
+                                edges[i].push_back(node->edge);
+                        });
+        if (edges[0].empty() || edges[1].empty())
+            return;
+
+        std::vector<vn_BoolBox> places;
+        for (const VN_BoolEdge *edge : edges[0])
+            places.push_back(vn_boxOf(edge));
+        const vn_BoolBoxes boxes(std::move(places));
+        for (VN_BoolEdge *edge : edges[1])
+            boxes.eachMeeting(vn_boxOf(edge), [&](int32_t number) {
+                VN_BoolEdge *other = edges[0][size_t(number)];
+                if (runAlong(edge, other))
+                    edge->isMet = other->isMet = true;
+            });
+    }
+
+    // A piece of one lies on the other
+    static bool runAlong(const VN_BoolEdge *a, const VN_BoolEdge *b)
+    {
+        const auto wayOf = [](const VN_BoolEdge *edge) {
+            return vn_placeOf(edge->vertex[1]) - vn_placeOf(edge->vertex[0]);
+        };
+        if (length(wayOf(a)) < length(wayOf(b)))
+            std::swap(a, b);
+        const VN_Dvector from = vn_placeOf(a->vertex[0]), way = wayOf(a);
+        const double size = length(way);
+        double places[2];
+        for (int end : {0, 1}) {
+            const VN_Dvector to = vn_placeOf(b->vertex[end]) - from;
+            places[end] = dot(to, way) / size;
+            if (!(length(to - way * (places[end] / size)) < vn_cutDistance))
+                return false;
+        }
+        return std::max(places[0], places[1]) > vn_cutDistance &&
+               std::min(places[0], places[1]) < size - vn_cutDistance;
     }
 
     void settle(const Cell &cell)
@@ -286,7 +352,7 @@ class SolidCombiner
                     const VN_BoolEdge *edge = node->edge;
                     do {
                         for (csg_face *other : edge->face)
-                            if (other && other->status == VN_UNCLASSIFIED &&
+                            if (!edge->isMet && other && other->status == VN_UNCLASSIFIED &&
                                 other->operand == face->operand) {
                                 other->status = face->status;
                                 open.push_back(other);

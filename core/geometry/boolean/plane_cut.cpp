@@ -22,24 +22,31 @@ static bsp_tree *makePlane(const VN_PlaneCoef &plane)
     return node;
 }
 
-// What lies behind the plane or in it, and what is in front, each in the order in which it came
-static void part(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_face *&inFront)
+// What lies behind the plane or in it, and what is in front, each in the order in which it came. Returns how many more they
+// are now
+static int part(bsp_tree *plane, csg_face *faces, csg_face *&behind, csg_face *&inFront)
 {
+    int more = 0;
     csg_face *halves[2] = {};
     while (csg_face *face = faces) {
         vn_takeFace(faces, face);
         const int side = vn_whichSide(face, plane);
-        if (side == VN_SPANNING)
-            vn_eachPiece(plane, face,
-                         [&](csg_face *piece, bool isInFront) { vn_pushFace(halves[isInFront], piece); });
-        else
+        if (side != VN_SPANNING) {
             vn_pushFace(halves[side == VN_IN_FRONT], face);
+            continue;
+        }
+        --more;
+        vn_eachPiece(plane, face, [&](csg_face *piece, bool isInFront) {
+            vn_pushFace(halves[isInFront], piece);
+            ++more;
+        });
     }
     for (const bool isInFront : {false, true})
         while (csg_face *face = halves[isInFront]) {
             vn_takeFace(halves[isInFront], face);
             vn_pushFace(isInFront ? inFront : behind, face);
         }
+    return more;
 }
 
 // Whole, whether they are flat or not: the line in which a plane meets them needs only their sides.
@@ -81,11 +88,14 @@ VN_Mesh *VN_meshClipPlanes(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes)
     }
 }
 
-// Along each axis, what lies in front of one plane goes on to the next.
-static VN_Mesh *cutByGrid(VN_Mesh *mesh, VN_Vector min, VN_Vector max, const int (&counts)[3])
+// Along each axis, what lies in front of one plane goes on to the next. `tooMany` as VN_meshCutPlanes
+static VN_Mesh *cutByGrid(VN_Mesh *mesh, VN_Vector min, VN_Vector max, const int (&counts)[3], bool *tooMany)
 {
     const vn_BoolRun run(vn_farthestVertex(mesh, nullptr));
     csg_face *faces = polygonsOf(mesh);
+    int pieces = 0;
+    for (const csg_face *face = faces; face; face = face->next)
+        ++pieces;
     for (int axis = 0; axis < 3; ++axis) {
         const float low = (&min.x)[axis], high = (&max.x)[axis];
         const float step = (high - low) / float(counts[axis] + 1);
@@ -95,8 +105,12 @@ static VN_Mesh *cutByGrid(VN_Mesh *mesh, VN_Vector min, VN_Vector max, const int
             VN_PlaneCoef plane = {0, 0, 0, -(double(low) + i * double(step))};
             (&plane.a)[axis] = 1;
             csg_face *next = nullptr;
-            part(makePlane(plane), faces, done, next);
+            pieces += part(makePlane(plane), faces, done, next);
             faces = next;
+            if (tooMany && pieces > VN_nbPolMax) {
+                *tooMany = true;
+                return nullptr;
+            }
         }
         faces = vn_joinLists(faces, done);
     }
@@ -105,8 +119,10 @@ static VN_Mesh *cutByGrid(VN_Mesh *mesh, VN_Vector min, VN_Vector max, const int
     return result;
 }
 
-VN_Mesh *VN_meshCutPlanes(VN_Mesh *mesh, VN_Vector min, VN_Vector max, int nx, int ny, int nz)
+VN_Mesh *VN_meshCutPlanes(VN_Mesh *mesh, VN_Vector min, VN_Vector max, int nx, int ny, int nz, bool *tooMany)
 {
+    if (tooMany)
+        *tooMany = false;
     if (!mesh)
         return nullptr;
 
@@ -118,7 +134,7 @@ VN_Mesh *VN_meshCutPlanes(VN_Mesh *mesh, VN_Vector min, VN_Vector max, int nx, i
         VN_meshUpdate(ordered.get());
     }
     try {
-        return cutByGrid(ordered ? ordered.get() : mesh, min, max, {nx, ny, nz});
+        return cutByGrid(ordered ? ordered.get() : mesh, min, max, {nx, ny, nz}, tooMany);
     } catch (const std::bad_alloc &) {
         VN_error(VN_ERR_MEMORY, "VN_meshCutPlanes()");
         return nullptr;

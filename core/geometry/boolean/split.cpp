@@ -116,6 +116,7 @@ VN_BoolEdge *vn_splitEdge(VN_BoolEdge *edge, VN_BoolVertex *vertex)
         made->flags = old->flags;
         made->onCut = old->onCut;
         made->isBorder = old->isBorder;
+        made->isMet = old->isMet;
         old->vertex[1] = vertex;
         for (int side : {0, 1}) {
             const VN_BoolCorner middle = between(old->corner[side][0], old->corner[side][1], at);

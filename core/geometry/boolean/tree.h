@@ -67,6 +67,7 @@ struct VN_BoolEdge {
     int16_t flags; // the mesh edge's
     bool onCut;    // made by a cut
     bool isBorder; // its mesh ends there
+    bool isMet;    // the other solid's surface may run along it: its faces needn't share their fate
     VN_BoolVertex *vertex[2];
     csg_face *face[2];          // who runs it forwards, backwards
     edge_list *node[2];         // and its node there

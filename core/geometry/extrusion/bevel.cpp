@@ -51,14 +51,34 @@ static VN_Vector turned(const VN_Vector &v, float angle)
     return out;
 }
 
-// What lies to the left of the way is inside. There, or on the other side of a corner that turns right, lies the centre
-// from which both edges are as far as the radius.
-static void addCorner(BevelContours *contours, const VN_Vector &before, const VN_Vector &corner,
-                      const VN_Vector &next, const vn_Bevel &bevel)
+namespace
 {
-    constexpr float pi = float(M_PI);
-    const float angle = VN_pointsAngleSigned(&before, &corner, &next), half = angle / 2;
-    const bool inwards = angle < -nearNull;
+// What lies to the left of the way is inside.
+struct Corner {
+    VN_Vector before, at, next;
+
+    float angle() const { return VN_pointsAngleSigned(&before, &at, &next); }
+    static bool isInwards(float angle) { return angle < -nearNull; }
+    static float turn(float angle)
+    {
+        constexpr float pi = float(M_PI);
+        return isInwards(angle) ? std::clamp(-angle - pi, -pi, -nearNull) : std::clamp(pi - angle, 0.0f, pi);
+    }
+};
+} // namespace
+
+// Points that round a corner, besides the first one
+static int64_t stepsAt(float angle, const vn_Bevel &bevel)
+{
+    return bevel.side ? int64_t(std::fabs(float(bevel.steps) * Corner::turn(angle) / (M_PI / 2))) : 0;
+}
+
+// There, or on the other side of a corner that turns right, lies the centre from which both edges are as far as the radius.
+static void addCorner(BevelContours *contours, const Corner &at, const vn_Bevel &bevel)
+{
+    const auto &[before, corner, next] = at;
+    const float angle = at.angle(), half = angle / 2;
+    const bool inwards = Corner::isInwards(angle);
     const float sine = std::fabs(std::sin(half)), cosine = std::fabs(std::cos(half));
     float distance = sine < nearNull ? bevel.radius : bevel.radius / sine;
 
@@ -68,9 +88,8 @@ static void addCorner(BevelContours *contours, const VN_Vector &before, const VN
         distance = room / cosine;
     const VN_Vector centre = corner + turned(distance * unit(next - corner), half);
 
-    // `steps` to a quarter turn
-    const float turn = inwards ? std::clamp(-angle - pi, -pi, -nearNull) : std::clamp(pi - angle, 0.0f, pi);
-    const int steps = bevel.side ? int(std::fabs(float(bevel.steps) * turn / (M_PI / 2))) : 0;
+    const float turn = Corner::turn(angle);
+    const int64_t steps = stepsAt(angle, bevel);
     if (steps == 0) {
         contours->addWall(corner, contours->addInset(inwards ? 2 * corner - centre : centre));
         return;
@@ -78,40 +97,52 @@ static void addCorner(BevelContours *contours, const VN_Vector &before, const VN
 
     VN_Vector arm = corner + distance * cosine * unit(before - corner) - centre;
     const int shared = inwards ? -1 : contours->addInset(centre);
-    for (int i = 0; i <= steps; ++i) {
+    for (int64_t i = 0; i <= steps; ++i) {
         contours->addWall(centre + arm, inwards ? contours->addInset(centre + 2 * arm) : shared);
         arm = turned(arm, turn / float(steps));
     }
 }
 
 // Points in one place have no angle.
-static std::vector<VN_Vector> cornersOf(const vn_Profile &profile, const vn_Profile::Loop &loop)
+static std::vector<Corner> cornersOf(const vn_Profile &profile, const vn_Profile::Loop &loop)
 {
     const auto same = [](const VN_Vector &a, const VN_Vector &b) { return a.x == b.x && a.y == b.y; };
     const auto first = profile.points.begin() + loop.first;
-    std::vector<VN_Vector> corners(first, first + loop.count);
-    corners.erase(std::unique(corners.begin(), corners.end(), same), corners.end());
-    while (corners.size() > 1 && same(corners.front(), corners.back()))
-        corners.pop_back();
+    std::vector<VN_Vector> points(first, first + loop.count);
+    points.erase(std::unique(points.begin(), points.end(), same), points.end());
+    while (points.size() > 1 && same(points.front(), points.back()))
+        points.pop_back();
+
+    const size_t count = points.size();
+    std::vector<Corner> corners;
+    for (size_t i = 0; count > 2 && i < count; ++i)
+        corners.push_back({points[(i + count - 1) % count], points[i], points[(i + 1) % count]});
     return corners;
+}
+
+static int64_t pointsOfWall(const vn_Profile &profile, const vn_Bevel &bevel)
+{
+    int64_t points = 0;
+    for (const vn_Profile::Loop &loop : profile.loops)
+        for (const Corner &corner : cornersOf(profile, loop))
+            points += 1 + stepsAt(corner.angle(), bevel);
+    return points;
 }
 
 // False: the outer contour has no area to it
 static bool bevelContours(const vn_Profile &profile, const vn_Bevel &bevel, BevelContours *contours)
 {
     for (const vn_Profile::Loop &loop : profile.loops) {
-        const std::vector<VN_Vector> corners = cornersOf(profile, loop);
-        const size_t count = corners.size();
-        if (count < 3) {
+        const std::vector<Corner> corners = cornersOf(profile, loop);
+        if (corners.empty()) {
             if (contours->wall.loops.empty())
                 return false;
             continue; // a hole without room
         }
         contours->wall.loops.push_back({int(contours->wall.points.size()), 0, true});
         contours->inset.loops.push_back({int(contours->inset.points.size()), 0, true});
-        for (size_t i = 0; i < count; ++i)
-            addCorner(contours, corners[(i + count - 1) % count], corners[i], corners[(i + 1) % count],
-                      bevel);
+        for (const Corner &corner : corners)
+            addCorner(contours, corner, bevel);
     }
     return true;
 }
@@ -287,8 +318,11 @@ VN_Mesh *vn_extrudeBevelled(vn_Profile profile, int axis, float depth, int steps
         depth = -depth;
     }
 
+    // Whoever asks for millions of steps is refused before they are made.
+    const int64_t strips = int64_t(steps) + int64_t(bevel.steps) * (bevel.top + bevel.bottom);
+    *tooMany = pointsOfWall(profile, bevel) > (VN_nbPolMax - 2) / strips;
     BevelContours contours;
-    if (!bevelContours(profile, bevel, &contours))
+    if (*tooMany || !bevelContours(profile, bevel, &contours))
         return nullptr;
     std::vector<Ring> rings = ringsOf(bevel, depth, steps);
     int64_t vertices = 0;

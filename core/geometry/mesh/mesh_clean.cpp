@@ -390,8 +390,8 @@ class PolygonJoiner
             const VN_Polygon &polygon = mesh->polygons[number];
             vn_eachLoop(polygon, [&](int first, int last) {
                 for (int i = first; i <= last; ++i)
-                    sides.push_back({polygon.nodes[i].vertex, polygon.nodes[i < last ? i + 1 : first].vertex,
-                                     number, i});
+                    sides.push_back(
+                        {polygon.nodes[i].vertex, polygon.nodes[i < last ? i + 1 : first].vertex, number, i});
                 return true;
             });
         }
@@ -514,4 +514,38 @@ void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVert
     }
     dropUnusedVertices(mesh);
     VN_meshUpdateNodes(mesh, 0);
+}
+
+void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly)
+{
+    VN_Vector low = {INFINITY, INFINITY, INFINITY}, high = -low;
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        const VN_Vector &at = mesh->vertices[i].position;
+        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
+        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+    }
+    const VN_Vector size = high - low;
+    const float largest = std::max({size.x, size.y, size.z});
+    const float farthest = std::max({-low.x, -low.y, -low.z, high.x, high.y, high.z});
+
+    // A small surface far from its origin is known less well.
+    constexpr float part = 1e-5f, rounding = 1e-6f, most = 0.001f;
+    const float distance = std::min(most, std::max(part * largest, rounding * farthest));
+    if (!(distance > 0))
+        return;
+
+    // The cleanup joins each vertex to its nearest one, which would leave some over: so all go to one place before.
+    const VertexCells cells(mesh, distance);
+    std::vector<int32_t> first(size_t(mesh->nbVertices));
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        int32_t &own = first[size_t(i)] = i;
+        cells.eachBefore(i, [&](int32_t other) {
+            if (other < own && first[size_t(other)] == other &&
+                squaredDistance(mesh, other, i) < distance * distance)
+                own = other;
+        });
+    }
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position = mesh->vertices[first[size_t(i)]].position;
+    VN_newMeshCleanup(mesh, distance, 0, 1, 0, neighboursOnly);
 }

@@ -197,6 +197,10 @@ __VN_MeshListNode *getPolygonNeighbors(VN_Mesh *mesh, VN_Polygon *polygon, int s
 void getConnectedPolygons(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly, __VN_MeshListNode **group);
 void clearTagMark(__VN_MeshListNode *list); // takes both marks off
 
+// Of a surface that was sampled: poles and seams have several vertices in one place, but for rounding. They become one;
+// neighboursOnly as VN_newMeshCleanup
+void vn_meshCloseSeams(VN_Mesh *mesh, int neighboursOnly);
+
 // ---- Others
 
 using vn_LargeRow = std::vector<int32_t, VN_LargeAllocator<int32_t>>;

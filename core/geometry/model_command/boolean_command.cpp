@@ -119,7 +119,7 @@ static __VN_Model *pickOperand(VN_Event **event)
 static vn_MeshPtr operandOf(__VN_Model *model, const char *whenEmpty, VN_BoolSetup *setup)
 {
     vn_MeshPtr mesh(VN_modelConvertToMesh(model));
-    if (mesh && mesh->nbPolygons == 0) {
+    if (!mesh || mesh->nbPolygons == 0) {
         displayStatusWarning(whenEmpty);
         mesh.reset();
     }
@@ -170,8 +170,11 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
     setup->materialLimit = std::max(int(materials.size()) - 1, 0);
 
     VN_Mesh *results[2] = {};
-    if (VN_computeBoolean(setup, a.get(), b.get(), &results[0], &results[1]) < 0)
+    const int answer = VN_computeBoolean(setup, a.get(), b.get(), &results[0], &results[1]);
+    if (answer < 0)
         return displayStatusWarning("A fatal error has occurred. Operation aborted !!!");
+    if (answer > 0)
+        displayStatusWarning(VN_BOOLEAN_GAPS);
     if (!results[0] && !results[1])
         return VN_displayStatusMessage("This operation has not produced any result.");
 

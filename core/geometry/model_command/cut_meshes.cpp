@@ -67,17 +67,12 @@ static void subdivideMesh(__VN_GrafNode *node)
         low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
         high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
     }
-    // There are about as many pieces as the largest side has cells.
-    const auto cells = [&](int a, int b) { return (int64_t(counts[a]) + 1) * (counts[b] + 1); };
-    if (std::max({cells(0, 1), cells(1, 2), cells(2, 0)}) > 8 * int64_t(VN_nbPolMax))
+    bool tooMany;
+    VN_Mesh *made = VN_meshCutPlanes(mesh, low, high, counts[0], counts[1], counts[2], &tooMany);
+    if (tooMany)
         return VN_maxNbPolWarning();
-    VN_Mesh *made = VN_meshCutPlanes(mesh, low, high, counts[0], counts[1], counts[2]);
     if (!made)
         return VN_displayStatusError("Bad polygon structure. Unable to subdivide !!!");
-    if (made->nbPolygons > VN_nbPolMax) {
-        VN_meshDispose(&made);
-        return VN_maxNbPolWarning();
-    }
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
     takeCutMesh(model, made);
     VN_refreshSelectedBothBuffers(1);

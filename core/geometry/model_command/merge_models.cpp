@@ -142,8 +142,11 @@ static bool unite(vn_MeshPtr &whole, VN_Mesh *part, int materials)
     VN_matrixCopy(VN_identite, setup.matrix);
     VN_matrixCopy(VN_identite, setup.normalMatrix);
     VN_Mesh *result = nullptr, *other = nullptr;
-    if (VN_computeBoolean(&setup, whole.get(), part, &result, &other) < 0 || !result)
+    const int answer = VN_computeBoolean(&setup, whole.get(), part, &result, &other);
+    if (answer < 0 || !result)
         return false;
+    if (answer > 0)
+        displayStatusWarning(VN_BOOLEAN_GAPS);
     whole.reset(result);
     return true;
 }

@@ -11,6 +11,7 @@
 void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map);
 void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map);
 int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map);
+int vn_nurbsReversedPoint(const VN_NurbsDir &dir, int point); // its number after a reversal
 
 // u becomes the knot that it stands for
 int vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, int correct, int32_t *map);
@@ -22,7 +23,7 @@ bool vn_nurbsCrvRewrite(__VN_NurbsCrv *curve, const VN_NurbsDir &to);
 bool vn_nurbsSrfRewrite(VN_NurbsSrf *srf, bool inU, const VN_NurbsDir &to);
 
 // Open directions end at their range: their last control points are the ends of the curve. The number of points and
-// their flags stay
+// their flags stay, unless a knot inside the range lies on one of its ends: that one goes, with its point
 void vn_nurbsCrvClamp(__VN_NurbsCrv *curve);
 void vn_nurbsSrfClamp(VN_NurbsSrf *srf, int direction);
 

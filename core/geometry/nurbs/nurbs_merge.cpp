@@ -306,8 +306,9 @@ static Shape *joinMoved(Shape *a, Shape *b)
     if (!first || !second)
         return nullptr;
 
-    const int countA = along(*a).noPoints, countB = along(*b).noPoints;
-    for (int row = 0; row < rowsOf(*a); ++row) {
+    // An inner knot at an end is no longer there, nor is its point.
+    const int countA = along(*first).noPoints, countB = along(*second).noPoints;
+    for (int row = 0; row < rowsOf(*first); ++row) {
         VN_NurbsPoint *points = second->points + row * countB;
         const VN_Dvector way = vn_cartesian(first->points[(row + 1) * countA - 1]) - vn_cartesian(points[0]);
         for (int i = 0; i < countB; ++i) {

@@ -11,32 +11,34 @@
 // The same shape run the other way, or with its directions exchanged. What hangs on parameters and on the numbers
 // of points goes along.
 
-// --- knots
+// --- one direction
 
-// In a closed direction the control points keep their places relative to the spans only when the knots turn about
-// the right one: the spacing before knot order - 3 goes on behind it, round the seam.
+int vn_nurbsReversedPoint(const VN_NurbsDir &dir, int point)
+{
+    return dir.closed ? vn_wrapped(int64_t(2) - dir.order - point, dir.noPoints) : dir.noPoints - 1 - point;
+}
+
+// Parameter u becomes first + last - u, so the seam of a closed direction stays where it is.
 static void reverseKnots(VN_NurbsDir &dir)
 {
     if (!vn_nurbsDirFilled(dir))
         return;
 
-    const int spans = dir.noKnots - 1;
-    std::vector<double> gaps(spans);
-    for (int i = 0; i < spans; ++i)
-        gaps[i] = dir.knots[i + 1] - dir.knots[i];
-    for (int i = 0; i < spans; ++i)
-        dir.knots[i + 1] =
-            dir.knots[i] + gaps[dir.closed ? vn_wrapped(spans + dir.order - 4 - i, spans) : spans - 1 - i];
+    const double first = dir.knots[0], last = dir.knots[dir.noKnots - 1];
+    std::reverse(dir.knots, dir.knots + dir.noKnots);
+    for (int i = 0; i < dir.noKnots; ++i)
+        dir.knots[i] = first + (last - dir.knots[i]);
     vn_nurbsDirSetRange(&dir);
 }
 
-// --- points
-
-static void reversePoints(VN_NurbsPoint *points, int columns, int rows, bool inU, bool inV, int32_t *map)
+// `u` or `v` null: that direction stays
+static void reversePoints(VN_NurbsPoint *points, int columns, int rows, const VN_NurbsDir *u,
+                          const VN_NurbsDir *v, int32_t *map)
 {
     for (int i = 0; i < columns * rows; ++i) {
-        const int u = i % columns, v = i / columns;
-        const int other = (inV ? rows - 1 - v : v) * columns + (inU ? columns - 1 - u : u);
+        const int column = i % columns, row = i / columns;
+        const int other = (v ? vn_nurbsReversedPoint(*v, row) : row) * columns +
+                          (u ? vn_nurbsReversedPoint(*u, column) : column);
         if (other > i)
             std::swap(points[i], points[other]);
         if (map && other != i)
@@ -48,8 +50,9 @@ static void reversePoints(VN_NurbsPoint *points, int columns, int rows, bool inU
 
 void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map)
 {
-    reversePoints(curve->points, curve->dir.noPoints, 1, true, false, map);
+    reversePoints(curve->points, curve->dir.noPoints, 1, &curve->dir, nullptr, map);
     reverseKnots(curve->dir);
+    vn_nurbsCrvDropLengths(curve);
 }
 
 void VN_nurbsCrvInverse(__VN_NurbsCrv *curve)
@@ -57,42 +60,10 @@ void VN_nurbsCrvInverse(__VN_NurbsCrv *curve)
     vn_nurbsCrvReverse(curve, VN_gblIndex);
     if (curve->pathKeys)
         vn_pathReversed(nullptr, curve);
+    VN_nurbsCrvAnimUpdate(curve);
 }
 
 // --- surfaces
-
-namespace
-{
-struct Extent {
-    double low, high;
-};
-} // namespace
-
-static Extent extentOf(const VN_NurbsCompCrv *trim, bool inU)
-{
-    Extent extent = {HUGE_VAL, -HUGE_VAL};
-    for (int i = 0; i < trim->count; ++i)
-        for (int j = 0; j < trim->curves[i]->dir.noPoints; ++j) {
-            const VN_Dvector place = vn_cartesian(trim->curves[i]->points[j]);
-            const double at = inU ? place.x : place.y;
-            extent = {std::min(extent.low, at), std::max(extent.high, at)};
-        }
-    return extent;
-}
-
-// Parameter x of the old direction is (this - x) in the reversed one. A hole in a closed direction moves as a whole
-// to where it lies in the range; the outer border stays round all of it.
-static double mirrorSum(const VN_NurbsDir &reversed, const VN_NurbsCompCrv *trim, bool inU)
-{
-    const double first = reversed.knots[0], last = reversed.knots[reversed.noKnots - 1];
-    if (!reversed.closed || trim->boundary)
-        return first + last;
-
-    const double sum = first + vn_knotAt(reversed, reversed.noPoints + reversed.order - 3);
-    const Extent extent = extentOf(trim, inU);
-    const double middle = sum - (extent.low + extent.high) / 2.0;
-    return sum + (middle > last ? first - last : middle < first ? last - first : 0.0);
-}
 
 // A mirrored loop turns the other way: run backwards it turns as before.
 static void reverseLoop(VN_NurbsCompCrv *trim)
@@ -110,28 +81,62 @@ static void reverseTrimLine(VN_trimLine *line)
     VN_trmCvrRve(line);
 }
 
+// New knots as the surface asks for them. Lengths may give others when they are counted from the other end, and the shape
+// would change: then the knots stay as they are from now on.
+static void renewKnots(VN_NurbsSrf *srf)
+{
+    constexpr int KEEPS_KNOTS = 2; // uniformity "NON UNIFORM"
+    VN_NurbsDir u, v;
+    if (!vn_nurbsDirCopy(srf->uDir, &u) || !vn_nurbsDirCopy(srf->vDir, &v))
+        return;
+
+    const auto isSame = [](const VN_NurbsDir &a, const VN_NurbsDir &b) {
+        const double near = 1e-5 * (a.end - a.start);
+        return a.noKnots == 0 || std::equal(a.knots, a.knots + a.noKnots, b.knots, b.knots + b.noKnots,
+                                            [=](double x, double y) { return std::fabs(x - y) <= near; });
+    };
+    VN_knotsSrfReparametrization(srf);
+    const bool keepsKnots = srf->uniformity == 0 || srf->uniformity == KEEPS_KNOTS;
+    if (!keepsKnots && (!isSame(u, srf->uDir) || !isSame(v, srf->vDir))) {
+        std::swap(u, srf->uDir);
+        std::swap(v, srf->vDir);
+        srf->uniformity = KEEPS_KNOTS;
+        VN_knotsSrfReparametrization(srf);
+    }
+    free(u.knots);
+    free(v.knots);
+}
+
 void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map)
 {
-    reversePoints(srf->points, srf->uDir.noPoints, srf->vDir.noPoints, inU, inV, map);
-    if (inU)
+    const VN_NurbsDir &u = srf->uDir, &v = srf->vDir;
+    reversePoints(srf->points, u.noPoints, v.noPoints, inU ? &u : nullptr, inV ? &v : nullptr, map);
+    if (inU) {
         reverseKnots(srf->uDir);
-    if (inV)
-        reverseKnots(srf->vDir);
-
-    const bool hasKnots = vn_nurbsDirFilled(srf->uDir) && vn_nurbsDirFilled(srf->vDir);
-    for (int i = 0; hasKnots && i < srf->noTrims; ++i) {
-        VN_NurbsCompCrv *trim = srf->trims[i];
-        const double uSum = inU ? mirrorSum(srf->uDir, trim, true) : 0.0;
-        const double vSum = inV ? mirrorSum(srf->vDir, trim, false) : 0.0;
-        vn_nurbsCompMove(trim, [=](double u, double v) {
-            return VN_Dpoint2D{inU ? uSum - u : u, inV ? vSum - v : v};
-        });
-        if (!inU != !inV) {
-            reverseLoop(trim);
-            reverseTrimLine(trim->trimLine);
-        }
+        std::swap(srf->uStartCap, srf->uEndCap);
     }
-    VN_knotsSrfReparametrization(srf);
+    if (inV) {
+        reverseKnots(srf->vDir);
+        std::swap(srf->vStartCap, srf->vEndCap);
+    }
+
+    if (vn_nurbsDirFilled(u) && vn_nurbsDirFilled(v)) {
+        const double uSum = u.knots[0] + u.knots[u.noKnots - 1], vSum = v.knots[0] + v.knots[v.noKnots - 1];
+        const auto mirror = [=](VN_NurbsCompCrv *composite) {
+            vn_nurbsCompMove(composite, [=](double x, double y) {
+                return VN_Dpoint2D{inU ? uSum - x : x, inV ? vSum - y : y};
+            });
+        };
+        std::for_each_n(srf->projs, srf->noProjs, mirror);
+        std::for_each_n(srf->trims, srf->noTrims, [=](VN_NurbsCompCrv *trim) {
+            mirror(trim);
+            if (!inU != !inV) {
+                reverseLoop(trim);
+                reverseTrimLine(trim->trimLine);
+            }
+        });
+    }
+    renewKnots(srf);
 }
 
 void VN_nurbsSrfInverse(VN_NurbsSrf *srf, int inU, int inV)
@@ -140,16 +145,6 @@ void VN_nurbsSrfInverse(VN_NurbsSrf *srf, int inU, int inV)
 }
 
 // --- U for V
-
-// The lines of constant u and those of constant v change places; those of projected curves stay behind them.
-static void swapLines(VN_NurbsSrf *srf)
-{
-    const int ofConstantU = VN_nurbsSrfNoVlines(srf), both = ofConstantU + VN_nurbsSrfNoUlines(srf);
-    if (both <= srf->noLines)
-        std::rotate(srf->lines, srf->lines + ofConstantU, srf->lines + both);
-    else
-        VN_nurbsSrfDisposeLines(srf);
-}
 
 int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map)
 {
@@ -167,9 +162,7 @@ int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map)
     free(srf->points);
     srf->points = points;
 
-    if (srf->noTrims == 0 && srf->noLines > 0)
-        swapLines(srf);
-
+    VN_nurbsSrfDisposeLines(srf); // each knows the direction that it follows
     std::swap(srf->uDir, srf->vDir);
     std::swap(srf->uNoStep, srf->vNoStep);
     std::swap(srf->uCurveDraw, srf->vCurveDraw);
@@ -177,10 +170,14 @@ int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map)
     std::swap(srf->uEndCap, srf->vEndCap);
     std::swap(srf->uOption, srf->vOption);
 
-    for (int i = 0; i < srf->noTrims; ++i) {
-        vn_nurbsCompMove(srf->trims[i], [](double u, double v) { return VN_Dpoint2D{v, u}; });
-        reverseTrimLine(srf->trims[i]->trimLine);
-    }
+    const auto exchange = [](VN_NurbsCompCrv *composite) {
+        vn_nurbsCompMove(composite, [](double u, double v) { return VN_Dpoint2D{v, u}; });
+    };
+    std::for_each_n(srf->projs, srf->noProjs, exchange);
+    std::for_each_n(srf->trims, srf->noTrims, [=](VN_NurbsCompCrv *trim) {
+        exchange(trim);
+        reverseTrimLine(trim->trimLine);
+    });
     return 1;
 }
 

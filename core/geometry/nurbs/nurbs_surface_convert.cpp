@@ -1,6 +1,6 @@
 #include <stdlib.h>
 
-#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/triangles.h"
 #include "core/geometry/trim/tessellation.h"
@@ -169,9 +169,8 @@ VN_Mesh *VN_nurbsConvertToMesh(__VN_Model *model, VN_NurbsSrf *srf)
         return nullptr;
     }
 
-    // Poles are rows of vertices in one place.
     VN_meshUpdate(mesh);
     VN_meshInitVertexColors(mesh);
-    VN_newMeshCleanup(mesh, 0.001f, 0.0f, 1, 0, 0);
+    vn_meshCloseSeams(mesh, 0);
     return mesh;
 }

@@ -3,7 +3,7 @@
 #include <stdlib.h>
 
 #include "core/deform/point_remap.h"
-#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/patch/patch_grid.h"
 #include "core/matter/texture2d.h"
 #include "core/system/genlist.h"
@@ -62,9 +62,8 @@ VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch)
 
     VN_meshUpdate(mesh);
     VN_meshInitVertexColors(mesh);
-    // Poles and seams have several vertices in one place.
     const vn_IndexTablesAside aside;
-    VN_newMeshCleanup(mesh, 0.001f, 0, 1, 0, 1);
+    vn_meshCloseSeams(mesh, 1);
     return mesh;
 }
 
