@@ -148,6 +148,7 @@ void fields(Block &in, __VN_ExtrusionData &extrusion)
     in("BEVEL_SIDE", extrusion.BEVEL_SIDE);
     in("BEVEL_BOTTOM", extrusion.BEVEL_BOTTOM);
     in("EXTRU_STEP", extrusion.EXTRU_STEP);
+    in.flag("OUTWARDS", extrusion.OUTWARDS);
 }
 
 template <class Block>
@@ -161,6 +162,7 @@ void fields(Block &in, __VN_RevolutionData &revolution)
     in("IS_PATCH", revolution.IS_PATCH);
     in("SPL_TYPE", revolution.SPL_TYPE);
     in("REVOL_SUB", revolution.REVOL_SUB);
+    in.flag("OUTWARDS", revolution.OUTWARDS);
 }
 
 template <class Block>
@@ -481,6 +483,14 @@ void complete(VN_RelRotLimData *limit)
 void prepare(VN_RelAnimBoolData *boolean)
 {
     boolean->active = 0; // until the word says otherwise
+}
+void prepare(__VN_ExtrusionData *extrusion)
+{
+    extrusion->OUTWARDS = 0;
+}
+void prepare(__VN_RevolutionData *revolution)
+{
+    revolution->OUTWARDS = 0;
 }
 
 void complete(void *) {}

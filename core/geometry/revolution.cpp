@@ -22,6 +22,7 @@ __VN_RevolutionData *VN_revolutionDataAllocate()
     data->SUBDIVISION = 5;
     data->SPL_TYPE = 1;
     data->REVOL_SUB = 3;
+    data->OUTWARDS = 1;
     return data;
 }
 

@@ -26,6 +26,7 @@ struct __VN_RevolutionData {
     int16_t IS_PATCH;    // = 0 polygons; else a surface
     int32_t SPL_TYPE;    // = 1; patch: VN_SplineType; NURBS: degree 1 to 3
     int32_t REVOL_SUB;   // = 3; display steps of a surface
+    int32_t OUTWARDS;    // = 1; as that of an extrusion
 
     // Not stored
     uint64_t madeFrom; // digest of what the solid was last made from

@@ -435,7 +435,9 @@ int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData 
     if (!vn_zipMove(support, zipped, band, 1))
         return 0;
 
-    if (zipped->type == VN_MODELTYPE_NURBS_SURFACE) {
+    // A relation lays the support's knots over these again and again: they aren't to be changed.
+    const bool isFollowing = VN_glbManip.modellingRelation != 0;
+    if (zipped->type == VN_MODELTYPE_NURBS_SURFACE && !isFollowing) {
         auto *srf = static_cast<VN_NurbsSrf *>(zipped->data[zipped->curdef]);
         vn_nurbsSrfClamp(srf, 0);
         vn_nurbsSrfClamp(srf, 1);
@@ -443,7 +445,7 @@ int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData 
     }
     markPoint(support, band.supIndex, true);
     markPoint(zipped, band.zipIndex, true);
-    if (VN_glbManip.modellingRelation)
+    if (isFollowing)
         if (auto *data = static_cast<VN_RelZipData *>(VN_calloc(1, sizeof(VN_RelZipData)))) {
             *data = band;
             vn_edModelSetZip(zipped, support, data);

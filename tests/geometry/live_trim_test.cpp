@@ -82,6 +82,15 @@ TEST_F(LiveTrim, HolesFollowTheirCurvesAndTheSurface)
     EXPECT_NE(geometry, trimmed->data[0]);
 }
 
+TEST_F(LiveTrim, ACurveCutsTwiceFromTwoDirections)
+{
+    __VN_Model *window = addWindow(2, 2);
+    cutBy(window);
+    cutBy(window)->paraAxis = {-2, -1, 0};
+    at(0);
+    expectNear(holes(), {{2, 0, 2}, {-2, 0, 2}}, 1e-3f);
+}
+
 TEST_F(LiveTrim, ImagesThatWereExcludedStayAway)
 {
     __VN_TrimmingData *data = cutBy(addWindow(2, 2));

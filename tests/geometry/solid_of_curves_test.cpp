@@ -243,6 +243,99 @@ TEST_F(SolidOfCurves, CapsLookAwayFromTheirSolid)
     }
 }
 
+// Whatever the closed contour is, and however it was drawn
+TEST_F(SolidOfCurves, ClosedContoursBecomeSolidsThatLookOutwards)
+{
+    const auto model = [&](int kind, bool turned) {
+        const Points &points = turned ? clockwise : square;
+        if (kind < 4)
+            return addSpline(VN_SplineType(kind), points, true);
+        if (kind < 7)
+            return addNurbs(points, kind - 2, true);
+        VN_Face *face = kind == 7 ? splineFace() : nurbsFace();
+        if (turned)
+            VN_faceInverse(face);
+        return add("face", VN_MODELTYPE_FACE, face);
+    };
+    __VN_Model *paths[] = {addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 5}}),
+                           addSpline(VN_SPLINETYPE_CARDINAL, bend)};
+    for (int kind = 0; kind < 9; ++kind)
+        for (const int surface : {0, 1}) {
+            const bool isNurbs = kind > 3 && kind != 7;
+            __VN_Model *both[] = {model(kind, false), model(kind, true)};
+            const auto expectSolids = [&](const char *what, auto make) {
+                const float volumes[] = {volumeOf(make(both[0])), volumeOf(make(both[1]))};
+                EXPECT_GT(volumes[0], 0.5f) << what << " of kind " << kind << ", surface " << surface;
+                EXPECT_NEAR(volumes[1], volumes[0], 0.01f * volumes[0])
+                    << what << " of kind " << kind << ", surface " << surface;
+            };
+            const auto extrude = [&](__VN_Model *contour) { return extruded(contour); };
+            extrusion.IS_PATCH = revolution.IS_PATCH = int16_t(surface);
+            extrusion.SPL_TYPE = revolution.SPL_TYPE = isNurbs ? 1 : 0;
+            extrusion.BEVEL = 0;
+            for (const float depth : {5.0f, -5.0f}) {
+                extrusion.SIMPLE = VN_EXTRUDE_Z;
+                extrusion.DEPTH = depth;
+                expectSolids("an extrusion", extrude);
+                if (!surface) {
+                    extrusion.BEVEL = 1;
+                    expectSolids("a bevelled extrusion", extrude);
+                    extrusion.BEVEL = 0;
+                }
+            }
+            for (__VN_Model *along : paths) {
+                path = along;
+                extrusion.SIMPLE = VN_EXTRUDE_PATH;
+                expectSolids("an extrusion along a path", extrude);
+            }
+            path = nullptr;
+            for (const float angle : {float(M_PI / 2), float(-M_PI / 2), float(2 * M_PI)}) {
+                revolution.DEGREE = angle;
+                revolution.STEP = 12;
+                expectSolids("a revolution", [&](__VN_Model *contour) {
+                    __VN_Model *solid = nullptr;
+                    vn_revolveModel(contour, nullptr, &solid, revolution, &why);
+                    return own(solid);
+                });
+            }
+        }
+}
+
+// "From bottom to top" holds for both kinds of curves.
+TEST_F(SolidOfCurves, OpenProfilesOfBothKindsTurnIntoTheSameSolid)
+{
+    const Points profile = {{0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {0, 2, 0}};
+    __VN_Model *curves[] = {addSpline(VN_SPLINETYPE_LINEAR, profile), addNurbs(profile, 2)};
+    revolution.DEGREE = float(2 * M_PI);
+    revolution.STEP = 24;
+    for (const int surface : {0, 1}) {
+        revolution.IS_PATCH = int16_t(surface);
+        for (__VN_Model *curve : curves) {
+            revolution.SPL_TYPE = curve == curves[1] ? 1 : 0;
+            __VN_Model *solid = nullptr;
+            ASSERT_TRUE(vn_revolveModel(curve, nullptr, &solid, revolution, &why));
+            EXPECT_NEAR(volumeOf(own(solid)), 2 * M_PI, 0.1) << surface;
+        }
+    }
+}
+
+// Inversions were kept on them, and the points are numbered.
+TEST_F(SolidOfCurves, SolidsOfOlderFilesStayAsTheyWere)
+{
+    extrusion.OUTWARDS = revolution.OUTWARDS = 0;
+    EXPECT_LT(volumeOf(extruded(addSpline(VN_SPLINETYPE_LINEAR, clockwise, true))), -19);
+    EXPECT_LT(volumeOf(extruded(addNurbs(square, 2, true))), -19);
+
+    __VN_Model *curve = addNurbs(square, 4, true), *solid = nullptr;
+    revolution.IS_PATCH = 1;
+    revolution.CLOSE = 0;
+    ASSERT_TRUE(vn_revolveModel(curve, nullptr, &solid, revolution, &why));
+    const Points made = pointsOf(own(solid));
+    const size_t rows = made.size() / 4;
+    for (size_t i = 0; i < 4; ++i)
+        EXPECT_NEAR(made[i * rows].y, square[3 - i].y, 1e-5f) << i;
+}
+
 // ---- Following
 
 TEST_F(SolidOfCurves, ASolidFollowsItsCurvesInPlace)
@@ -450,6 +543,7 @@ TEST_F(SolidOfCurves, OddCurvesNeverMakeBrokenSolids)
                           int16_t(upTo(1)),
                           upTo(3),
                           2,
+                          upTo(1),
                           0,
                           0};
             vn_revolveModel(contour, other, &solid, revolution, &why);
@@ -468,6 +562,7 @@ TEST_F(SolidOfCurves, OddCurvesNeverMakeBrokenSolids)
                          int16_t(upTo(1)),
                          int16_t(upTo(1)),
                          2,
+                         upTo(1),
                          nullptr,
                          0,
                          0,

@@ -158,6 +158,30 @@ TEST_F(LiveSurfaces, ZippedNurbsShareTheirParameters)
     expectSeam();
 }
 
+// The first evaluation changes nothing any more.
+TEST_F(LiveSurfaces, AZippedNurbsWithoutRepeatedEndKnotsKeepsItsShape)
+{
+    const std::vector<double> whole = {0, 1, 2, 3, 4, 5, 6, 7};
+    __VN_Model *support = addSurface({4, 6, 0, whole}, {4, 6, 0, whole});
+    __VN_Model *zipped = addSurface({4, 6, 0, whole}, {4, 6, 0, whole});
+    lift(support, 1);
+    ASSERT_EQ(vn_zipSurfaces(support, zipped, {0, 0, 1, 1, 0, 5, 0, 0}), 1);
+    const auto *srf = static_cast<VN_NurbsSrf *>(zipped->definition);
+    const auto places = [=] {
+        std::vector<VN_Dvector> found;
+        for (int i = 0; i < 36; ++i)
+            found.push_back(
+                VN_nurbsSrfValue(srf, srf->uDir.start + i % 6 / 5.0 * (srf->uDir.end - srf->uDir.start),
+                                 srf->vDir.start + i / 6 / 5.0 * (srf->vDir.end - srf->vDir.start)));
+        return found;
+    };
+    const std::vector<VN_Dvector> before = places();
+    at(0);
+    const std::vector<VN_Dvector> after = places();
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_LT(length(after[i] - before[i]), 1e-6) << i;
+}
+
 // ---- Extracted curves
 
 TEST_F(LiveSurfaces, ACurveStaysOnItsSurface)

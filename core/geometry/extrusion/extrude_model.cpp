@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "core/geometry/extrusion.h"
+#include "core/geometry/extrusion/curve_rows.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/extrusion/solid_parts.h"
-#include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/model/model.h"
 
 static constexpr const char *name = "extru";
@@ -16,10 +16,12 @@ namespace
 struct Extrusion {
     const __VN_ExtrusionData &data;
     vn_FacePtr face;
-    bool singleNurbs; // the model is a NURBS curve. These run against faces
+    bool singleNurbs; // the model is a NURBS curve
     vn_SplinePtr splinePath;
     vn_NurbsCrvPtr nurbsPath;
 
+    // In older solids they run against faces.
+    bool runsAgainstFaces() const { return singleNurbs && !data.OUTWARDS; }
     bool alongPath() const { return data.SIMPLE == VN_EXTRUDE_PATH; }
     int steps() const { return std::max(data.STEP, 1); }
 };
@@ -61,8 +63,8 @@ static VN_Mesh *meshOf(const Extrusion &extrusion, bool *tooMany)
 {
     const __VN_ExtrusionData &data = extrusion.data;
     vn_Profile profile;
-    if (extrusion.singleNurbs)
-        vn_nurbsCrvReverse(extrusion.face->nurbsCurves, nullptr);
+    if (extrusion.runsAgainstFaces())
+        vn_reverseProfile(extrusion.face->nurbsCurves);
     if (!vn_profileOf(*extrusion.face, data.SUBDIVISION, &profile))
         return nullptr;
 
@@ -91,23 +93,24 @@ static VN_Patch *patchOf(const Extrusion &extrusion, VN_Spline *contour)
                                    data.SIMPLE, data.EXTRU_STEP);
 }
 
-// A curve comes back from the depth to its own place.
+// A curve that runs against faces comes back from the depth to its own place.
 static VN_NurbsSrf *nurbsOf(const Extrusion &extrusion, __VN_NurbsCrv *contour)
 {
     const __VN_ExtrusionData &data = extrusion.data;
     if (extrusion.alongPath()) {
-        if (extrusion.singleNurbs)
-            vn_nurbsCrvReverse(contour, nullptr);
+        if (extrusion.runsAgainstFaces())
+            vn_reverseProfile(contour);
         return vn_sweepToNurbs(contour, extrusion.nurbsPath.get());
     }
-    if (extrusion.singleNurbs) {
+    if (extrusion.runsAgainstFaces()) {
         float there[4][4];
         const VN_Vector depth = vn_extrusionStep(data.SIMPLE, data.DEPTH);
         VN_matrixTranslation(&depth, there);
         VN_nurbsCrvApplyMatrix(contour, there, 0);
     }
-    return VN_nurbsExtrudeToNurbs(contour, data.SPL_TYPE, extrusion.singleNurbs ? -data.DEPTH : data.DEPTH,
-                                  extrusion.steps(), data.SIMPLE, data.EXTRU_STEP);
+    return VN_nurbsExtrudeToNurbs(contour, data.SPL_TYPE,
+                                  extrusion.runsAgainstFaces() ? -data.DEPTH : data.DEPTH, extrusion.steps(),
+                                  data.SIMPLE, data.EXTRU_STEP);
 }
 
 static bool hasClosedPath(const Extrusion &extrusion)
@@ -132,6 +135,15 @@ static vn_SolidParts partsOf(const Extrusion &extrusion, bool caps)
 }
 
 // ---- The model
+
+// Along a path the Z axis of the contour follows it. Bevels are always built along the axis.
+static VN_Vector wayOf(const Extrusion &extrusion)
+{
+    const __VN_ExtrusionData &data = extrusion.data;
+    if (extrusion.alongPath())
+        return VN_zAxis;
+    return vn_extrusionStep(data.SIMPLE, data.BEVEL && !data.IS_PATCH ? 1 : data.DEPTH);
+}
 
 bool vn_extrudeModel(const __VN_Model *contour, const __VN_Model *path, __VN_Model **result,
                      const __VN_ExtrusionData &data, std::string *why)
@@ -160,6 +172,8 @@ bool vn_extrudeModel(const __VN_Model *contour, const __VN_Model *path, __VN_Mod
             return false;
     }
 
+    if (data.OUTWARDS)
+        vn_faceTurnLeft(extrusion.face.get(), [way = wayOf(extrusion)](const VN_Vector &) { return way; });
     if (data.IS_PATCH) {
         const bool caps = data.CLOSE && (contour->type == VN_MODELTYPE_FACE || vn_isClosedCurve(contour));
         vn_SolidParts parts = partsOf(extrusion, caps);

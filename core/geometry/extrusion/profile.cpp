@@ -109,6 +109,26 @@ bool vn_profileOf(const VN_Face &face, int subdivision, vn_Profile *profile)
     return true;
 }
 
+void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vector &place)> &way)
+{
+    constexpr int pieces = 5;
+    vn_Profile profile;
+    if (!vn_profileOf(*face, pieces, &profile) || !profile.closed())
+        return;
+
+    // What the contour sweeps over while it moves. Where that is nothing, it is no solid, and stays as it was drawn.
+    const std::vector<VN_Vector> &points = profile.points;
+    double volume = 0, most = 0;
+    for (int i = 2; i < profile.loops[0].count; ++i) {
+        const VN_Vector &a = points[0], &b = points[size_t(i) - 1], &c = points[size_t(i)];
+        const VN_Vector area = cross(b - a, c - a), step = way((a + b + c) * (1.0f / 3));
+        volume += dot(area, step);
+        most += length(area) * length(step);
+    }
+    if (volume < -1e-5 * most)
+        VN_faceInverse(face);
+}
+
 // ---- Polygons
 
 VN_Mesh *vn_newMesh(int64_t vertices, int64_t polygons, bool *tooMany)

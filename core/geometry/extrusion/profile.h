@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -34,6 +35,9 @@ struct vn_Profile {
 
 // `subdivision` pieces a segment of a curved spline; NURBS curves take their own steps. False: no points
 bool vn_profileOf(const VN_Face &face, int subdivision, vn_Profile *profile);
+
+// A closed face turns left, seen from where its places go: `way` is a place's. Else all its curves are turned round
+void vn_faceTurnLeft(VN_Face *face, const std::function<VN_Vector(const VN_Vector &place)> &way);
 
 // Calls visit(from, to) for each edge, in a closed loop first for the one that closes it
 template <class Visit>

@@ -1,13 +1,16 @@
 // One model's contour is revolved as the data of a revolution say.
 
+#include <cmath>
+
+#include "core/geometry/extrusion/curve_rows.h"
 #include "core/geometry/extrusion/solid_parts.h"
-#include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/model/model.h"
+#include "core/system/vector_operators.h"
 
 static constexpr const char *name = "revol";
 
-static VN_Mesh *meshOf(VN_Face *face, bool singleNurbs, const __VN_Model *axisModel,
+static VN_Mesh *meshOf(VN_Face *face, bool runsAgainstFaces, const __VN_Model *axisModel,
                        const __VN_RevolutionData &data, std::string *why)
 {
     vn_RevolutionAxis axis;
@@ -18,8 +21,8 @@ static VN_Mesh *meshOf(VN_Face *face, bool singleNurbs, const __VN_Model *axisMo
         return nullptr;
     }
 
-    if (singleNurbs)
-        vn_nurbsCrvReverse(face->nurbsCurves, nullptr);
+    if (runsAgainstFaces)
+        vn_reverseProfile(face->nurbsCurves);
     vn_Profile profile;
     if (!vn_profileOf(*face, data.SUBDIVISION, &profile))
         return nullptr;
@@ -30,7 +33,7 @@ static VN_Mesh *meshOf(VN_Face *face, bool singleNurbs, const __VN_Model *axisMo
     return mesh;
 }
 
-static vn_SolidParts partsOf(VN_Face *face, bool singleNurbs, __VN_Model *axis,
+static vn_SolidParts partsOf(VN_Face *face, bool runsAgainstFaces, __VN_Model *axis,
                              const __VN_RevolutionData &data)
 {
     vn_SolidParts parts;
@@ -47,8 +50,8 @@ static vn_SolidParts partsOf(VN_Face *face, bool singleNurbs, __VN_Model *axis,
     parts.type = VN_MODELTYPE_NURBS_SURFACE;
     for (int curve = 0; curve < face->nbHoles; ++curve) {
         __VN_NurbsCrv *contour = &face->nurbsCurves[curve];
-        if (!singleNurbs)
-            vn_nurbsCrvReverse(contour, nullptr);
+        if (!runsAgainstFaces)
+            vn_reverseProfile(contour);
         parts.surfaces.push_back(VN_revolveNurbs(contour, data.STEP, data.SPL_TYPE, data.DEGREE, data.AXIS,
                                                  axis, 1, data.REVOL_SUB));
     }
@@ -62,16 +65,22 @@ bool vn_revolveModel(const __VN_Model *contour, __VN_Model *axis, __VN_Model **r
     if (!face)
         return false;
 
-    const bool singleNurbs = contour->type == VN_MODELTYPE_NURBS_CURVE;
+    // In older solids NURBS curves do.
+    const bool runsAgainstFaces = contour->type == VN_MODELTYPE_NURBS_CURVE && !data.OUTWARDS;
+    vn_RevolutionAxis line;
+    if (data.OUTWARDS && vn_revolutionAxis(data.AXIS, axis, &line))
+        vn_faceTurnLeft(face.get(), [&](const VN_Vector &place) {
+            return cross(place - line.origin, line.direction) * std::copysign(1.0f, data.DEGREE);
+        });
     if (!data.IS_PATCH) {
-        VN_Mesh *mesh = meshOf(face.get(), singleNurbs, axis, data, why);
+        VN_Mesh *mesh = meshOf(face.get(), runsAgainstFaces, axis, data, why);
         return mesh && vn_modelTakeSurface(result, name, VN_MODELTYPE_MESH, mesh);
     }
 
     // A face that goes once round has no ends; curves keep the caps that they were given.
     const bool caps =
         contour->type == VN_MODELTYPE_FACE ? !vn_isFullTurn(data.DEGREE) : vn_isClosedCurve(contour);
-    vn_SolidParts parts = partsOf(face.get(), singleNurbs, axis, data);
+    vn_SolidParts parts = partsOf(face.get(), runsAgainstFaces, axis, data);
     if (data.CLOSE && caps)
         vn_addCaps(&parts, true, parts.type == VN_MODELTYPE_PATCH);
     return vn_modelTakeParts(result, name, &parts);

@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <stdlib.h>
+#include <vector>
 
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
@@ -38,22 +40,19 @@ void VN_trimmingDataDispose(__VN_TrimmingData **data)
 
 // --- the relations
 
-static bool isRelated(const __VN_Elem *from, const __VN_Elem *to, VN_ARelation **withData)
+// Two for each time that one has cut the other. One of them has the data, if there are any
+static std::vector<VN_ARelation *> relationsTo(const __VN_Elem *from, const __VN_Elem *to)
 {
-    if (vn_relCheck(&from->forward, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION) < 0)
-        return false;
+    std::vector<VN_ARelation *> found;
+    if (!from || !to || vn_relCheck(&from->forward, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION) < 0)
+        return found;
     const VN_RelList &group = from->forward.groups[VN_RELGR_GEOM];
-    bool related = false;
-    for (int i = 0; i < group.nbRels; ++i) {
-        VN_ARelation *relation = group.rels[i];
-        if (relation->id != VN_REL_TRIM_OR_PROJECTION || relation->elem != to->index ||
-            relation->chapter != VN_cid.id[VN_CHAP_MODELS])
-            continue;
-        related = true;
-        if (withData && relation->data)
-            *withData = relation;
-    }
-    return related;
+    for (int i = 0; i < group.nbRels; ++i)
+        if (VN_ARelation *relation = group.rels[i]; relation->id == VN_REL_TRIM_OR_PROJECTION &&
+                                                    relation->elem == to->index &&
+                                                    relation->chapter == VN_cid.id[VN_CHAP_MODELS])
+            found.push_back(relation);
+    return found;
 }
 
 void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *curve, __VN_TrimmingData *data)
@@ -70,7 +69,7 @@ void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *cur
                                             carried, 1))
             vn_relFreeData(VN_REL_TRIM_OR_PROJECTION, VN_cid.id[VN_CHAP_MODELS], to, carried);
     };
-    if (!isRelated(result, whole, nullptr)) {
+    if (relationsTo(result, whole).empty()) {
         relate(surface, 1, nullptr);
         relate(surface, 2, nullptr);
     }
@@ -172,12 +171,15 @@ void VN_trimUpdate(VN_UpdNode *node, float)
         if (curve->type != VN_MODELTYPE_NURBS_CURVE)
             return forget(curve);
 
-        VN_ARelation *relation = nullptr;
-        const __VN_Elem *from = VN_edGetElemFromModel(trimmed, nullptr),
-                        *to = VN_edGetElemFromModel(curve, nullptr);
-        if (!from || !to || !isRelated(from, to, &relation) || !relation || !relation->active)
+        // It may cut several times, each time in its own way.
+        std::vector<VN_ARelation *> relations =
+            relationsTo(VN_edGetElemFromModel(trimmed, nullptr), VN_edGetElemFromModel(curve, nullptr));
+        std::erase_if(relations, [](const VN_ARelation *relation) { return !relation->data; });
+        const auto before = size_t(std::count_if(
+            cutters.begin(), cutters.end(), [=](const Cutter &cutter) { return cutter.curve == curve; }));
+        if (before >= relations.size() || !relations[before]->active)
             return;
-        cutters.push_back({curve, static_cast<__VN_TrimmingData *>(relation->data)});
+        cutters.push_back({curve, static_cast<__VN_TrimmingData *>(relations[before]->data)});
     }
     if (!cutters.empty() &&
         vn_surfaceIsUpToDate(trimmed, cutters[0].data->madeFrom, digestOf(trimmed, source, cutters)))
