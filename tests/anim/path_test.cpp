@@ -172,6 +172,10 @@ TEST_F(Paths, ControlPointsOfNurbsCurvesHaveEqualShares)
     EXPECT_EQ((Numbers{0, 40, 60, 80}), percents(fcv));
     VN_nurbsCrvDeletePoint(curve, 2);
     EXPECT_EQ((Numbers{0, 2, 3}), links(fcv));
+
+    VN_modelInverse(path);
+    EXPECT_EQ((Numbers{3, 1, 0}), links(fcv));
+    EXPECT_EQ((Numbers{75, 25, 0}), percents(fcv)) << "at once, not with the next edit";
 }
 
 TEST_F(Paths, AllThatFollowKeepTheirPoints)

@@ -449,24 +449,34 @@ TEST(Boolean, BodiesWithARingOfEdgesInCommon)
     }
 }
 
-// What holds the sheets of an edge apart is a vertex on a straight line, which the next boolean would clean up.
-TEST(Boolean, PartsThatTouchInAnEdgeStayWholeInTheNextOne)
+// What holds the sheets of an edge apart is a vertex within it, which the next boolean would clean up, or another body may
+// have a corner there.
+TEST(Boolean, PartsThatTouchInAnEdgeStayWholeInTheNextOnes)
 {
-    const struct {
+    struct Step {
         int operation;
         VN_Vector low, high;
-    } steps[] = {{VN_BOOLEAN_UNION, {0.75f, 1, 0.25f}, {1, 1.25f, 0.5f}},
-                 {VN_BOOLEAN_UNION, {0.5f, 1, 0.75f}, {1, 1.5f, 1.25f}},
-                 {VN_BOOLEAN_DIFFERENCE, {0.5f, 1, 0.25f}, {0.75f, 1.25f, 1}},
-                 {VN_BOOLEAN_UNION, {0.5f, 0.75f, 0.5f}, {1, 1.5f, 0.75f}},
-                 {VN_BOOLEAN_UNION, {0.75f, 0.25f, 0}, {1.5f, 1, 0.5f}}};
+    };
+    const std::vector<Step> rows[] = {{{VN_BOOLEAN_UNION, {0.25f, 0.75f, 0.25f}, {0.75f, 1.5f, 0.5f}},
+                                       {VN_BOOLEAN_UNION, {0.75f, 1, 0.25f}, {1, 1.25f, 0.5f}},
+                                       {VN_BOOLEAN_UNION, {0.5f, 1, 0.75f}, {1, 1.5f, 1.25f}},
+                                       {VN_BOOLEAN_DIFFERENCE, {0.5f, 1, 0.25f}, {0.75f, 1.25f, 1}},
+                                       {VN_BOOLEAN_UNION, {0.5f, 0.75f, 0.5f}, {1, 1.5f, 0.75f}},
+                                       {VN_BOOLEAN_UNION, {0.75f, 0.25f, 0}, {1.5f, 1, 0.5f}}},
+                                      {{VN_BOOLEAN_UNION, {0.75f, 0.5f, 1}, {1.25f, 1.25f, 1.5f}},
+                                       {VN_BOOLEAN_UNION, {0.25f, 0.5f, 0.75f}, {0.75f, 1, 1}},
+                                       {VN_BOOLEAN_UNION, {0, 0.75f, 1}, {0.5f, 1.5f, 1.5f}},
+                                       {VN_BOOLEAN_UNION, {0.25f, 1, 1}, {1, 1.25f, 1.25f}},
+                                       {VN_BOOLEAN_UNION, {0.75f, 0.75f, 0.5f}, {1.5f, 1.5f, 1}}}};
     VN_BoolSetup setup = {};
     setup.facesCleanup = setup.edgesCleanup = 1;
-    MeshPtr whole(VN_meshCube({0.75f, 1.5f, 0.5f}, {0.25f, 0.75f, 0.25f}));
-    for (const auto &step : steps) {
-        const MeshPtr box(VN_meshCube(step.high, step.low));
-        whole = std::move(compute(step.operation, whole.get(), box.get(), setup).mesh);
-        EXPECT_EQ(openEdges(whole.get()), 0);
-        EXPECT_TRUE(VN_validMesh(whole.get(), 1));
+    for (const std::vector<Step> &steps : rows) {
+        MeshPtr whole(VN_meshCube(steps[0].high, steps[0].low));
+        for (size_t i = 1; i < steps.size(); ++i) {
+            const MeshPtr box(VN_meshCube(steps[i].high, steps[i].low));
+            whole = std::move(compute(steps[i].operation, whole.get(), box.get(), setup).mesh);
+            EXPECT_EQ(openEdges(whole.get()), 0) << i;
+            EXPECT_TRUE(VN_validMesh(whole.get(), 1)) << i;
+        }
     }
 }

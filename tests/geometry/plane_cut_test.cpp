@@ -123,6 +123,13 @@ TEST(PlaneCut, AGridOfPlanesKeepsTheSurfaceWhole)
         EXPECT_TRUE(VN_validMesh(cut.get(), 1));
     }
 
+    // So many take minutes, and nobody could use them.
+    bool tooMany = false;
+    EXPECT_EQ(VN_meshCutPlanes(cube.get(), low, high, 2000, 2000, 2000, &tooMany), nullptr);
+    EXPECT_TRUE(tooMany);
+    EXPECT_TRUE(MeshPtr(VN_meshCutPlanes(cube.get(), low, high, 2, 2, 2, &tooMany)));
+    EXPECT_FALSE(tooMany);
+
     const MeshPtr torus(VN_meshTorus(1, 3, 24, 40));
     const MeshPtr cut(VN_meshCutPlanes(torus.get(), {-4, -1, -4}, {4, 1, 4}, 7, 3, 7));
     ASSERT_TRUE(cut);

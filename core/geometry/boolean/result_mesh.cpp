@@ -78,26 +78,6 @@ static void markEdges(VN_Mesh *mesh, const Surface &surface)
         }
 }
 
-// What can't be linked has sheets that touch: each gets its own vertices there. The polygons stay what they are.
-static int orderAndLink(vn_MeshPtr &mesh)
-{
-    vn_MeshPtr ordered(VN_orderMesh(mesh.get()));
-    if (!ordered || ordered->nbPolygons != mesh->nbPolygons)
-        return 0;
-    for (int i = 0; i < mesh->nbPolygons; ++i) {
-        const VN_Polygon &from = mesh->polygons[i];
-        VN_Polygon &to = ordered->polygons[i];
-        to.flags = from.flags;
-        for (int k = 0; k < std::min(from.nbNodes, to.nbNodes); ++k)
-            to.nodes[k].normal = from.nodes[k].normal;
-    }
-    ordered->creaseAngle = mesh->creaseAngle;
-    ordered->creaseCos = mesh->creaseCos;
-    ordered->flags = mesh->flags;
-    mesh = std::move(ordered);
-    return VN_meshUpdateNodes(mesh.get(), 0);
-}
-
 int vn_buildMesh(VN_Mesh **result, csg_face *faces, const VN_Mesh *like)
 {
     *result = nullptr;
@@ -126,9 +106,7 @@ int vn_buildMesh(VN_Mesh **result, csg_face *faces, const VN_Mesh *like)
     mesh->creaseAngle = like->creaseAngle;
     mesh->creaseCos = like->creaseCos;
     mesh->flags = like->flags & 0xff; // its own normals wait for nobody
-    int answer = VN_meshUpdateNodes(mesh.get(), 0);
-    if (!answer)
-        answer = orderAndLink(mesh);
+    const int answer = VN_meshUpdateNodes(mesh.get(), 0);
     markEdges(mesh.get(), surface);
     *result = mesh.release();
     return answer;

@@ -13,6 +13,9 @@ class BodyParter
     void part(std::vector<bool> where)
     {
         isShared = std::move(where);
+        do
+            gather([&](int32_t a, int32_t b) { return isShared[size_t(a)] || isShared[size_t(b)]; });
+        while (shareCrowdedEdges());
 
         // Corners at these vertices are numbered in their edge fields, which nobody needs yet.
         for (VN_Polygon &polygon : polygons)
@@ -22,7 +25,6 @@ class BodyParter
                     corners.push_back(&node);
                 }
         groups = vn_Groups(corners.size());
-        gather([&](int32_t a, int32_t b) { return isShared[size_t(a)] || isShared[size_t(b)]; });
         eachEdge([&](size_t first, size_t last) {
             eachPair(first, last, [&](const Side &a, const Side &b) {
                 join(a.from, b.to);
@@ -93,6 +95,21 @@ class BodyParter
                 ++last;
             visit(first, last);
         }
+    }
+
+    // Sheets that an operand had kept apart by a vertex may meet now at a vertex that only one of them had before. True: some
+    // are known now
+    bool shareCrowdedEdges()
+    {
+        bool isNew = false;
+        eachEdge([&](size_t first, size_t last) {
+            if (last - first > 2)
+                for (const int32_t vertex : {sides[first].low, sides[first].high}) {
+                    isNew |= !isShared[size_t(vertex)];
+                    isShared[size_t(vertex)] = true;
+                }
+        });
+        return isNew;
     }
 
     void join(const VN_Node *a, const VN_Node *b)
