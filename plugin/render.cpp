@@ -4,7 +4,10 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <string>
+#include <vector>
 
+#include "core/mrTrans/tracer_run.h"
 #include "core/picture/picture.h"
 #include "core/render/driver.h"
 #include "core/render/linefile.h"
@@ -204,12 +207,13 @@ int Lumacast::ReadImage(int frame, DK_Image &image)
 
 int Lumacast::runMentalRayTracer()
 {
-    const char *tracer = getenv("VN_MI_TRACER");
-    if (!tracer) {
+    const char *setting = getenv("VN_MI_TRACER");
+    if (!setting) {
         DK_WarningMsg("The VN_MI_TRACER is not set. Cannot start Mental ray tracer\n", nullptr).show();
         return 0;
     }
-    if (access(tracer, F_OK) != 0) {
+    std::vector<std::string> words;
+    if (!vn_mrTracerWords(setting, &words)) {
         DK_WarningMsg(
             "The Mental Ray Tracer specified in the VN_MI_TRACER environment variable was not found. "
             "Rendering Not performed",
@@ -219,8 +223,12 @@ int Lumacast::runMentalRayTracer()
     }
 
     const std::string file = tracerFile();
-    const char *const arguments[] = {tracer, file.c_str(), nullptr};
-    if (VN_runProgram(arguments) != 0)
+    words.push_back(file);
+    std::vector<const char *> arguments;
+    for (const std::string &word : words)
+        arguments.push_back(word.c_str());
+    arguments.push_back(nullptr);
+    if (VN_runProgram(arguments.data()) != 0)
         DK_WarningMsg("The external ray tracer has failed\n", nullptr).show();
     unlink(file.c_str());
 

@@ -53,6 +53,17 @@ struct Visitor {
         }
         return 1;
     }
+    // Of a box, or of a square that has no depth
+    int corners(const VN_Vector &middle, float reach, float depth) const
+    {
+        for (const float x : {-reach, reach})
+            for (const float y : {-reach, reach}) {
+                point(middle + VN_Vector{x, y, -depth}, 1);
+                if (depth > 0)
+                    point(middle + VN_Vector{x, y, depth}, 1);
+            }
+        return 1;
+    }
     // Room for an icon
     int around(const VN_Vector &at, float x = 1, float y = 1, float z = 1) const
     {
@@ -163,9 +174,9 @@ static int visitLight(const light *source, const Visitor &visit)
             visit.point({shape[0], shape[1], shape[2]}, corner);
         return 1;
     case VN_AREA_SPHERE:
-        return visit.around(source->position, shape[0] + 1, shape[0] + 1, shape[0] + 1);
+        return visit.corners(source->position, shape[0] + 1, shape[0] + 1);
     case VN_AREA_DISK:
-        return visit.around(source->position, shape[3] + 1, shape[3] + 1, shape[3] + 1);
+        return visit.corners(source->position, shape[3] + 1, 0);
     default:
         return visit.around(source->position);
     }

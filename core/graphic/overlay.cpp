@@ -185,6 +185,19 @@ void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model, int markWidth)
     gl::popmatrix();
 }
 
+void vn_drawTaggedPolygons(const __VN_Model *model)
+{
+    if (!VN_shwPol || model->type != VN_MODELTYPE_MESH || !model->definition)
+        return;
+    const vn_PlanesKept kept;
+    vn_drawIntoPlanes(VN_select7WM);
+    VN_winColour(VN_select1WM);
+    gl::pushmatrix();
+    gl::multmatrix(model->gmat);
+    vn_drawSelectedPolygons(model);
+    gl::popmatrix();
+}
+
 static void drawLinkToFather(const __VN_Model *model)
 {
     if (!model->father)

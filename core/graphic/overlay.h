@@ -14,7 +14,15 @@ struct __VN_Model;
 // markWidth: pixels of marked edges and changes, which lie on other lines; 0 as wide as all else
 void vn_drawOverlay(const __VN_GrafNode &node, __VN_Model *model, int markWidth = 0);
 
+// How many pixels lie between points of the model that follow each other: the median of some of them. In the model's matrix.
+// Without any that are seen they are far apart
+float vn_pixelsApart(const __VN_Model *model);
+
+// The polygons of a mesh that are selected, alone
+void vn_drawTaggedPolygons(const __VN_Model *model);
+
 // What ties the model to others, or tells how it behaves: the line to its father, constraints, its centre of mass. Leaves
 // any colour
 void vn_drawRelations(const __VN_GrafNode &node, __VN_Model *model);
-void vn_drawIcon(__VN_Model *model); // of a force or a control, which has no other shape; drawn with the relations
+void vn_drawIcon(
+    __VN_Model *model); // of a force or a control, which has no other shape; drawn with the relations

@@ -19,10 +19,12 @@
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/module.h"
 #include "core/render/render_scene.h"
 #include "core/render/shading/shadow_map.h"
 #include "core/system/settings.h"
 #include "core/system/thread.h"
+#include "core/ui/canvas.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -193,6 +195,19 @@ static int drawModels(VN_ElemDict *dict, VN_GraphicProps *props)
     return answer;
 }
 
+// Who edits looks wants to see them: there a box marks the selected surface, and nothing lies on it but tagged polygons.
+static bool keepsItsLook(const __VN_Model *model)
+{
+    return VN_active == VN_MODULE_MATTER && VN_glbManip.target != VN_MANIP_TAG &&
+           VN_glbManip.target != VN_MANIP_POL && vn_modelHasSurface(model);
+}
+
+static void drawBox(__VN_Model *model)
+{
+    VN_modelComputeBounding(model);
+    VN_drawBox(&model->bmin, &model->bmax);
+}
+
 // The lines of selected surfaces, over their shading
 static void drawSelection(VN_ElemDict *dict, const VN_GraphicProps &props)
 {
@@ -202,12 +217,16 @@ static void drawSelection(VN_ElemDict *dict, const VN_GraphicProps &props)
 
     VN_glLighting(0);
     VN_glColor4fv(white);
-    gl::linewidth(width);
-    eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [](const __VN_Elem &elem, __VN_Model *model) {
+    eachDrawn<__VN_Model>(dict, VN_CHAP_MODELS, [width](const __VN_Elem &elem, __VN_Model *model) {
         if (elem.grafNode->selected && elem.grafNode->display == VN_SHOW_VISIBLE)
-            vn_drawInPlace(model, [](__VN_Model *shown) {
-                if (vn_modelHasSurface(shown))
-                    vn_modelDrawLines(shown, 1);
+            vn_drawInPlace(model, [width](__VN_Model *shown) {
+                if (!vn_modelHasSurface(shown))
+                    return;
+                const bool isBox = keepsItsLook(shown);
+                // Of a fine surface, lines of that width would leave nothing to be seen.
+                const bool isFine = !isBox && vn_pixelsApart(shown) < float(4 * width);
+                gl::linewidth(isFine ? 1 : width);
+                isBox ? drawBox(shown) : vn_modelDrawLines(shown, 1);
             });
         return 0;
     });
@@ -228,7 +247,10 @@ static void drawOverlays(VN_ElemDict *dict, const VN_GraphicProps &props)
         setLineColour(model, node, props);
         vn_drawRelations(node, model);
         setLineColour(model, node, props);
-        vn_drawOverlay(node, model, markWidth);
+        if (node.selected && keepsItsLook(model))
+            vn_drawTaggedPolygons(model);
+        else
+            vn_drawOverlay(node, model, markWidth);
         return 0;
     });
     VN_glLighting(1);

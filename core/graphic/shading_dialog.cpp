@@ -32,8 +32,7 @@ enum : int {
     SMOOTH = 24,
     ICONS,
     MATTE,
-    EDITING = 28,
-    HIGHLIGHT_WIDTH,
+    HIGHLIGHT_WIDTH = 29,
     HIGHLIGHT_LABEL
 };
 
@@ -87,11 +86,10 @@ static void fill(__VN_Dialog *dialog, const VN_GraphicProps &props)
                                            {OF_MATERIALS, shared.lclTextures},
                                            {SMOOTH, props.antialias},
                                            {ICONS, props.icons},
-                                           {MATTE, props.material.matte || props.showGmatte},
-                                           {EDITING, shared.optimizeEditing}};
+                                           {MATTE, props.material.matte || props.showGmatte}};
     for (const auto &[item, state] : toggles)
         VN_setStateItem(dialog, item, state != 0);
-    for (const int item : {SMOOTH, ICONS, MATTE, EDITING, HIGHLIGHT_WIDTH, HIGHLIGHT_LABEL})
+    for (const int item : {SMOOTH, ICONS, MATTE, HIGHLIGHT_WIDTH, HIGHLIGHT_LABEL})
         VN_setStateGhost(dialog, item, props.paintMode);
     if (props.material.matte)
         VN_setStateGhost(dialog, MATTE, 1);
@@ -103,7 +101,7 @@ static void clicked(__VN_Dialog *dialog, int item, int painting)
     if (VN_getStateGhost(dialog, item) == 1)
         return;
     choose(dialog, item);
-    for (const int toggle : {TEXTURES, OF_MODELS, OF_MATERIALS, SMOOTH, ICONS, MATTE, EDITING})
+    for (const int toggle : {TEXTURES, OF_MODELS, OF_MATERIALS, SMOOTH, ICONS, MATTE})
         if (item == toggle)
             vn_flipItem(dialog, item);
     if (item == TEXTURES || item == OF_MATERIALS)
@@ -131,7 +129,6 @@ static void accept(__VN_Dialog *dialog, VN_GraphicProps *props)
     shared.glbTextures = isOn(OF_MODELS);
     shared.lclTextures = isOn(OF_MATERIALS);
     shared.lclCurrentOnly = isOn(CURRENT_LOCAL);
-    shared.optimizeEditing = isOn(EDITING);
     shared.patch_lod = std::max(VN_getTexedLong(dialog, DETAIL), 0);
 }
 

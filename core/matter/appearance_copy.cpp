@@ -155,7 +155,7 @@ static void enter(const Wearer &from, const Wearer &to, __VN_Model *model, __VN_
         vn_txtFitMethodToModel(model, copy);
     VN_txt2dSetWrap(model, copy);
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
-    VN_copyT2DShader(copy, original->shader);
+    VN_copyT2DShader(copy, copy->shader);
     relate(to, copy);
     vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES2D, original, copy);
     if (animates)
@@ -165,7 +165,7 @@ static void enter(const Wearer &from, const Wearer &to, __VN_Model *model, __VN_
 static void enter(const Wearer &from, const Wearer &to, __VN_Texture3D *copy, bool animates)
 {
     VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, 0);
-    VN_copyT3DShader(copy, from.solid->udf);
+    VN_copyT3DShader(copy, copy->udf);
     relate(to, copy);
     vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES3D, from.solid, copy);
     if (animates)

@@ -72,8 +72,8 @@ void vn_lightInitialize(light *lig, int kind)
         lig->position = former;
     }
 
-    lig->cone = 0.5235980f;
-    lig->spread = 0.0872660f;
+    lig->cone = 0.5235988f;    // 30 degrees
+    lig->spread = 0.08726646f; // 5
     lig->start = lig->end = 10000;
 
     lig->shadowType = VN_SHADOW_NONE;

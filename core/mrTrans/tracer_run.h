@@ -3,6 +3,7 @@
 #include <atomic>
 #include <stdint.h>
 
+#include <string>
 #include <vector>
 
 #include "core/render/rencontrol.h"
@@ -122,6 +123,9 @@ void vn_mrChooseMode(VN_renderExecuteParms *parms, int preview);
 
 // 1 and a new path: `name` itself when it begins with "/", else found in VN_cwd or on PATH
 int VN_mrfileGetExecFullpath(const char *name, char **fullPath);
+
+// The program and its options that VN_MI_TRACER names; false: it names no program
+bool vn_mrTracerWords(const char *setting, std::vector<std::string> *words);
 int VN_mrfileIsValidExec(const char *path); // a regular file that may be executed
 
 // bounded copy, target may be source; always 1

@@ -259,7 +259,7 @@ struct Sequence {
 
         runScript(VN_ren.prescrpt, index, pass);
         if (showsLabels) {
-            const int top = VN_ren.fborgy + (VN_ren.rndsbfrm ? VN_ren.sfoyres : VN_ren.yres);
+            const int top = VN_ren.fborgy + vn_shownPicture(VN_ren).height;
             VN_ren.onfields ? VN_showfield(frame, pass + 1, top) : VN_showframe(frame, top);
         }
         const float time = (float(frame) + 0.5f * float(pass)) / VN_frameRate;
@@ -317,16 +317,9 @@ static void leave(__VN_Model *models)
 // So that the picture can be looked at
 static void waitForUser()
 {
-    if (VN_standaloneRenderer || VN_ren.renmode != 1 || VN_renMessage[0] || !gl::inputPossible())
-        return;
-
-    // A tablet has to be asked; else the queue waits, and misses no short click.
-    while (VN_tabletActive && VN_tabletButton != gl::MIDDLEMOUSE && !gl::getbutton(gl::MIDDLEMOUSE))
-        VN_tabletGetData();
-    short isDown = VN_tabletActive;
-    while (!isDown)
-        if (gl::qread(&isDown) != gl::MIDDLEMOUSE)
-            isDown = 0;
+    const bool isPreview = VN_ren.renmode == 1, isSeen = VN_ren.dispfb && !VN_ren.outtofil;
+    if ((isPreview || isSeen) && !VN_renMessage[0])
+        vn_waitForClick();
 }
 
 static void showCurrentFrame()

@@ -42,8 +42,8 @@ static void usePreviewSettings(bool inDialog)
         control.xres = std::min<int16_t>(control.xres, 500);
         control.yres = std::min<int16_t>(control.yres, 424);
     } else if (VN_defaultControl.resautoy && camera && camera->aspect > 0) {
-        control.yres = int16_t(
-            std::clamp(float(control.xres) / camera->aspect * control.ratio + 0.5f, 1.0f, 32767.0f));
+        control.yres =
+            int16_t(std::clamp(float(control.xres) / camera->aspect * control.ratio + 0.5f, 1.0f, 32767.0f));
     }
 }
 
@@ -97,12 +97,9 @@ static void renderInto(__VN_Dialog *dialog, int allVisible)
     usePreviewSettings(dialog != nullptr);
     if (VN_ren.prvsbfrm)
         VN_updateSubregionValues(&VN_ren);
-    const int width = VN_ren.prvsbfrm ? VN_ren.sfoxres : VN_ren.xres;
-    const int height = VN_ren.prvsbfrm ? VN_ren.sfoyres : VN_ren.yres;
-    if (width > VN_xmaxscreen + 1 || height > VN_ymaxscreen + 1)
-        return vn_printMessage(VN_SEVERITY_WARNING,
-                               " Image too large for frame buffer output: max. %d x %d.\n", VN_xmaxscreen + 1,
-                               VN_ymaxscreen + 1);
+    const vn_ShownPicture shown = vn_shownPicture(VN_ren);
+    if (shown.isReduced())
+        vn_tellReduced();
 
     vn_RenderScene scene(allVisible ? vn_isShown : isShownAndSelected);
     if (scene.nbShown == 0) {
@@ -110,9 +107,9 @@ static void renderInto(__VN_Dialog *dialog, int allVisible)
         return VN_statusDisplayMessage(" No models currently selected.", VN_SEVERITY_STATUS);
     }
 
-    renderOneFrame(width, height);
+    renderOneFrame(shown.width, shown.height);
     if (dialog) {
-        drawPanel(width, height);
+        drawPanel(shown.width, shown.height);
     } else {
         VN_rgbwindow();
         vn_drawPictureFrame(VN_ren, 100, 100, 100);

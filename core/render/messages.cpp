@@ -185,6 +185,25 @@ int vn_renInterruptPoll()
     return 1;
 }
 
+// A tablet has to be asked; else the queue waits, and misses no short click.
+void vn_waitForClick()
+{
+    if (VN_standaloneRenderer || !gl::inputPossible())
+        return;
+
+    const auto ends = [](int button) {
+        return button == gl::LEFTMOUSE || button == gl::MIDDLEMOUSE || button == gl::RIGHTMOUSE ||
+               button == gl::ESCKEY;
+    };
+    while (VN_tabletActive && !isPressed(gl::LEFTMOUSE) && !isPressed(gl::MIDDLEMOUSE) &&
+           !isPressed(gl::RIGHTMOUSE))
+        VN_tabletGetData();
+    short isDown = VN_tabletActive;
+    while (!isDown)
+        if (!ends(gl::qread(&isDown)))
+            isDown = 0;
+}
+
 int VN_abortion()
 {
     return gl::getbutton(gl::ESCKEY) || isPressed(gl::MIDDLEMOUSE);

@@ -26,4 +26,7 @@ int VN_voluntaryExit(int status, int useStatusLine);
 // Between lines and models: 1 the user asked for a stop, and then decided to go on; always 0 without a screen
 int vn_renInterruptPoll();
 
+// So that a finished picture can be looked at; at once without a screen
+void vn_waitForClick();
+
 int VN_abortion(); // 1 while the user presses what stops a render, without any question; 0 without a screen

@@ -3,9 +3,14 @@
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <unistd.h>
 
+#include <fstream>
 #include <iterator>
+#include <sstream>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -123,17 +128,41 @@ int VN_emptyString(const char *text)
     return !text || text[strspn(text, " \n\b\t")] == 0;
 }
 
+// By its first line, or a program. Scripts without either were always for csh, whether they may be executed or not.
+static bool runsByItself(const std::string &file)
+{
+    std::ifstream stream(file, std::ios::binary);
+    char start[2] = {};
+    stream.read(start, sizeof start);
+    const std::string_view mark(start, sizeof start);
+    return (mark == "#!" || mark == "\177E") && access(file.c_str(), X_OK) == 0;
+}
+
 void vn_runFrameScript(const VN_RenControl &control, const char *script, int frame, int index, int pass)
 {
     if (VN_emptyString(script))
         return;
 
-    const std::string number = std::to_string(frame), place = std::to_string(index),
-                      field = std::to_string(pass);
-    const char *const arguments[] = {"csh",          script,        control.rleprefx ? control.rleprefx : "",
-                                     number.c_str(), place.c_str(), field.c_str(),
-                                     nullptr};
-    if (VN_runProgram(arguments) == -1)
+    std::vector<std::string> words;
+    if (access(script, F_OK) == 0) { // its name may have blanks
+        words = {script};
+    } else {
+        std::istringstream all(script);
+        for (std::string word; all >> word;)
+            words.push_back(word);
+    }
+    if (!runsByItself(words[0]))
+        words.insert(words.begin(), "csh");
+    else if (words[0].find('/') == std::string::npos)
+        words[0].insert(0, "./");
+    words.insert(words.end(), {control.rleprefx ? control.rleprefx : "", std::to_string(frame),
+                               std::to_string(index), std::to_string(pass)});
+
+    std::vector<const char *> arguments;
+    for (const std::string &word : words)
+        arguments.push_back(word.c_str());
+    arguments.push_back(nullptr);
+    if (VN_runProgram(arguments.data()) == -1)
         vn_printMessage(VN_SEVERITY_WARNING, "Script %s could not be run", script);
 }
 

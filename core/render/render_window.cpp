@@ -12,28 +12,27 @@
 
 static bool isOpen;
 
+void vn_tellReduced()
+{
+    VN_statusDisplayMessage("Image too large for screen. It is shown smaller.", VN_SEVERITY_WARNING);
+}
+
 void VN_openRenderWindow(VN_RenControl *control)
 {
     const bool isPart = control->rndsbfrm || control->prvsbfrm;
     if (isPart)
         VN_updateSubregionValues(control);
-    const int width = isPart ? control->sfoxres : control->xres,
-              height = isPart ? control->sfoyres : control->yres;
+    const vn_ShownPicture shown = vn_shownPicture(*control);
 
     if (VN_standaloneRenderer)
         control->dispfb = 0;
-    if (control->dispfb && (width > VN_xmaxscreen + 1 || height > VN_ymaxscreen + 1)) {
-        control->dispfb = 0;
-        control->dispoff = 1;
-        if (!control->outtofil)
-            return VN_displayStatusError("Image too large for screen...");
-        VN_statusDisplayMessage("Image too large for screen. Display disabled.", VN_SEVERITY_WARNING);
-    }
     if (!control->dispfb && !control->outtofil)
         return VN_statusDisplayMessage("", VN_SEVERITY_WARNING);
+    if (control->dispfb && shown.isReduced())
+        vn_tellReduced();
 
-    control->fborgx = int16_t((VN_xmaxscreen - width) / 2);
-    control->fborgy = int16_t((VN_ymaxscreen - height) / 2);
+    control->fborgx = int16_t((VN_xmaxscreen - shown.width) / 2);
+    control->fborgy = int16_t((VN_ymaxscreen - shown.height) / 2);
     control->renrect = {0, int16_t(control->xres - 1), 0, int16_t(control->yres - 1)};
     control->renmode = 2;
     if (!control->dispfb)
@@ -42,8 +41,8 @@ void VN_openRenderWindow(VN_RenControl *control)
     VN_rgbwindow();
     const int more = isPart ? 2 : 1;
     gl::RGBcolor(100, 100, 100);
-    VN_sboxfi(control->fborgx - 1, control->fborgy - 1, control->fborgx + width + more,
-              control->fborgy + height + more);
+    VN_sboxfi(control->fborgx - 1, control->fborgy - 1, control->fborgx + shown.width + more,
+              control->fborgy + shown.height + more);
     isOpen = true;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <stdint.h>
+
 struct VN_Irect;
 struct VN_RenControl;
 struct __VN_Dialog;
@@ -15,10 +17,26 @@ void vn_closePicturesWindow(int window); // of a player; redraws the main window
 // The place of a control's picture, or the outline of its sub-region; colours 0 to 255
 void vn_drawPictureFrame(const VN_RenControl &control, int red, int green, int blue);
 
+// What is larger than the screen is shown smaller, whole.
+struct vn_ShownPicture {
+    int width, height;         // on the screen
+    int fullWidth, fullHeight; // of the picture
+    bool isReduced() const { return width < fullWidth; }
+};
+vn_ShownPicture vn_shownPicture(int width, int height);
+vn_ShownPicture vn_shownPicture(const VN_RenControl &control); // of the part that is rendered
+void vn_tellReduced();                                         // on the status line
+
+// Pixels of a part of the picture, whose lower left corner lies at x, y of the window: packed, from the bottom row up
+struct vn_PicturePart {
+    int left, low, width, height;
+};
+void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
+                 const uint32_t *pixels);
+
 // ---- For a sequence
 
-// Places the picture in the middle of the screen and opens the window, when the control's picture is to be seen and fits;
-// else it switches its `dispfb` off
+// Places the picture in the middle of the screen and opens the window, when the control's picture is to be seen
 void VN_openRenderWindow(VN_RenControl *control);
 void VN_closeRenderWindow(const VN_RenControl *control); // when the former opened it
 void VN_resetRenderWinOpen();                            // forgets that

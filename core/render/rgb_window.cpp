@@ -1,5 +1,8 @@
 // The window over the whole screen in which renders and tracers show their pictures, and the way back to the program's.
 
+#include <algorithm>
+#include <vector>
+
 #include "core/database/playctrl.h"
 #include "core/graphic/colour.h"
 #include "core/render/framestate.h"
@@ -50,11 +53,58 @@ int VN_rgbwindow()
 void vn_drawPictureFrame(const VN_RenControl &control, int red, int green, int blue)
 {
     const int x = control.fborgx - 1, y = control.fborgy - 1;
+    const vn_ShownPicture shown = vn_shownPicture(control);
     gl::RGBcolor(short(red), short(green), short(blue));
     if (control.prvsbfrm)
-        gl::sboxi(x, y, control.fborgx + control.sfoxres, control.fborgy + control.sfoyres + 1);
+        gl::sboxi(x, y, control.fborgx + shown.width, control.fborgy + shown.height + 1);
     else
-        VN_sboxfi(x, y, control.fborgx + control.xres, control.fborgy + control.yres);
+        VN_sboxfi(x, y, control.fborgx + shown.width, control.fborgy + shown.height);
+}
+
+// ---- The picture in it
+
+vn_ShownPicture vn_shownPicture(int width, int height)
+{
+    const int64_t mostWide = VN_xmaxscreen + 1, mostHigh = VN_ymaxscreen + 1;
+    vn_ShownPicture shown = {width, height, width, height};
+    if (width <= mostWide && height <= mostHigh)
+        return shown;
+    const bool isWide = width * mostHigh >= height * mostWide;
+    shown.width = int(isWide ? mostWide : std::max<int64_t>(width * mostHigh / height, 1));
+    shown.height = int(isWide ? std::max<int64_t>(height * mostWide / width, 1) : mostHigh);
+    return shown;
+}
+
+vn_ShownPicture vn_shownPicture(const VN_RenControl &control)
+{
+    const bool isPart = control.rndsbfrm || control.prvsbfrm;
+    return isPart ? vn_shownPicture(control.sfoxres, control.sfoyres)
+                  : vn_shownPicture(control.xres, control.yres);
+}
+
+void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
+                 const uint32_t *pixels)
+{
+    // Each pixel on the screen shows the one below its lower left corner.
+    const auto firstAt = [](int pixel, int full, int shown) {
+        return int((int64_t(pixel) * shown + full - 1) / full);
+    };
+    const auto shownBy = [](int pixel, int full, int shown) { return int(int64_t(pixel) * full / shown); };
+    const int left = firstAt(part.left, picture.fullWidth, picture.width),
+              right = firstAt(part.left + part.width, picture.fullWidth, picture.width),
+              low = firstAt(part.low, picture.fullHeight, picture.height),
+              high = firstAt(part.low + part.height, picture.fullHeight, picture.height);
+    if (right <= left)
+        return;
+
+    std::vector<uint32_t> row(size_t(right - left));
+    for (int line = low; line < high; ++line) {
+        const uint32_t *from = pixels + size_t(shownBy(line, picture.fullHeight, picture.height) - part.low) *
+                                            size_t(part.width);
+        for (int i = left; i < right; ++i)
+            row[size_t(i - left)] = from[shownBy(i, picture.fullWidth, picture.width) - part.left];
+        gl::lrectwrite(x + left, y + line, x + right - 1, y + line, row.data());
+    }
 }
 
 void VN_resetRGBWin()

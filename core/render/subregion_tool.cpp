@@ -5,6 +5,8 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <array>
+#include <string>
 #include <utility>
 
 #include "core/channel/tablet.h"
@@ -88,13 +90,22 @@ class Overlay
     short red = 0, green = 0, blue = 0;
 };
 
-void drawLabel(float x, float y, int atX, int atY, bool isLeft)
+struct Label {
+    std::string text;
+    int x, y;
+};
+
+// Beside a corner, but inside the view
+Label labelAt(float x, float y, Point corner, bool isLeft, const Rectangle &view)
 {
     char text[64];
     snprintf(text, sizeof text, "(%3.1f,%3.1f)", double(x), double(y));
     gl::font(VN_irisf);
-    gl::cmov2i(isLeft ? atX - gl::strwidth(text) : atX, atY);
-    gl::charstr(text);
+    const int width = gl::strwidth(text), height = gl::getheight();
+    return {
+        text,
+        std::clamp(isLeft ? corner.x - width : corner.x, view.left, std::max(view.right - width, view.left)),
+        std::clamp(corner.y, view.low, std::max(view.high - height, view.low))};
 }
 
 // ---- The tool
@@ -104,7 +115,8 @@ class SubregionTool
   public:
     explicit SubregionTool(const __VN_Grafport *view)
         : settings(VN_defaultControl), widthBefore(1 - settings.rgtsfo - settings.lftsfo),
-          heightBefore(1 - settings.topsfo - settings.botsfo), frame(pictureFrame(view))
+          heightBefore(1 - settings.topsfo - settings.botsfo), seen(insideOf(view)),
+          frame(pictureFrame(view, seen))
     {
         const auto place = [](int from, float part, int size) {
             return from + int(part * float(size) + 0.5f);
@@ -156,15 +168,18 @@ class SubregionTool
     }
 
   private:
-    // Where the view shows the picture
-    static Rectangle pictureFrame(const __VN_Grafport *view)
+    static Rectangle insideOf(const __VN_Grafport *view)
     {
         int x = 0, y = 0;
         if (view->glWindow >= 0)
             gl::getorigin(&x, &y);
         const VN_Irect &port = view->viewport;
-        const Rectangle whole = {port.xmin + x, port.xmax + x, port.ymin + y, port.ymax + y};
+        return {port.xmin + x, port.xmax + x, port.ymin + y, port.ymax + y};
+    }
 
+    // Where the view shows the picture
+    static Rectangle pictureFrame(const __VN_Grafport *view, const Rectangle &whole)
+    {
         const VN_RenControl &control = VN_defaultControl;
         const float ratio = control.yres ? float(control.xres) / float(control.yres) : 0;
         if (control.yres == 0 || control.resautoy || view->camera->aspect == ratio)
@@ -175,15 +190,26 @@ class SubregionTool
         return narrow.within(whole);
     }
 
-    void draw(bool visible) const
+    // What is taken away is what was drawn, whatever has changed since.
+    void draw(bool visible)
     {
+        if (visible)
+            placeLabels();
         gl::color(visible ? VN_dialogLight : 0);
         gl::recti(box.left, box.low, box.right, box.high);
         for (const int x : {box.left, (box.left + box.right) / 2, box.right})
             for (const int y : {box.low, (box.low + box.high) / 2, box.high})
                 if (x == box.left || x == box.right || y == box.low || y == box.high)
                     gl::recti(x - 2, y - 2, x + 2, y + 2);
+        gl::font(VN_irisf);
+        for (const Label &label : labels) {
+            gl::cmov2i(label.x, label.y);
+            gl::charstr(label.text.c_str());
+        }
+    }
 
+    void placeLabels()
+    {
         const bool isStored = !moved && !xResized && !yResized;
         const auto share = [](int part, int size) { return 100 * float(part) / float(std::max(size, 1)); };
         const float left = isStored ? 100 * settings.lftsfo : share(box.left - frame.left, frame.width());
@@ -192,8 +218,8 @@ class SubregionTool
             isStored ? 100 * (1 - settings.rgtsfo) : share(box.right - frame.left, frame.width());
         const float high =
             isStored ? 100 * (1 - settings.topsfo) : share(box.high - frame.low, frame.height());
-        drawLabel(left, low, box.left, box.low, true);
-        drawLabel(right, high, box.right, box.high, false);
+        labels = {labelAt(left, low, {box.left, box.low}, true, seen),
+                  labelAt(right, high, {box.right, box.high}, false, seen)};
     }
 
     void change(const Rectangle &next)
@@ -261,8 +287,9 @@ class SubregionTool
 
     VN_RenControl &settings;
     const float widthBefore, heightBefore; // fractions
-    const Rectangle frame;
+    const Rectangle seen, frame;           // the view, and the picture in it
     Rectangle box;
+    std::array<Label, 2> labels;
     bool moved = false, xResized = false, yResized = false;
 };
 

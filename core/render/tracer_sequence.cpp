@@ -15,7 +15,9 @@
 #include "core/mrTrans/tracer_run.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_choice.h"
+#include "core/render/render_window.h"
 #include "core/render/sampling/picture_effects.h"
+#include "core/render/subregion.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
@@ -80,11 +82,12 @@ class BlurClamped
     float former = 0;
 };
 
-bool fitsOnScreen(const VN_RenControl &control, bool isPart)
+void tellIfReduced(VN_RenControl control)
 {
-    const int width = isPart ? control.sfoxres : control.xres,
-              height = isPart ? control.sfoyres : control.yres;
-    return width <= VN_xmaxscreen + 1 && height <= VN_ymaxscreen + 1;
+    if (control.rndsbfrm || control.prvsbfrm)
+        VN_updateSubregionValues(&control);
+    if (vn_shownPicture(control).isReduced())
+        vn_tellReduced();
 }
 
 int run(RenderDictionary *dictionary, const VN_RenControl &control, int batch, int modelChoice, int preview,
@@ -119,9 +122,7 @@ void chooseOutput(VN_RenControl *control, int batch)
 {
     VN_MentalRay &tracer = control->tracer;
     const float pause = batch ? 0 : 1;
-    control->dispfb = !batch && fitsOnScreen(*control, control->rndsbfrm);
-    if (!batch && !control->dispfb && !tracer.mroutfil && !tracer.mrcont)
-        tell("Image too large to display.", VN_SEVERITY_WARNING, pause);
+    control->dispfb = !batch;
     if (!tracer.mroutfil && !getenv("VN_MI_TRACER")) {
         tracer.mroutfil = 1;
         tell("VN_MI_TRACER env variable not set. Redirecting render to out file.", VN_SEVERITY_WARNING,
@@ -129,6 +130,8 @@ void chooseOutput(VN_RenControl *control, int batch)
     }
     if (tracer.mroutfil)
         control->dispfb = 0;
+    if (control->dispfb && !tracer.mrcont)
+        tellIfReduced(*control);
     if (!tracer.mrcont || tracer.mroutfil)
         return;
 
@@ -227,8 +230,7 @@ void VN_mentalPreview(int mode)
 
     VN_RenControl control = VN_defaultControl;
     usePreviewSettings(&control);
-    if (!fitsOnScreen(control, control.prvsbfrm))
-        return VN_displayStatusError("Image too large.");
+    tellIfReduced(control);
     Temporary folder;
     if (!folder.makeFolder(VN_temporaryDirectory()))
         return VN_displayStatusError("There is no place for the preview's picture");

@@ -13,6 +13,7 @@
 #include "core/graphic/gprops.h"
 #include "core/matter/camera.h"
 #include "core/picture/picture.h"
+#include "core/render/messages.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_choice.h"
 #include "core/system/errors.h"
@@ -33,7 +34,7 @@ static bool isStopped()
     return isDown(gl::RIGHTMOUSE) && isDown(gl::MIDDLEMOUSE) && isDown(gl::LEFTMOUSE);
 }
 
-void vn_eachDrawnFrame(const std::function<bool(const char *name)> &draw)
+void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char *name)> &draw)
 {
     const VN_RenControl &control = VN_defaultControl;
     const int32_t current = VN_frameCurrent;
@@ -49,9 +50,11 @@ void vn_eachDrawnFrame(const std::function<bool(const char *name)> &draw)
         const std::unique_ptr<char, decltype(&free)> name(
             VN_buildPicFileName(control.rleprefx, frame, 0, 0, 0), free);
         goesOn = name && draw(name.get());
-        if (goesOn)
+        if (goesOn && (control.outtofil || kind == VN_DRAWN_LINES))
             vn_runFrameScript(control, control.pstscrpt, frame, index, 1);
     }
+    if (goesOn && !control.outtofil)
+        vn_waitForClick();
 
     if (VN_frameCurrent != current)
         VN_sceneFrameUpdate(current);
@@ -156,7 +159,7 @@ void VN_renderSgi(VN_DisplayType display, VN_GraphicProps *props)
     {
         const PictureView picture(view, display, *props);
         if (picture.isReady)
-            vn_eachDrawnFrame([&](const char *name) {
+            vn_eachDrawnFrame(VN_DRAWN_PICTURES, [&](const char *name) {
                 VN_refreshSystem(view, nullptr,
                                  VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
                 if (VN_defaultControl.outtofil)

@@ -11,8 +11,10 @@ struct VN_GraphicProps;
 // and scripts.
 
 // Calls draw(name of the frame's picture) for each frame until it answers false or the user presses all mouse buttons. The
-// scene is at the frame then, and afterwards where it was
-void vn_eachDrawnFrame(const std::function<bool(const char *name)> &draw);
+// scene is at the frame then, and afterwards where it was. Frames that aren't saved stay on the screen until a click; of
+// lines, the script after the frame runs also for them
+enum vn_DrawnFrames { VN_DRAWN_LINES, VN_DRAWN_PICTURES };
+void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char *name)> &draw);
 
 // As the highlighted view shows the scene in this display type, else the perspective one, in the size of a rendered picture.
 // Shaded frames look as props say. The view is as before afterwards

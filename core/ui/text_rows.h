@@ -16,14 +16,17 @@ class vn_TextRows
     vn_TextRows(const vn_TextRows &) = delete;
     ~vn_TextRows() { VN_setTexview(dialog, item, 0, nullptr); }
 
-    // As many rows as before stay scrolled as they are.
-    void set(std::vector<std::string> rows)
+    // As many rows as before stay scrolled as they are. drawMark: behind the text of each, a __VN_Textnode::drawMark
+    void set(std::vector<std::string> rows,
+             void (*drawMark)(__VN_Textnode *entries, int index, int x, int y) = nullptr)
     {
         const bool isSameCount = rows.size() == texts.size();
         texts = std::move(rows);
         entries.assign(texts.size(), {});
-        for (size_t i = 0; i < texts.size(); ++i)
+        for (size_t i = 0; i < texts.size(); ++i) {
             entries[i].text = texts[i].data();
+            entries[i].drawMark = drawMark;
+        }
         if (isSameCount)
             VN_setTexViewList(dialog, item, entries.data());
         else

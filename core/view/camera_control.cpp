@@ -355,6 +355,7 @@ static void stepWhileHeld(__VN_Grafport *view, Zone zone, int button)
         step(view->ctrlCam, zone == STEP_UP ? 1 : -1, held);
         turnCamera(view);
         refresh(view, VN_REFRESH_SWAP);
+        draw(view, zone);
         while (!repeats && heldButton() && irix::now() - start < 0.5)
             irix::pause(0.001);
         repeats = true;

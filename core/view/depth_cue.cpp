@@ -44,11 +44,12 @@ VN_DepthRange vn_depthRange(const VN_Camera &camera, int reference)
                                         : rangeOfModels(camera, reference == VN_DEPTH_SELECTED);
 }
 
-static VN_DepthRange firstValid(const VN_Camera &camera, int reference)
+int vn_validDepthReference(const VN_Camera &camera, int reference)
 {
+    reference = std::clamp<int>(reference, VN_DEPTH_SELECTED, VN_DEPTH_CAMERA);
     while (reference < VN_DEPTH_CAMERA && !vn_depthRange(camera, reference).valid())
         ++reference;
-    return vn_depthRange(camera, reference);
+    return reference;
 }
 
 void VN_depthcueValidateNearFar(__VN_Grafport *view)
@@ -62,7 +63,7 @@ void VN_depthcueValidateNearFar(__VN_Grafport *view)
     // The distances stay when the clipping planes move, not the depths.
     VN_DepthRange range;
     if (isNew) {
-        range = firstValid(camera, cue.dcReference);
+        range = vn_depthRange(camera, vn_validDepthReference(camera, cue.dcReference));
         // Depths crowd at the far end. From a model around the camera on, all else would be as dark as the ground.
         if (camera.mode != VN_CAMERA_ORTHOGRAPHIC)
             range.near = std::max(range.near, range.far / 5);

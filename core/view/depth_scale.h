@@ -17,6 +17,9 @@ enum VN_DepthReference { VN_DEPTH_SELECTED, VN_DEPTH_ALL, VN_DEPTH_CAMERA };
 // From the nearest to the farthest of the models, or of what the camera shows
 VN_DepthRange vn_depthRange(const VN_Camera &camera, int reference);
 
+// The first one from there on that has a range; the camera always does.
+int vn_validDepthReference(const VN_Camera &camera, int reference);
+
 class VN_DepthScale
 {
   public:

@@ -3,6 +3,7 @@
 
 #include "platform/gl/call.h"
 #include "platform/gl/raster.h"
+#include "platform/gl/text_place.h"
 
 // Raster fonts and text.
 namespace gl
@@ -108,6 +109,17 @@ static void setPosition(float x, float y, float z)
     window->textX = spot.column();
     window->textY = spot.row();
     window->textZ = static_cast<int>(spot.z);
+}
+
+bool textplace(int *x, int *y)
+{
+    noted(__func__);
+    const Held window;
+    if (!window || !window->textPlaced)
+        return false;
+    *x = window->textX;
+    *y = window->textY;
+    return true;
 }
 
 void cmov(float x, float y, float z)

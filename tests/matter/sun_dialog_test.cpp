@@ -94,7 +94,7 @@ TEST_F(SunTest, AnIncompleteLocationIsRefused)
     user.stays = true;
     use({{DialogUser::typed(5, "10 45 X"), {1}, {2}}});
     ASSERT_EQ(user.asked.size(), 1u);
-    EXPECT_TRUE(user.asked[0].starts_with("Cannot save this location because")) << user.asked[0];
+    EXPECT_TRUE(user.asked[0].starts_with("The longitude is incorrect.")) << user.asked[0];
     EXPECT_EQ(sun->sun->time, former);
     EXPECT_EQ(sun->sun->longitude, 0);
 }

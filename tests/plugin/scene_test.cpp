@@ -184,7 +184,7 @@ TEST_F(ToolWithScene, RayTracerRunsOnTheSceneFile)
     EXPECT_EQ(messages,
               std::vector<std::string>{"The VN_MI_TRACER is not set. Cannot start Mental ray tracer\n"});
 
-    setenv("VN_MI_TRACER", "/bin/sh", 1);
+    setenv("VN_MI_TRACER", "/bin/sh -e", 1); // with its options
     expectPart(7, {{0, 0}, {72, 50}});
     EXPECT_EQ(std::pair(fake.control["RenCtrlStartFrame"], fake.control["RenCtrlEndFrame"]),
               std::pair(6.0, 7.0));
@@ -342,7 +342,9 @@ TEST_F(ToolWithScene, InputsStayOnTheirTextures)
         {"one less", {saved[1], saved[2]}, {"tiles", "pellorleg_bg"}},
         {"its own is gone", {saved[0], saved[1], {"new", "/db/PICTURES/new"}}, {"pellorleg_bg"}},
         {"the database was moved",
-         {{"wood", "/new/PICTURES/wood"}, {"tiles", "/new/PICTURES/tiles"}, {"pellorleg_bg", "/new/PICTURES/sky"}},
+         {{"wood", "/new/PICTURES/wood"},
+          {"tiles", "/new/PICTURES/tiles"},
+          {"pellorleg_bg", "/new/PICTURES/sky"}},
          {"tiles", "pellorleg_bg"}},
     };
     for (const auto &[what, now, inputs] : cases) {
@@ -376,7 +378,8 @@ TEST_F(ToolWithScene, InputsWaitForTheirSceneAndNoOther)
     fs::rename(scene, away);
     Lumacast restored(kit);
     restored.read(fileWith(project).get());
-    EXPECT_NE(written(restored).find("_numTextureLegs 1\nindex 1\norigFileName /pics/tiles\n"), std::string::npos);
+    EXPECT_NE(written(restored).find("_numTextureLegs 1\nindex 1\norigFileName /pics/tiles\n"),
+              std::string::npos);
 
     fs::rename(away, scene);
     ASSERT_EQ(restored.open(), 1) << "chosen by the user";

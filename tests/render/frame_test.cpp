@@ -410,6 +410,24 @@ TEST_F(RenderedFrame, RunsScriptsAroundEachPictureAndWritesStatistics)
     EXPECT_EQ(told.find("\nTotal "), told.rfind("\nTotal ")) << "memory only once";
 }
 
+// csh is for those that say nothing about it; there may be none.
+TEST_F(RenderedFrame, RunsScriptsByTheirFirstLine)
+{
+    addSquare("sheet", paint("red", 1, 0, 0), 100, 0);
+    const std::string script = path("a script");
+    std::ofstream(script) << "#!/bin/sh\necho \"$@\" >>" << path("log");
+    std::filesystem::permissions(script, std::filesystem::perms::owner_all);
+    std::filesystem::copy_file(script, path("script"));
+
+    VN_RenControl &control = VN_defaultControl;
+    VN_strSet(&control.rleprefx, path("shot").c_str());
+    VN_strSet(&control.prescrpt, script.c_str());
+    VN_strSet(&control.pstscrpt, (path("script") + " -v all").c_str());
+    control.rstrtfrm = control.rendfrm = 1;
+    VN_sequenceRender();
+    EXPECT_EQ(path("shot") + " 1 0 1\n-v all " + path("shot") + " 1 0 1\n", bytes("log"));
+}
+
 TEST_F(RenderedFrame, HasTheDateBurntIn)
 {
     addSquare("sheet", paint("red", 1, 0, 0), 100, 0);

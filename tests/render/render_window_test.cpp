@@ -34,29 +34,74 @@ class RenderWindow : public RenderedScene
     float former = 1;
 };
 
-TEST_F(RenderWindow, PutsThePictureInTheMiddleWhereItFits)
+TEST_F(RenderWindow, PutsThePictureInTheMiddle)
 {
     struct Case {
         const char *what;
-        int width, height, save, shown, x, y, told;
+        int width, height, x, y;
     };
-    const Case cases[] = {{"fits", 720, 486, 1, 1, 279, 268, 0},
-                          {"too wide, saved", 1400, 500, 1, 0, -60, 261, 1},
-                          {"too wide, not saved", 1400, 500, 0, 0, 0, 0, 1}};
+    const Case cases[] = {{"fits", 720, 486, 279, 268},
+                          {"too wide: 1280 x 457", 1400, 500, 0, 283},
+                          {"too high: 512 x 1024", 2000, 4000, 383, 0}};
     for (const Case &c : cases) {
         VN_RenControl control = VN_defaultControl;
         control.xres = int16_t(c.width);
         control.yres = int16_t(c.height);
-        control.outtofil = int16_t(c.save);
+        control.outtofil = 0;
         control.dispfb = 1;
-        control.dispoff = control.fborgx = control.fborgy = 0;
+        control.fborgx = control.fborgy = 0;
         VN_openRenderWindow(&control);
-        EXPECT_EQ(c.shown, control.dispfb) << c.what;
-        EXPECT_EQ(c.told, control.dispoff) << c.what;
+        EXPECT_EQ(1, control.dispfb) << c.what;
         EXPECT_EQ(c.x, control.fborgx) << c.what;
         EXPECT_EQ(c.y, control.fborgy) << c.what;
         VN_closeRenderWindow(&control);
     }
+}
+
+// In whatever parts it comes, none of its places on the screen is left out or drawn by two.
+TEST_F(RenderWindow, ShowsALargePictureWholeFromItsParts)
+{
+    VN_rgbwindow();
+    const vn_ShownPicture shown = vn_shownPicture(3000, 100);
+    ASSERT_EQ(std::pair(1280, 42), std::pair(shown.width, shown.height));
+    const int lefts[] = {0, 7, 1499, 3000}, lows[] = {0, 1, 33, 100};
+    for (int column = 0; column < 3; ++column)
+        for (int row = 0; row < 3; ++row) {
+            const vn_PicturePart part = {lefts[column], lows[row], lefts[column + 1] - lefts[column],
+                                         lows[row + 1] - lows[row]};
+            std::vector<uint32_t> pixels;
+            for (int y = 0; y < part.height; ++y)
+                for (int x = 0; x < part.width; ++x)
+                    pixels.push_back(0xFF000000u | uint32_t(part.left + x) * 128u + uint32_t(part.low + y));
+            vn_showPart(shown, 0, 0, part, pixels.data());
+        }
+    std::vector<uint32_t> seen(1280 * 42);
+    gl::lrectread(0, 0, 1279, 41, seen.data());
+    for (int y = 0; y < 42; ++y)
+        for (int x = 0; x < 1280; ++x)
+            ASSERT_EQ(0xFF000000u | uint32_t(x * 3000 / 1280) * 128u + uint32_t(y * 100 / 42),
+                      seen[size_t(y * 1280 + x)])
+                << x << ", " << y;
+}
+
+TEST_F(RenderWindow, KeepsAPictureThatIsNotSavedUntilAClick)
+{
+    addSquare("sheet", paint("red", 1, 0, 0), 100, 0);
+    VN_RenControl &control = VN_defaultControl;
+    control.dispfb = control.zinfo = 1;
+    control.outtofil = 0;
+    int looks = 0;
+    gl::qdevice(gl::LEFTMOUSE);
+    gl::seat(
+        gl::Person{[&] { return looks == 0; },
+                   [&] {
+                       ++looks;
+                       return std::vector<gl::Step>{gl::press(gl::LEFTMOUSE), gl::release(gl::LEFTMOUSE)};
+                   }});
+    VN_sequenceRender();
+    EXPECT_EQ(1, looks);
+    EXPECT_STREQ("", VN_renMessage);
+    EXPECT_TRUE(std::filesystem::is_empty(folder)) << "nor are its depths saved";
 }
 
 TEST_F(RenderWindow, ShowsLinesAsTheyAreFinished)

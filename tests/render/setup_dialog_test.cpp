@@ -2,11 +2,14 @@
 
 #include <filesystem>
 
+#include "core/database/playctrl.h"
+#include "core/matter/camera.h"
 #include "core/matter/matter.h"
 #include "core/model/current_scene.h"
 #include "core/render/rencontrol.h"
 #include "core/render/setup/parts.h"
 #include "core/system/text.h"
+#include "core/system/thread.h"
 #include "tests/dialog_user.h"
 
 using User = DialogUser;
@@ -54,6 +57,38 @@ TEST_F(RenderSetup, KeepsWhatIsAcceptedAndNothingElse)
     run({{User::typed(WIDTH, "20"), {53}, {CANCEL}}});
     EXPECT_EQ(control.xres, 640);
     EXPECT_EQ(control.doshadow, 0);
+}
+
+// Also when their field is left by Tab or by a click elsewhere
+TEST_F(RenderSetup, NumbersFollowThoseThatAreTyped)
+{
+    enum { FIRST = 8, LAST = 12, STEP = 16, AUTOMATIC = 28, MANUAL };
+    VN_frameStart = 1;
+    VN_frameEnd = 100;
+    VN_Camera camera = {};
+    VN_Camera *const former = std::exchange(VN_procData->camera, &camera);
+    const struct {
+        int into;
+        const char *typed;
+        int item;
+        const char *shown;
+    } cases[] = {
+        {LAST, "10", FIRST, "10"}, {FIRST, "60", LAST, "60"},     {LAST, "50", FIRST, "30"},
+        {STEP, "300", STEP, "99"}, {WIDTH, "900", HEIGHT, "600"},
+    };
+    const std::string height = std::to_string(int(900 / VN_fmtAspect[0] * control.ratio + 0.5f));
+    for (const char *leaving : {"\t", ""})
+        for (const auto &c : cases) {
+            SCOPED_TRACE(c.typed);
+            control.rstrtfrm = 30;
+            control.rendfrm = 47;
+            control.rfrminc = 1;
+            control.xres = 300;
+            control.resautoy = 1;
+            run({{{MANUAL, -1, c.typed + std::string(leaving), c.into}, {OK}}});
+            EXPECT_EQ(user.seen.back()[c.item], c.into == WIDTH ? height : c.shown);
+        }
+    VN_procData->camera = former;
 }
 
 TEST_F(RenderSetup, PicturesNeedAFolder)

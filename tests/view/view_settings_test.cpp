@@ -2,6 +2,7 @@
 
 #include "core/editors/settings_dialog.h"
 #include "core/graphic/gprops.h"
+#include "core/view/settings/settings.h"
 #include "tests/database/current_scene.h"
 #include "tests/dialog_user.h"
 #include "tests/view/screen_layout.h"
@@ -95,6 +96,26 @@ TEST_F(ViewSettings, TurnTheCameraByATypedAngle)
     EXPECT_NEAR(front.camera->interest.x, (across.x + across.y) / 2, 1e-3)
         << "rulers measure what is looked at";
     VN_ctrlCamToggle(&front, 0);
+}
+
+// A number counts as soon as its field is left: by Return, by Tab, or by a click on OK.
+TEST_F(ViewSettings, TakeATypedColour)
+{
+    enum : int { GHOST_GREEN = 39, SWATCH_AFTER = 48, DEPTH_GREEN = 12 };
+    for (const char *leaving : {"\r", "\t", ""}) {
+        SCOPED_TRACE(*leaving);
+        __VN_Grafport &front = view(0);
+        VN_ghostSetDefault(&front);
+        user.dialogs = {{{SWATCH_AFTER}, {OK, -1, std::string("1") + leaving, GHOST_GREEN}}};
+        EXPECT_EQ(1, vn_dialogGhostFrame(&front));
+        EXPECT_EQ(255, front.ghost.ghAfterColour[1]);
+        EXPECT_EQ(0, front.ghost.ghBeforeColour[1]);
+
+        front.depthCue.dcGreen = 0;
+        user.dialogs = {{{OK, -1, std::string("1") + leaving, DEPTH_GREEN}}};
+        VN_dialogDepthcue(&front);
+        EXPECT_EQ(255, front.depthCue.dcGreen);
+    }
 }
 
 TEST_F(ViewSettings, TellHowItIsShaded)

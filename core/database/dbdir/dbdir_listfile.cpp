@@ -77,7 +77,9 @@ void readPath(ListReader &reader)
 
     db->valid = VN_dbDatabaseListChapters(vn_currentDict(), db, 1) > 0;
     if (!db->valid)
-        vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Database %s non-existent or invalid", db->name);
+        vn_printMessage(VN_SEVERITY_ERROR,
+                        "ERROR: Database %s non-existent or invalid: no folder in %s has a Chapter.rsrc",
+                        db->name, db->path);
 }
 
 void readList(ListReader &reader, bool readAll)
@@ -102,8 +104,8 @@ void readList(ListReader &reader, bool readAll)
                 reader.last->type = VN_DB_SHADER_LIBRARY;
         } else if (!reader.is("TYPE")) { // TYPE only announces the word behind it
             if (VN_dbInToken[0] != '#')
-                vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Invalid token : [%s] in file [%s].",
-                                VN_dbInToken, reader.fileName);
+                vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Invalid token : [%s] in file [%s].", VN_dbInToken,
+                                reader.fileName);
             if (!VN_fileTokenReach(reader.file, "DATABASE", ';'))
                 return;
             readName(reader);

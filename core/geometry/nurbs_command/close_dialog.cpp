@@ -292,5 +292,9 @@ int VN_dialogNurbsSrfClose(__VN_Model *model)
         return 0;
     }
     const bool capsU = srf->uStartCap || srf->uEndCap, capsV = srf->vStartCap || srf->vEndCap;
-    return capsU && capsV ? 0 : askHowToClose(model, 2347);
+    if (capsU && capsV) {
+        vn_warnUser("You cannot Open/Close a surface that is capped in both directions.");
+        return 0;
+    }
+    return askHowToClose(model, 2347);
 }

@@ -96,6 +96,7 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
         dialog->items[text - 1].refresh = showLines;
     dialog->ownWindow = 1;
     VN_dialogDraw(dialog);
+    showLines(dialog);
 
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != DONE && item != CANCEL) {

@@ -1,5 +1,10 @@
 // Control points as small squares, which keep their size whatever the view: they are letters of a font of their own.
 
+#include <math.h>
+
+#include <algorithm>
+#include <vector>
+
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/face.h"
@@ -8,12 +13,14 @@
 #include "core/graphic/colour.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/graflist.h"
+#include "core/graphic/overlay.h"
 #include "core/graphic/overlay/parts.h"
 #include "core/model/control_points.h"
 #include "core/model/model.h"
 #include "core/system/settings.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/text_place.h"
 
 int32_t VN_mdlDragPoint, VN_mdlPnt = -1;
 __VN_GrafNode *VN_mdlGrafnode;
@@ -21,7 +28,7 @@ int32_t VN_patchDelPoint, VN_patchDirection, VN_patchRow = -1, VN_patchRow2 = -1
 
 namespace
 {
-enum Mark : char { POINT = 1, HANDLE, BIG_POINT };
+enum Mark : char { POINT = 1, HANDLE, BIG_POINT, SMALL_POINT, DOT };
 
 class Marks
 {
@@ -29,14 +36,17 @@ class Marks
     Marks() : fontBefore(gl::getfont())
     {
         static constexpr int MARKS = 999, HEIGHT = 9;
-        static constexpr gl::Fontchar letters[] = {
-            {0, 0, 0, 0, 0, 0}, {0, 5, 5, -2, -2, 5}, {5, 5, 5, -2, -2, 5}, {10, 9, 9, -4, -4, 9}};
-        static constexpr short full5 = short(0xF800), ends5 = short(0x8800), full9 = short(0xFF80);
-        static constexpr short raster[] = {full5, full5, full5, full5, full5, full5, ends5,
-                                           ends5, ends5, full5, full9, full9, full9, full9,
-                                           full9, full9, full9, full9, full9};
-        gl::defrasterfont(MARKS, HEIGHT, 4, letters, 19, raster);
+        static constexpr gl::Fontchar letters[] = {{0, 0, 0, 0, 0, 0},    {0, 5, 5, -2, -2, 5},
+                                                   {5, 5, 5, -2, -2, 5},  {10, 9, 9, -4, -4, 9},
+                                                   {19, 3, 3, -1, -1, 3}, {22, 1, 1, 0, 0, 1}};
+        static constexpr short full5 = short(0xF800), ends5 = short(0x8800), full9 = short(0xFF80),
+                               full3 = short(0xE000), full1 = short(0x8000);
+        static constexpr short raster[] = {full5, full5, full5, full5, full5, full5, ends5, ends5,
+                                           ends5, full5, full9, full9, full9, full9, full9, full9,
+                                           full9, full9, full9, full3, full3, full3, full1};
+        gl::defrasterfont(MARKS, HEIGHT, 6, letters, 23, raster);
         gl::font(MARKS);
+        reduction = 0;
     }
     ~Marks() { gl::font(fontBefore); }
     Marks(const Marks &) = delete;
@@ -44,17 +54,59 @@ class Marks
     // Where lines fade with their depth, letters have no colour.
     static bool canBeSeen() { return VN_currentDisplayType != VN_DISPLAY_DEPTH; }
 
+    // Over a surface, points that touch would hide it: these get smaller.
+    static void fit(float pixelsApart)
+    {
+        constexpr float touching = 7, crowded = 4;
+        reduction = pixelsApart < crowded ? 2 : pixelsApart < touching ? 1 : 0;
+    }
+
     static void draw(const VN_Vector &at, Mark mark)
     {
+        static constexpr Mark smaller[][3] = {{POINT, SMALL_POINT, DOT}, {BIG_POINT, POINT, SMALL_POINT}};
+        if (mark == POINT || mark == BIG_POINT)
+            mark = smaller[mark == BIG_POINT][reduction];
         const char text[2] = {mark, 0};
         gl::cmov(at.x, at.y, at.z);
         gl::charstr(text);
     }
 
   private:
+    static inline int reduction = 0;
     const int fontBefore;
 };
 } // namespace
+
+float vn_pixelsApart(const __VN_Model *model)
+{
+    struct Place {
+        int x = 0, y = 0;
+        bool isSeen = false;
+    };
+    const auto placeOf = [](const VN_Vector &point) {
+        Place place;
+        gl::cmov(point.x, point.y, point.z);
+        place.isSeen = gl::textplace(&place.x, &place.y);
+        return place;
+    };
+
+    constexpr int MOST = 200;
+    std::vector<float> distances;
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(model->definition, model->type, i, &run); ++i)
+        for (int place = 1, step = run.count / MOST + 1; place < run.count && distances.size() < MOST;
+             place += step) {
+            const Place a = placeOf(vn_readPosition(run, place - 1)),
+                        b = placeOf(vn_readPosition(run, place));
+            if (a.isSeen && b.isSeen)
+                distances.push_back(hypotf(float(a.x - b.x), float(a.y - b.y)));
+        }
+    if (distances.empty())
+        return 1000;
+    const auto middle = distances.begin() + ptrdiff_t(distances.size() / 2);
+    std::nth_element(distances.begin(), middle, distances.end());
+    return *middle;
+}
 
 static bool isDragging(const __VN_GrafNode &node)
 {
@@ -179,6 +231,8 @@ void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
     const bool withHandles = selected ? VN_shwLin && VN_shwPnt : VN_shwLinUns && VN_shwPntUns;
     const int phantoms = phantomsOf(model);
     const Marks marks;
+    if (VN_currentDisplayType == VN_DISPLAY_SHADE && selected)
+        Marks::fit(vn_pixelsApart(model));
     vn_PointRun run;
     for (int i = 0, number = 0; vn_pointRun(model->definition, model->type, i, &run); ++i) {
         const VN_Spline *spline = vn_splineOfRun(model->definition, model->type, i);

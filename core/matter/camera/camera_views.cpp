@@ -159,6 +159,7 @@ void VN_cameraReset()
     vn_camResetAllViews();
     redraw(nullptr, wholeScene | VN_REFRESH_DECOR);
 
+    VN_displayStatus("");
     VN_cursorChange(VN_CURSOR_NORMAL);
 }
 

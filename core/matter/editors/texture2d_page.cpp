@@ -371,9 +371,10 @@ void vn_Texture2DPage::choosePicture(const char *name)
 // Pictures in the texture directory are known by their names alone. A script keeps its suffix.
 void vn_Texture2DPage::browse()
 {
-    if (!vn_chooseElementFile(VN_CHAP_PICTURES, "pic"))
+    const bool isScript = work->anim == VN_T2D_SCRIPT;
+    if (!vn_chooseElementFile(VN_CHAP_PICTURES, isScript ? "all" : "pic"))
         return;
-    std::string path = work->anim == VN_T2D_SCRIPT ? VN_dBWorkFnameExt : VN_dBWorkFname;
+    std::string path = isScript ? VN_dBWorkFnameExt : VN_dBWorkFname;
     const std::string directory = vn_picturePath("");
     if (path.starts_with(directory))
         path.erase(0, directory.size());

@@ -22,6 +22,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
+#include "core/render/rencontrol.h"
 #include "core/system/errors.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
@@ -51,6 +52,7 @@ enum Item {
     EXCLUDE,
     AREA = 44,
     AREA_LABEL,
+    AREA_NOTE = 49,
     LAST_OF_SAMPLES = 57,
     RELATIVE,
     RELATIVE_LABEL,
@@ -243,6 +245,7 @@ LightDialog::LightDialog(__VN_Dialog *shown, light *lig, light *copy)
     VN_setTexed(dialog, PREFIX, names && names->prefix ? names->prefix : "");
     VN_setTexed(dialog, NAME, names && names->name ? names->name : proposed.c_str());
     VN_scrollSetVisible(dialog, KEY, edited != nullptr);
+    VN_scrollSetVisible(dialog, AREA_NOTE, VN_defaultControl.output != VN_RENDER_TRACER);
 
     show();
     for (const int item : colourFields.values)

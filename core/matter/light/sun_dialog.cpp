@@ -12,6 +12,7 @@
 #include "core/matter/light/locations.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "core/ui/text_rows.h"
 #include "core/ui/typed_text.h"
@@ -91,11 +92,16 @@ static int angle(__VN_Dialog *dialog, int item, int32_t *minutes)
 static std::optional<vn_Location> typedLocation(__VN_Dialog *dialog)
 {
     vn_Location location = {vn_typedText(dialog, NAME), 0, 0};
-    if (location.name.empty())
+    if (location.name.empty()) {
         VN_setTexed(dialog, NAME, "Location");
-    else if (angle(dialog, LATITUDE, &location.latitude) && angle(dialog, LONGITUDE, &location.longitude))
+        VN_dialogRequest("The location needs a name.", "", "", "Ok");
+    } else if (!angle(dialog, LATITUDE, &location.latitude)) {
+        VN_dialogRequest("The latitude is incorrect.", "It is written like 45 30 N", "", "Ok");
+    } else if (!angle(dialog, LONGITUDE, &location.longitude)) {
+        VN_dialogRequest("The longitude is incorrect.", "It is written like 73 30 W", "", "Ok");
+    } else {
         return location;
-    VN_dialogRequest("Cannot save this location because", "at least one field is incorrect.", "", "Ok");
+    }
     VN_dialDraw(dialog, 0);
     return {};
 }
@@ -258,15 +264,11 @@ void VN_displaySunPositionDialog(light *lig, int mayMove)
     std::vector<vn_Location> list = vn_locationListRead();
     bool isListChanged = false;
     std::optional<vn_Location> accepted;
-    int field = NAME;
     for (int item = 0; item != CANCEL && !accepted;) {
         item = VN_dialogGetEvent(dialog);
+        correctNumber(dialog, vn_dialogTyped(dialog));
         if (item == OK) {
             accepted = typedLocation(dialog);
-        } else if (item >= NAME && item <= YEAR) {
-            correctNumber(dialog, field);
-            correctNumber(dialog, item);
-            field = item;
         } else if (item == CHOOSE_LOCATION) {
             isListChanged |= chooseLocation(dialog, &list);
         } else if (item == SAVE_LOCATION) {

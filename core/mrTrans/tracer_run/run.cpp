@@ -47,7 +47,6 @@ class Run
     int carryOut(); // 1: all was done
 
   private:
-    bool findTracer(std::vector<std::string> *words) const;
     bool startTracer();
     void relayMessages();
     void show(const std::string &line);
@@ -73,37 +72,22 @@ class Run
 
 // ---- The tracer
 
-bool Run::findTracer(std::vector<std::string> *words) const
-{
-    std::istringstream setting(parms->tracerSetting ? parms->tracerSetting : "");
-    words->assign(std::istream_iterator<std::string>(setting), {});
-    if (words->empty()) {
-        VN_displayStatusError("Invalid 'VN_MI_TRACER'\n");
-        return false;
-    }
-
-    char *path = nullptr;
-    if (!VN_mrfileGetExecFullpath((*words)[0].c_str(), &path)) {
-        VN_displayStatusError("'VN_MI_TRACER' is not a valid executable\n");
-        return false;
-    }
-    (*words)[0] = path;
-    free(path);
-    return true;
-}
-
 bool Run::startTracer()
 {
     std::vector<std::string> words;
-    if (!findTracer(&words))
+    if (!vn_mrTracerWords(parms->tracerSetting, &words)) {
+        VN_displayStatusError(words.empty() ? "Invalid 'VN_MI_TRACER'\n"
+                                            : "'VN_MI_TRACER' is not a valid executable\n");
         return false;
+    }
 
     Pipe scene;
     if (!scene.make() || !messages.make() || (parms->tileWindow && !tiles.make())) {
         vn_printMessage(VN_SEVERITY_ERROR, "The ray tracer gets no pipes: %s", strerror(errno));
         return false;
     }
-    std::vector<ChildProcess::Given> given = {{scene.readEnd, 0}, {messages.writeEnd, 1}, {messages.writeEnd, 2}};
+    std::vector<ChildProcess::Given> given = {
+        {scene.readEnd, 0}, {messages.writeEnd, 1}, {messages.writeEnd, 2}};
     if (parms->tileWindow) {
         words.insert(words.end(), {"-imgpipe", std::to_string(tiles.writeEnd)});
         given.push_back({tiles.writeEnd, tiles.writeEnd});
@@ -278,8 +262,9 @@ int VN_mentalRunTracer(VN_renderExecuteParms *parms, int preview)
     parms->programName = VN_programName;
     VN_threadStorageCopy(&parms->procData);
     if (!VN_mutexCreate(&parms->mutex)) {
-        VN_displayStatusError("Could not obtain semaphore key.\nThis may be due to exhausted kernel resources.\n"
-                              "Try rebooting the machine.\n");
+        VN_displayStatusError(
+            "Could not obtain semaphore key.\nThis may be due to exhausted kernel resources.\n"
+            "Try rebooting the machine.\n");
         return 0;
     }
 

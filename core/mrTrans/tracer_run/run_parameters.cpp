@@ -5,6 +5,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <iterator>
+#include <sstream>
 #include <string>
 #include <string_view>
 
@@ -62,6 +64,18 @@ int VN_mrfileGetExecFullpath(const char *name, char **fullPath)
             return 0;
         folders.remove_prefix(end + 1);
     }
+}
+
+bool vn_mrTracerWords(const char *setting, std::vector<std::string> *words)
+{
+    std::istringstream all(setting ? setting : "");
+    words->assign(std::istream_iterator<std::string>(all), {});
+    char *path = nullptr;
+    if (words->empty() || !VN_mrfileGetExecFullpath((*words)[0].c_str(), &path))
+        return false;
+    (*words)[0] = path;
+    free(path);
+    return true;
 }
 
 int VN_mrfileConvertToUnix(const char *source, char *target, int size)

@@ -8,7 +8,6 @@
 #include "core/mrTrans/tracer_run/pipe.h"
 #include "core/mrTrans/tracer_run/run_lock.h"
 #include "core/render/messages.h"
-#include "core/render/render_window.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/ui/status.h"
@@ -20,16 +19,16 @@ vn_TileWindow::vn_TileWindow(VN_renderExecuteParms *run) : parms(run)
 {
     const VN_RenControl &control = parms->control;
     left = bottom = 0;
-    width = control.xres;
-    height = control.yres;
+    int width = control.xres, height = control.yres;
     if (control.prvsbfrm || control.rndsbfrm) {
         left = int(control.lftsfo * float(control.xres) + 0.5f);
         bottom = int(control.botsfo * float(control.yres) + 0.5f);
         width = int((1 - control.rgtsfo) * float(control.xres) + 0.5f) - left;
         height = int((1 - control.topsfo) * float(control.yres) + 0.5f) - bottom;
     }
-    x = (VN_xmaxscreen - width) / 2;
-    y = (VN_ymaxscreen - height) / 2;
+    picture = vn_shownPicture(width, height);
+    x = (VN_xmaxscreen - picture.width) / 2;
+    y = (VN_ymaxscreen - picture.height) / 2;
     frame = control.rstrtfrm;
     field = control.onfields ? control.firstfld + 1 : 0;
 }
@@ -38,15 +37,16 @@ void vn_TileWindow::open()
 {
     window = VN_rgbwindow();
     gl::RGBcolor(grey[0], grey[1], grey[2]);
-    gl::sboxi(x - 1, y - 1, x + width + 2, y + height + 2);
+    gl::sboxi(x - 1, y - 1, x + picture.width + 2, y + picture.height + 2);
     gl::gflush();
 }
 
 // A third of its brightness is left of the picture before, in some of its rows.
 void vn_TileWindow::dim()
 {
+    const int width = picture.width;
     std::vector<uint32_t> row(size_t(std::max(width, 0)));
-    for (int line = y; line < y + height; line += height / 200 + 1) {
+    for (int line = y; line < y + picture.height; line += picture.height / 200 + 1) {
         if (gl::lrectread(x, line, x + width - 1, line, row.data()) != width)
             return;
         for (uint32_t &pixel : row)
@@ -64,7 +64,7 @@ void vn_TileWindow::drawLabel() const
 
     gl::font(VN_irisf);
     const int textWidth = gl::strwidth(text.c_str());
-    const int textX = VN_xmaxscreen / 2 - textWidth / 2, textY = y + height;
+    const int textX = VN_xmaxscreen / 2 - textWidth / 2, textY = y + picture.height;
     gl::RGBcolor(grey[0], grey[1], grey[2]);
     VN_sboxfi(textX - 2, textY + 25, textX + textWidth + 3, textY + 45);
     gl::RGBcolor(0, 0, 0);
@@ -96,8 +96,9 @@ void vn_TileWindow::nextPicture()
 
 void vn_TileWindow::draw(const vn_TileRecord &tile, const std::vector<uint32_t> &pixels) const
 {
-    gl::lrectwrite(x + tile.xMin - left, y + tile.yMin - bottom, x + tile.xMax - left, y + tile.yMax - bottom,
-                   pixels.data());
+    vn_showPart(picture, x, y,
+                {tile.xMin - left, tile.yMin - bottom, tile.xMax - tile.xMin + 1, tile.yMax - tile.yMin + 1},
+                pixels.data());
     gl::gflush();
 }
 
@@ -112,8 +113,8 @@ VN_TracerStatus vn_TileWindow::show(PipeReader *tiles)
         if (tile.type == vn_TileRecord::END_OF_PICTURE || tile.type == vn_TileRecord::UNUSED_3 ||
             tile.type == vn_TileRecord::UNUSED_5)
             continue;
-        const bool isInside = tile.xMin >= 0 && tile.xMin <= tile.xMax && tile.xMax < xres && tile.yMin >= 0 &&
-                              tile.yMin <= tile.yMax && tile.yMax < yres;
+        const bool isInside = tile.xMin >= 0 && tile.xMin <= tile.xMax && tile.xMax < xres &&
+                              tile.yMin >= 0 && tile.yMin <= tile.yMax && tile.yMax < yres;
         if (tile.type != vn_TileRecord::RECTANGLE || !isInside) {
             const vn_RunLock lock(parms);
             vn_printMessage(VN_SEVERITY_ERROR, "Lost sync with raytracer: [%d] [%d %d %d %d]", tile.type,

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/mrTrans/tracer_run.h"
+#include "core/render/render_window.h"
 
 class PipeReader;
 
@@ -40,8 +41,9 @@ class vn_TileWindow
 
     VN_renderExecuteParms *parms;
     int window = -1;
-    int x, y, width, height; // on the screen
-    int left, bottom;        // first pixel of the picture that is shown
-    int frame, field;        // 0: whole frames
-    bool isNew = true;       // nothing of the present picture was drawn
+    vn_ShownPicture picture;
+    int x, y;          // on the screen
+    int left, bottom;  // first pixel of the picture that is shown
+    int frame, field;  // 0: whole frames
+    bool isNew = true; // nothing of the present picture was drawn
 };

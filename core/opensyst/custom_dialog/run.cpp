@@ -21,6 +21,7 @@
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
@@ -167,6 +168,8 @@ class Run
         const VN_Scroll *scroll = vn_dialogItem(items, item);
         if (isDso && !tellEffect(item, scroll))
             return end(vn_cusDialogRun.answer == VN_CUS_STOP ? EFFECT_STOPPED : EFFECT_FAILED);
+        if (const int typed = vn_dialogTyped(items); typed && typed != item)
+            valueChanged(typed);
         if (!scroll) {
             VN_shdbUINeedRefresh();
             return;
@@ -181,10 +184,15 @@ class Run
             if (!isOver)
                 pressStandard(item);
         } else {
-            if (canKey && edit && item == FRAME && scroll->type == VN_ITEM_TEXTEDIT)
-                show(VN_getTexedLong(items, FRAME));
-            refreshPreview();
+            valueChanged(item);
         }
+    }
+
+    void valueChanged(int item)
+    {
+        if (canKey && edit && item == FRAME && vn_dataOf<VN_TextEdit>(items, FRAME))
+            show(VN_getTexedLong(items, FRAME));
+        refreshPreview();
     }
 
     void refreshPreview() const

@@ -44,8 +44,9 @@ struct Format {
     bool hasSize = false;          // the user knows how large such pictures are
     const char *failure = nullptr; // with the name; null: the converter has told
     bool (*convert)(Job *job) = nullptr;
-    std::string (*name)(const Job &job) = nullptr; // of the new file; null: that of the old one
-    const char *written = nullptr;                 // suffixes of exports, as in VN_ForeignPicture
+    std::string (*name)(const Job &job) = nullptr;      // of the new file; null: that of the old one
+    const char *written = nullptr;                      // suffixes of exports, as in VN_ForeignPicture
+    bool (*accepts)(const std::string &path) = nullptr; // null: all files. Tells why not
 };
 } // namespace
 
@@ -133,7 +134,8 @@ static std::vector<Job> askForJobs(const Format &format, const std::string &titl
         Job job;
         job.from = job.to = files->entries[i].text;
         report((title + " of %s").c_str(), VN_shortName(job.from.c_str()), VN_SEVERITY_STATUS);
-        if (!askOptions(format, &job) || (format.hasSize && !hasSize(job)))
+        if ((format.accepts && !format.accepts(job.from)) || !askOptions(format, &job) ||
+            (format.hasSize && !hasSize(job)))
             continue;
         if (format.name)
             job.to = format.name(job);
@@ -260,15 +262,21 @@ static bool readVertigo(Job *job)
     return VN_pictureReadVertigo(job->from.c_str(), &job->picture, job->toggles[1]) == 1;
 }
 
+static int wavefrontLayout(const std::string &path)
+{
+    return path.ends_with(".rla") ? VN_WAVEFRONT_RLA : path.ends_with(".rlb") ? VN_WAVEFRONT_RLB : 0;
+}
+
+static bool isWavefront(const std::string &path)
+{
+    if (!wavefrontLayout(path))
+        report("%s is not a valid Wavefront file", path, VN_SEVERITY_ERROR);
+    return wavefrontLayout(path) != 0;
+}
+
 static bool readWavefront(Job *job)
 {
-    const int layout = job->from.ends_with(".rla")   ? VN_WAVEFRONT_RLA
-                       : job->from.ends_with(".rlb") ? VN_WAVEFRONT_RLB
-                                                     : 0;
-    if (!layout) {
-        report("%s is not a valid Wavefront file", job->from, VN_SEVERITY_ERROR);
-        return false;
-    }
+    const int layout = wavefrontLayout(job->from);
     if (VN_pictureReadWavefront(job->to.c_str(), &job->picture, !job->toggles[0], layout) == 1)
         return true;
     report("Cannot open the input file %s!", job->from, VN_SEVERITY_ERROR);
@@ -343,7 +351,8 @@ void vn_dialogPictureImportVertigo()
 void vn_dialogPictureImportWavefront()
 {
     static constexpr Toggle toggles[] = {{5, 1}};
-    import({"Wavefront", "", 5400, 4, toggles, false, nullptr, readWavefront, nameWithoutSuffix});
+    import({"Wavefront", "", 5400, 4, toggles, false, nullptr, readWavefront, nameWithoutSuffix, nullptr,
+            isWavefront});
 }
 void vn_dialogPictureImportYuv()
 {

@@ -19,7 +19,7 @@ void VN_sequenceHiddenLine(int allEdges)
         return VN_statusDisplayMessage("Process aborted: Put the selected window in line mode.",
                                        VN_SEVERITY_WARNING);
 
-    vn_eachDrawnFrame([&](const char *name) {
+    vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
         return VN_hiddenRefresh(control.outtofil ? name : nullptr, control.dispfb, 0, allEdges) != 0;
     });
 }
@@ -44,7 +44,7 @@ int VN_sequenceWireFrame()
     if (!camera || !list)
         return 1;
 
-    vn_eachDrawnFrame([&](const char *name) {
+    vn_eachDrawnFrame(VN_DRAWN_LINES, [&](const char *name) {
         vn_LineView look(view, *camera); // it may have moved
         if (!vn_linInit(name, &look.half))
             return true;

@@ -128,7 +128,8 @@ class LinePlayer
             gl::linesmooth(gl::SML_ON);
             gl::blendfunction(gl::BF_SA, gl::BF_MSA);
         }
-        for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
+        for (const int button :
+             {int(gl::LEFTMOUSE), int(gl::MIDDLEMOUSE), int(gl::RIGHTMOUSE), int(gl::ESCKEY)})
             gl::qdevice(button);
         return window;
     }
@@ -203,7 +204,7 @@ class LinePlayer
     void playSteps()
     {
         if (!options.hasTitle)
-            VN_displayStatusMessage("Press the 3 mouse buttons to exit.");
+            VN_displayStatusMessage("Click or press Escape to exit.");
         std::string pictures = options.pictures;
         for (int frame = options.start; frame <= options.end;) {
             if (options.hasTitle)
@@ -218,7 +219,7 @@ class LinePlayer
             gl::swapbuffers();
             if (isOneFile())
                 return waitForUser(lines);
-            if (readButtons().count() == 3)
+            if (isLeft(lines))
                 return;
 
             frame += options.step;
@@ -232,15 +233,31 @@ class LinePlayer
 
     void waitForUser(const vn_LineDrawing &lines) const
     {
-        while (gl::inputPossible() && readButtons().count() < 3)
+        while (gl::inputPossible() && !isLeft(lines))
+            ;
+    }
+
+    // By a click, however short it was, or by Escape
+    bool isLeft(const vn_LineDrawing &lines) const
+    {
+        while (const int next = gl::qtest()) {
             redrawIfAsked(lines);
+            if (next == gl::REDRAW)
+                continue;
+            short isDown = 0;
+            gl::qread(&isDown);
+            if (isDown && (next == gl::LEFTMOUSE || next == gl::MIDDLEMOUSE || next == gl::RIGHTMOUSE ||
+                           next == gl::ESCKEY))
+                return true;
+        }
+        return readButtons().count() > 0 || gl::getbutton(gl::ESCKEY);
     }
 
     void redrawIfAsked(const vn_LineDrawing &lines) const
     {
         if (gl::qtest() != gl::REDRAW)
             return;
-        gl::qreset();
+        gl::qread(nullptr);
         gl::reshapeviewport();
         draw(lines);
         gl::swapbuffers();
@@ -278,7 +295,7 @@ class LinePlayer
                 VN_pause(3);
                 return false;
             }
-            if (readButtons().count() == 3)
+            if (readButtons().count() == 3 || gl::getbutton(gl::ESCKEY))
                 return false;
         }
         return true;
@@ -293,7 +310,7 @@ class LinePlayer
         VN_fsliderDraw(options.start + index * options.step);
     }
 
-    // The right button plays on, the left one back, the middle one halts; two at once end it.
+    // The right button plays on, the left one back, the middle one halts; two at once or Escape end it.
     void playTimed()
     {
         if (!load())
@@ -306,7 +323,7 @@ class LinePlayer
         Clock::time_point started = Clock::now();
         while (gl::inputPossible()) {
             const Buttons down = readButtons();
-            if (down.count() > 1)
+            if (down.count() > 1 || gl::getbutton(gl::ESCKEY))
                 return;
 
             const int direction = down.right ? 1 : down.left ? -1 : down.middle ? 0 : place.direction;
@@ -317,7 +334,7 @@ class LinePlayer
                 showTitle(shown, direction);
             }
             if (down.middle) {
-                VN_displayStatus("Press any 2 mouse buttons to exit.");
+                VN_displayStatus("Press Escape or any 2 mouse buttons to exit.");
                 place.base = scrub();
                 continue;
             }

@@ -7,6 +7,7 @@
 
 #include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
+#include "core/render/render_window.h"
 #include "core/render/sampling/picture_area.h"
 #include "core/system/hardware.h"
 #include "platform/gl/gl.h"
@@ -22,13 +23,15 @@ void VN_fbWrite(int line)
     int originX = 0, originY = 0;
     gl::getorigin(&originX, &originY);
     const int row = VN_ren.onfields ? 2 * line : line;
-    const int x = VN_ren.fborgx - originX, y = VN_ren.fborgy - originY + row;
-    gl::lrectwrite(x, y, x + width - 1, y, pixels.data());
+    const int x = VN_ren.fborgx - originX, y = VN_ren.fborgy - originY;
+    const vn_ShownPicture shown = vn_shownPicture(VN_ren);
+    vn_showPart(shown, x, y, {0, row, width, 1}, pixels.data());
 
     // Black lines run ahead of what is done.
-    if (row > 2) {
+    const int shownRow = int(int64_t(row) * shown.height / shown.fullHeight);
+    if (shownRow > 2) {
         gl::cpack(0);
-        gl::rectf(float(x), float(y - 2), float(x + width - 1), float(y - 1));
+        gl::rectf(float(x), float(y + shownRow - 2), float(x + shown.width - 1), float(y + shownRow - 1));
     }
 }
 

@@ -190,7 +190,7 @@ class Picture
 // Depths lie beside the picture. Without a file the picture is made all the same.
 std::unique_ptr<NewFile> openDepths()
 {
-    if (!VN_ren.zinfo)
+    if (!VN_ren.zinfo || !VN_ren.outtofil)
         return nullptr;
 
     const std::string path = vn_framePath("Zpic");

@@ -126,7 +126,6 @@ void vn_dialogIncrustation()
 int vn_dialogSubregion(int width, int height)
 {
     const VN_RenControl former = control;
-    int field = 0;
     const int accepted = vn_runDialog(
         9201,
         [=](__VN_Dialog *dialog) {
@@ -135,18 +134,15 @@ int vn_dialogSubregion(int width, int height)
                 VN_setTexed(dialog, 35 + i, std::to_string(parts[i] * 100).c_str());
             vn_subregionPctFieldsUpdate(dialog, width, height, 0);
         },
-        [&](__VN_Dialog *dialog, int item) {
-            if (field >= 30 && field <= 33)
+        [=](__VN_Dialog *dialog, int item) {
+            if (item != vn_dialogTyped(dialog)) // only the cursor has moved
+                return;
+            if (item <= 33)
                 vn_subregionPixFieldsUpdate(dialog, width, height);
-            else if (field)
+            else
                 vn_subregionPctFieldsUpdate(dialog, width, height, 0);
-            field = item;
         },
-        [&](__VN_Dialog *dialog) {
-            if (field >= 30 && field <= 33)
-                vn_subregionPixFieldsUpdate(dialog, width, height);
-            vn_subregionPctFieldsUpdate(dialog, width, height, 1);
-        });
+        [=](__VN_Dialog *dialog) { vn_subregionPctFieldsUpdate(dialog, width, height, 1); });
     if (!accepted) {
         control.lftsfo = former.lftsfo;
         control.rgtsfo = former.rgtsfo;

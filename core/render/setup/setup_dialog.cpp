@@ -16,6 +16,8 @@
 #include "core/database/dbdir.h"
 #include "core/database/playctrl.h"
 #include "core/database/scenefile.h"
+#include "core/editors/db_dialog.h"
+#include "core/editors/db_dialog/rows.h"
 #include "core/editors/file_browser.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/gprops.h"
@@ -32,6 +34,7 @@
 #include "core/system/settings.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/ui/typed_text.h"
@@ -49,7 +52,7 @@ enum Item {
     START,
     OPTIONS,
     KIND = 6,
-    FIRST_FRAME = 8,
+    FIRST_FRAME = 8, // each of the three with its arrows and slider behind it
     LAST_FRAME = 12,
     STEP = 16,
     SAVE = 19,
@@ -106,9 +109,11 @@ struct Setup {
     void showGroups();
     void showPlace();
     void showSize(int typed);
+    void fitFrames(int changed);
     void chooseKind(int chosen);
     bool findBackground();
     void browse();
+    void chooseDatabase();
     void browseScript(int item, const char *prompt);
     void press(int item);
     void handle(int item);
@@ -228,8 +233,26 @@ void Setup::showSize(int typed)
         number(dialog, HEIGHT, height);
 }
 
+// The frame that the user didn't change follows the other one.
+void Setup::fitFrames(int changed)
+{
+    const int first = VN_getTexedLong(dialog, FIRST_FRAME), last = VN_getTexedLong(dialog, LAST_FRAME),
+              most = std::max(VN_frameEnd - VN_frameStart, 1);
+    if (changed >= STEP) {
+        if (VN_getTexedLong(dialog, STEP) <= most)
+            return;
+        number(dialog, STEP, most);
+        VN_statusDisplayMessage(("Value of the step has been changed to " + std::to_string(most)).c_str(),
+                                VN_SEVERITY_WARNING);
+    } else if (first > last) {
+        const bool isFirst = changed < LAST_FRAME;
+        number(dialog, isFirst ? LAST_FRAME : FIRST_FRAME, isFirst ? first : last);
+    }
+}
+
 void Setup::show()
 {
+    VN_setSliderMinMaxi(dialog, STEP, 1, std::max(VN_frameEnd - VN_frameStart, 1));
     number(dialog, FIRST_FRAME, std::max<int>(control.rstrtfrm, VN_frameStart));
     number(dialog, LAST_FRAME, std::min<int>(control.rendfrm, VN_frameEnd));
     number(dialog, STEP, control.rfrminc);
@@ -314,6 +337,45 @@ void Setup::browse()
     showPlace();
 }
 
+// Pictures go into its RENDER_PICTURES, in old databases into PICTURES.
+static bool hasRoomForPictures(VN_DbInfo *db)
+{
+    const auto isWritable = [db](VN_ChapKind chapter) {
+        VN_dbSetChapter(db, VN_dbed.chapters[VN_dbcid.id[chapter]].name);
+        VN_dbfilepathBuild(db);
+        return VN_dbChapterCheckAccess(db, W_OK | X_OK) != 0;
+    };
+    if (isWritable(VN_CHAP_RENDER_PICTURES))
+        return true;
+    if (VN_dialogRequest2("Impossible to save in Chapter: RENDER_PICTURES",
+                          "It cannot be found or write access is denied", "Ok to try to create the chapter?",
+                          "Ok", "Cancel") == 0) {
+        VN_dbDatabaseCreateAChapter(&VN_dbed, db, VN_dbcid.id[VN_CHAP_RENDER_PICTURES], 0);
+        if (isWritable(VN_CHAP_RENDER_PICTURES))
+            return true;
+    }
+    return isWritable(VN_CHAP_PICTURES);
+}
+
+void Setup::chooseDatabase()
+{
+    VN_DbInfo *const out = VN_pDbiout;
+    int chapter = -1;
+    const int isChosen =
+        VN_dialogDatabases(VN_pDbiout, &VN_dbed, &chapter, VN_DBMODE_PLACE, VN_DBLEVEL_DATABASES, 0, nullptr,
+                           0, 0, nullptr, nullptr, nullptr);
+    VN_DbInfo *const chosen = VN_pDbiout;
+    VN_pDbiout = out;
+    if (!isChosen || !chosen)
+        return;
+    if (!hasRoomForPictures(chosen))
+        return VN_statusDisplayMessage("Invalid rendering database (no RENDER_PICTURES or PICTURES chapter).",
+                                       VN_SEVERITY_WARNING);
+    const std::string path = vn_typedText(dialog, OUTPUT);
+    VN_setTexed(dialog, OUTPUT, (chosen->curChapPath + path.substr(path.rfind('/') + 1)).c_str());
+    showPlace();
+}
+
 void Setup::browseScript(int item, const char *prompt)
 {
     const std::string former = VN_cwd ? VN_cwd : "";
@@ -366,6 +428,8 @@ void Setup::press(int item)
 
 void Setup::handle(int item)
 {
+    if (item >= FIRST_FRAME && item < SAVE)
+        return fitFrames(item);
     switch (item) {
     case KIND:
         chooseKind(VN_popupGetSelItem(dialog, KIND));
@@ -381,8 +445,10 @@ void Setup::handle(int item)
         showPlace();
         break;
     case BROWSE:
-    case DATABASE:
         browse();
+        break;
+    case DATABASE:
+        chooseDatabase();
         break;
     case WIDTH:
     case HEIGHT:
@@ -552,6 +618,8 @@ void vn_dialogRender()
     int item = 0;
     while (item != CANCEL && !((item == OK || item == START) && setup.store())) {
         item = VN_dialogGetEvent(dialog);
+        if (const int typed = vn_dialogTyped(dialog); typed && typed != item)
+            setup.handle(typed);
         if (item > START)
             setup.handle(item);
     }

@@ -150,6 +150,11 @@ static bool placementOfNode(const __VN_GrafNode *node, Placement &found)
         VN_getLigTransformations(source, &scaling, &rotation, &found.position);
         if (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_SPOT_INTEREST)
             found.rotation = rotation;
+        if (source->area && (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT)) {
+            found.scaling = source->areaScaling;
+            if (source->areaSelected)
+                found.rotation = source->areaRotation;
+        }
         if (node->type == VN_GRAF_SPOT_INTEREST)
             found.position = source->interest;
         return true;

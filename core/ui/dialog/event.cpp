@@ -420,6 +420,7 @@ VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog)
     *event = {VN_EVENT_DIALOG_NONE, device, 0, 0, 0, nullptr, 0, device};
     vn_dialogMoved = 0;
     vn_dialogQuits = false;
+    vn_dialogForgetTyped();
 
     const int window = gl::winget();
     vn_uiDisableRedraw();

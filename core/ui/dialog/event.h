@@ -30,6 +30,11 @@ void vn_dialogPopupItem(__VN_Dialog *dialog, int item, VN_Event *event);
 // The number that was typed into the active text edit is worked out.
 void vn_dialogCommit(__VN_Dialog *dialog);
 
+// The text that the user changed and left with the last event, by Return, Tab or a press elsewhere; 0: none. The event itself
+// tells only Return. Who acts on what is typed handles this item before that of the event.
+int vn_dialogTyped(const __VN_Dialog *dialog);
+void vn_dialogForgetTyped(); // another event begins
+
 // The window manager asked for the end of the program. A dialog gives way, and hands the wish on when it closes: to the one
 // below it, at last to the module. Any other event puts an end to it.
 extern bool vn_dialogQuits;

@@ -13,12 +13,29 @@ enum Character { BACKSPACE = 8, TAB = 9, LINE_FEED = 10, RETURN = 13, ESCAPE = 2
 // The text in which something was typed since it was last worked out. What nobody touched stays as exact as it was set.
 static const VN_TextEdit *typedInto = nullptr;
 
+static struct {
+    const __VN_Dialog *dialog = nullptr;
+    int item = 0;
+} changed;
+
 void vn_dialogCommit(__VN_Dialog *dialog)
 {
     VN_Scroll *item = vn_dialogActiveText(dialog);
-    if (item && vn_dataOf<VN_TextEdit>(item) == typedInto)
+    if (item && vn_dataOf<VN_TextEdit>(item) == typedInto) {
+        changed = {dialog, dialog->active + 1};
         vn_calculateTextEdit(dialog, vn_dialogItem(dialog, dialog->active + 1));
+    }
     typedInto = nullptr;
+}
+
+int vn_dialogTyped(const __VN_Dialog *dialog)
+{
+    return changed.dialog == dialog ? changed.item : 0;
+}
+
+void vn_dialogForgetTyped()
+{
+    changed = {};
 }
 
 // ---- From text to text

@@ -4,11 +4,16 @@
 
 #include <string>
 
+#include "core/system/tokens.h"
 #include "core/ui/dialog.h"
 
 static std::string shown(const vn_NumberField &field, float value)
 {
     char text[64];
+    if (field.unit != 1) { // a float has seven digits: after a conversion, what is behind them is chance
+        snprintf(text, sizeof text, "%.7g", double(value));
+        value = vn_textToFloat(text);
+    }
     snprintf(text, sizeof text, field.format, double(value));
     return text;
 }

@@ -76,6 +76,13 @@ static void greyMissing(const VN_ModuleClient &client)
 
 // ---- Modes ----
 
+static void showButtons(const VN_ModuleMode &mode)
+{
+    const bool isOther =
+        mode.leftWithShift && (gl::getbutton(gl::LEFTSHIFTKEY) || gl::getbutton(gl::RIGHTSHIFTKEY));
+    VN_statusDisplayMouse(isOther ? mode.leftWithShift : mode.left, mode.middle, mode.right);
+}
+
 void vn_clientShowMode(const VN_ModuleClient &client)
 {
     const VN_ModuleMode *mode = findMode(client, *client.mode);
@@ -86,7 +93,7 @@ void vn_clientShowMode(const VN_ModuleClient &client)
     }
     if (mode->text)
         VN_statusDisplayMessage(mode->text, VN_SEVERITY_MODE);
-    VN_statusDisplayMouse(mode->left, mode->middle, mode->right);
+    showButtons(*mode);
 }
 
 void vn_clientSetMode(const VN_ModuleClient &client, int mode, int refresh)
@@ -314,6 +321,8 @@ int vn_clientRun(const VN_ModuleClient &client, VN_Event **event)
             break;
         case VN_EVENT_NONE:
         case VN_EVENT_OTHER:
+            if (const VN_ModuleMode *mode = findMode(client, *client.mode); mode && mode->leftWithShift)
+                showButtons(*mode);
             break;
         default:
             VN_displayMessages(VN_supraMode);

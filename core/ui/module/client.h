@@ -57,6 +57,7 @@ struct VN_ModuleMode {
     void (*end)() = nullptr;               // the right button ends the mode; null: it is the click's
     void (*followed)() = nullptr;          // whenever another mode follows
     void (*escaped)(VN_Event *) = nullptr; // before, when a key ends it
+    const char *leftWithShift = nullptr;   // what the left button does while Shift is held; null: the same
 };
 
 inline void vn_justEnd() {} // for modes that leave nothing to clear up

@@ -99,7 +99,7 @@ static void clearDistance()
 }
 
 static constexpr VN_ModuleMode modes[] = {
-    vn_mode<VN_mdlrectzoom>(VN_SHARED_RECT_ZOOM, -1, "Zoom Camera", "Rect Zoom IN", "Rect Zoom IN",
+    vn_mode<VN_mdlrectzoom>(VN_SHARED_RECT_ZOOM, -1, "Rectangular Zoom", "Rect Zoom IN", "Rect Zoom IN",
                             "Rect Zoom OUT"),
     vn_mode<VN_doCam>(VN_SHARED_ZOOM, -1, "Zoom Camera", "Drag Camera", "Zoom IN", "Zoom OUT"),
     selectMode<VN_SELECT_TOGGLE>(VN_SHARED_TOGGLE, "Toggle Selection", "Toggle Node", "Toggle Branch",
@@ -110,7 +110,7 @@ static constexpr VN_ModuleMode modes[] = {
     vn_mode<VN_doFather>(VN_SHARED_PARENT, 520, "Parent", "Pick Child", "Pick Parent", "End Mode",
                          vn_justEnd),
     {VN_SHARED_DISTANCE, 230, "Distance Between Two Points; Use shift to pick centre.", "Pick Vertex",
-     "Pick Position", "End Mode", distanceClick, clearDistance},
+     "Pick Position", "End Mode", distanceClick, clearDistance, nullptr, nullptr, "Pick Centre"},
     vn_mode<VN_tumbling>(VN_SHARED_ORBIT, -1, "Orbit Camera", "All", "Longitude", "Latitude"),
     vn_mode<VN_tracking>(VN_SHARED_TRACK, -1, "Track Camera", "All", "Vertical", "Horizontal"),
     vn_mode<VN_dolly>(VN_SHARED_DOLLY, -1, "Dolly Camera", "Slow", "Medium", "Fast"),
@@ -177,6 +177,7 @@ static void frame(VN_Event **)
 {
     VN_displayStatusMessage("Zoom display, please wait...");
     VN_autozoom(vn_currentGrafList(), nullptr, 0, All, 1);
+    VN_displayStatusMessage("");
 }
 
 static void toggleCamera(VN_Event **)

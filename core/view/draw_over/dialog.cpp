@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <memory>
 #include <string>
+#include <tuple>
 
 #include "core/database/chapters.h"
 #include "core/database/listnode.h"
@@ -78,28 +79,42 @@ static std::string nameOfSequence(const std::string &name)
     return isNumbered ? name.substr(0, dot) : name;
 }
 
-static void accept(__VN_Dialog *dialog, __VN_Grafport *view)
+// What the user can choose
+static auto choiceOf(VN_RotoSettings &settings)
 {
-    VN_RotoSettings &settings = view->rotoSettings;
-    vn_dropDrawOver(view); // other numbers of pictures, or another shape
-    settings.dovSequence = !vn_itemIsOn(dialog, SINGLE);
-    settings.dovFirst = VN_getTexedLong(dialog, FIRST);
-    settings.dovLast = VN_getTexedLong(dialog, LAST);
-    settings.dovStep = std::max(VN_getTexedLong(dialog, STEP), 1);
-    settings.dovStart = VN_getTexedLong(dialog, START);
-    settings.dovFull.count = std::clamp(VN_getTexedLong(dialog, NB_FULL), 1, 10000);
-    settings.dovReduced.count = std::clamp(VN_getTexedLong(dialog, NB_REDUCED), 1, 10000);
-    settings.dovRatio = vn_itemIsOn(dialog, RATIO);
+    return std::tie(settings.dovSequence, settings.dovFirst, settings.dovLast, settings.dovStep,
+                    settings.dovStart, settings.dovFull.count, settings.dovReduced.count, settings.dovRatio);
+}
 
-    const std::string name = vn_typedText(dialog, NAME);
+// False: nothing is other than before, so the pictures stay as they are shown
+static bool accept(__VN_Dialog *dialog, __VN_Grafport *view)
+{
+    VN_RotoSettings &settings = view->rotoSettings, typed = {};
+    typed.dovSequence = !vn_itemIsOn(dialog, SINGLE);
+    typed.dovFirst = VN_getTexedLong(dialog, FIRST);
+    typed.dovLast = VN_getTexedLong(dialog, LAST);
+    typed.dovStep = std::max(VN_getTexedLong(dialog, STEP), 1);
+    typed.dovStart = VN_getTexedLong(dialog, START);
+    typed.dovFull.count = std::clamp(VN_getTexedLong(dialog, NB_FULL), 1, 10000);
+    typed.dovReduced.count = std::clamp(VN_getTexedLong(dialog, NB_REDUCED), 1, 10000);
+    typed.dovRatio = vn_itemIsOn(dialog, RATIO);
+    std::string name = vn_typedText(dialog, NAME);
+    if (typed.dovSequence)
+        name = nameOfSequence(name);
+    if (choiceOf(typed) == choiceOf(settings) && name == (settings.dovName ? settings.dovName : ""))
+        return false;
+
+    vn_dropDrawOver(view); // other numbers of pictures, or another shape
+    choiceOf(settings) = choiceOf(typed);
     free(settings.dovName);
-    settings.dovName =
-        name.empty() ? nullptr : strdup((settings.dovSequence ? nameOfSequence(name) : name).c_str());
+    settings.dovName = name.empty() ? nullptr : strdup(name.c_str());
+    return true;
 }
 
 int VN_dialogDrawOver(__VN_Grafport *view)
 {
-    const int accepted = vn_runDialog(
+    bool isChanged = false;
+    vn_runDialog(
         1900, [=](__VN_Dialog *dialog) { fill(dialog, view); },
         [](__VN_Dialog *dialog, int item) {
             if (item == BROWSE)
@@ -109,8 +124,8 @@ int VN_dialogDrawOver(__VN_Grafport *view)
             else if (item == RATIO)
                 vn_flipItem(dialog, RATIO);
         },
-        [=](__VN_Dialog *dialog) { accept(dialog, view); });
-    if (!accepted)
+        [&](__VN_Dialog *dialog) { isChanged = accept(dialog, view); });
+    if (!isChanged)
         return 0;
 
     VN_statusDisplayMessage("", VN_SEVERITY_STATUS);

@@ -184,7 +184,7 @@ struct TitleBar {
             clip();
         row();
         if (vn_showsScene(view))
-            write(VN_PART_DISP_MODE, right - 70, labelOf(view->altDisplayType), 0);
+            write(VN_PART_DISP_MODE, right - 70, labelOf(view->displayType), 0);
     }
 };
 } // namespace

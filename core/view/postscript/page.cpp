@@ -226,7 +226,8 @@ void VN_packageDump()
 {
     __VN_Grafport *view = chosenView();
     if (view && view->camera->mode != VN_CAMERA_ORTHOGRAPHIC)
-        return VN_systemNotice("Works only with orthogonal view.", "", "");
+        return VN_systemNotice("Works only with orthogonal view.",
+                               "A click on the title of a view chooses it.", "");
     const std::string path = view ? choosePath() : "";
     if (!path.empty())
         writePage(view, path.c_str(), [=] { writeFaces(view); });

@@ -113,7 +113,7 @@ static float safeInset(const char *variable, float usual)
 {
     const char *text = getenv(variable);
     const float percent = text ? float(atof(text)) : usual;
-    return (100 - (percent >= 1 && percent <= 100 ? percent : usual)) * 0.005f;
+    return (100 - (percent >= 1 && percent <= 100 ? percent : usual)) / 200;
 }
 
 void vn_drawField(__VN_Grafport *view)

@@ -1,9 +1,12 @@
 #include <algorithm>
+#include <optional>
 #include <stdio.h>
 #include <utility>
 
 #include "core/matter/camera.h"
-#include "core/system/hardware.h"
+#include "core/matter/material.h"
+#include "core/ui/dialog/colour_fields.h"
+#include "core/ui/dialog/follower.h"
 #include "core/view/depth_scale.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/settings/settings.h"
@@ -29,26 +32,11 @@ enum : int {
 };
 
 static constexpr int ranges[] = {23, 24, 25};
-static constexpr int colours[] = {RED, GREEN, BLUE};
-
-void vn_paintSwatch(__VN_Dialog *dialog, int item, const float colour[3])
-{
-    if (dialog->window <= 0 || item > dialog->nitems)
-        return;
-    const int window = gl::winget();
-    const VN_Scroll &area = dialog->items[item - 1];
-    gl::winset(dialog->window);
-    gl::c3f(colour);
-    VN_sboxfi(area.x1 + 1, area.y1 + 1, area.x2 - 1, area.y2 - 1);
-    gl::winset(window);
-}
 
 static int paintColour(__VN_Dialog *dialog)
 {
-    float colour[3];
-    for (int i = 0; i < 3; ++i)
-        colour[i] = std::clamp(VN_getTexedFloat(dialog, colours[i]), 0.0f, 1.0f);
-    vn_paintSwatch(dialog, SWATCH, colour);
+    const auto value = [=](int item) { return std::clamp(VN_getTexedFloat(dialog, item), 0.0f, 1.0f); };
+    vn_swatchDraw(dialog, SWATCH, {value(RED), value(GREEN), value(BLUE), 0});
     return 1;
 }
 
@@ -88,14 +76,9 @@ static void fill(__VN_Dialog *dialog, __VN_Grafport *view)
     const bool isPerspective = view->camera->mode != VN_CAMERA_ORTHOGRAPHIC;
     VN_setItemTitle(dialog, ORIGIN, isPerspective ? "Perspective Camera" : "World Origin");
 
-    int reference = cue.dcReference;
-    for (int i = 2; i >= 0; --i) {
-        const bool isThere = vn_depthRange(*view->camera, i).valid();
-        VN_setStateGhost(dialog, FIRST_RANGE + i, !isThere);
-        if (!isThere && i == reference)
-            reference = 2;
-    }
-    chooseRange(dialog, view, std::clamp(reference, 0, 2));
+    for (int i = VN_DEPTH_SELECTED; i <= VN_DEPTH_CAMERA; ++i)
+        VN_setStateGhost(dialog, FIRST_RANGE + i, !vn_depthRange(*view->camera, i).valid());
+    chooseRange(dialog, view, vn_validDepthReference(*view->camera, cue.dcReference));
 
     const bool swapped = cue.dcFar < cue.dcNear;
     setFloat(dialog, NEAR, scale.distanceOf(std::min(cue.dcNear, cue.dcFar)));
@@ -105,7 +88,6 @@ static void fill(__VN_Dialog *dialog, __VN_Grafport *view)
     setFloat(dialog, BLUE, float(cue.dcBlue) / 255);
     VN_setStateItem(dialog, SWAP, swapped);
     VN_setStateItem(dialog, SMOOTH, cue.dcAntialias);
-    dialog->changeHook = paintColour;
 }
 
 static void apply(__VN_Dialog *dialog, __VN_Grafport *view)
@@ -135,14 +117,20 @@ int VN_dialogDepthcue(__VN_Grafport *view)
 {
     const VN_DepthCue before = view->depthCue;
     const vn_RgbDialogs rgb;
+    std::optional<vn_DialogFollower> follower;
     const int accepted = vn_runDialog(
-        1125, [=](__VN_Dialog *dialog) { fill(dialog, view); },
+        1125,
+        [&](__VN_Dialog *dialog) {
+            fill(dialog, view);
+            follower.emplace(dialog, paintColour);
+            for (const int colour : {RED, GREEN, BLUE})
+                follower->follow(colour);
+        },
         [=](__VN_Dialog *dialog, int item) {
             if (item >= FIRST_RANGE && item < FIRST_RANGE + 3)
                 chooseRange(dialog, view, item - FIRST_RANGE);
             else if (item == LIVE || item == SMOOTH || item == SWAP)
                 vn_flipItem(dialog, item);
-            paintColour(dialog);
             if (!vn_itemIsOn(dialog, LIVE))
                 return;
             apply(dialog, view);

@@ -1,10 +1,11 @@
 #pragma once
 
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 
 // A dialog with OK as its first and Cancel as its second item: fill(dialog) before it is drawn, clicked(dialog, item) for
-// all other items, accept(dialog) when the user is content. Answers 1 then; 0 also without the dialog. `otherOk` is an item
+// all other items, also for a text that was changed and left by whatever way, accept(dialog) when the user is content. Answers 1 then; 0 also without the dialog. `otherOk` is an item
 // that is clicked and then accepts too
 template <class Fill, class Clicked, class Accept>
 int vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Accept &accept, int otherOk = 1)
@@ -20,6 +21,8 @@ int vn_runDialog(int number, const Fill &fill, const Clicked &clicked, const Acc
     while (item != OK && item != CANCEL && item != otherOk) {
         const VN_Event *event = VN_dialogHandleEvent(dialog);
         item = event && event->type != VN_EVENT_DIALOG_NONE ? event->code : 0;
+        if (const int typed = vn_dialogTyped(dialog); typed && typed != item)
+            clicked(dialog, typed);
         if (item > CANCEL)
             clicked(dialog, item);
     }

@@ -6,8 +6,13 @@
 #include <vector>
 
 #include "core/database/playctrl.h"
+#include "core/graphic/colour.h"
 #include "core/graphic/fastplay.h"
+#include "core/matter/material.h"
 #include "core/system/errors.h"
+#include "core/system/hardware.h"
+#include "core/ui/dialog/colour_fields.h"
+#include "core/ui/dialog/follower.h"
 #include "core/ui/status.h"
 #include "core/ui/text_rows.h"
 #include "core/view/settings/dialog.h"
@@ -55,25 +60,24 @@ enum : int {
 };
 
 static constexpr int NB_SWATCHES = 4, MOST_FIXED = 19;
+static constexpr vn_ColourFields fields = {{34, 38, 42}, {RED, GREEN, BLUE}, 0, 0};
 
 namespace
 {
-struct Colour {
-    float rgb[3]; // 0 to 1
-};
 struct FixedFrame {
     int frame;
-    Colour colour;
+    VN_RGBA colour;
 };
 
 struct Editor {
     __VN_Dialog *dialog = nullptr;
-    Colour swatches[NB_SWATCHES];
+    VN_RGBA swatches[NB_SWATCHES];
     std::vector<FixedFrame> fixed;
     std::optional<vn_TextRows> rows;
+    std::optional<vn_DialogFollower> follower;
     int edited = 0; // swatch, or behind them a fixed frame
 
-    Colour *editedColour()
+    VN_RGBA *editedColour()
     {
         if (edited < NB_SWATCHES)
             return &swatches[edited];
@@ -82,28 +86,37 @@ struct Editor {
     }
     void edit(int what);
     void listFixed(int chosen);
+    void markFixed(int chosen)
+    {
+        rows->mark([=](int row) { return row == chosen; });
+    }
     void takeColour();
     void addFrame();
-    void paint() const
-    {
-        for (int i = 0; i < NB_SWATCHES; ++i)
-            vn_paintSwatch(dialog, FIRST_SWATCH + i, swatches[i].rgb);
-    }
+    void paint() const;
 };
 } // namespace
 
 static Editor *open; // what the dialog redraws
 
-static int paintSwatches(__VN_Dialog *)
+void Editor::paint() const
 {
-    if (open)
-        open->paint();
+    for (int i = 0; i < NB_SWATCHES; ++i)
+        vn_swatchDraw(dialog, FIRST_SWATCH + i, swatches[i]);
+}
+
+static int takeColour(__VN_Dialog *)
+{
+    open->takeColour();
     return 1;
 }
 
-static void setFloat(__VN_Dialog *dialog, int item, float value)
+// Behind the frame's number
+static void drawFixedColour(__VN_Textnode *, int row, int x, int base)
 {
-    VN_setTexed(dialog, item, std::to_string(value).c_str());
+    constexpr int columns = 14, width = 40, height = 12;
+    const int left = x + columns * VN_texwidth;
+    gl::c3f(&open->fixed[size_t(row)].colour.red);
+    VN_sboxfi(left, base - 2, left + width, base - 2 + height);
 }
 
 void Editor::edit(int what)
@@ -111,21 +124,20 @@ void Editor::edit(int what)
     edited = what;
     for (int i = 0; i < NB_SWATCHES; ++i)
         VN_setGrafVisible(dialog, FIRST_MARK + i, i == edited);
-    if (const Colour *colour = editedColour()) {
-        const Colour shown = *colour; // the fields are read when they change
-        setFloat(dialog, RED, shown.rgb[0]);
-        setFloat(dialog, GREEN, shown.rgb[1]);
-        setFloat(dialog, BLUE, shown.rgb[2]);
-    }
+    if (const VN_RGBA *colour = editedColour())
+        vn_colourFieldsSet(dialog, fields, VN_COLOUR_RGB, *colour);
     paint();
 }
 
 void Editor::takeColour()
 {
-    if (Colour *colour = editedColour())
-        *colour = {{std::clamp(VN_getTexedFloat(dialog, RED), 0.0f, 1.0f),
-                    std::clamp(VN_getTexedFloat(dialog, GREEN), 0.0f, 1.0f),
-                    std::clamp(VN_getTexedFloat(dialog, BLUE), 0.0f, 1.0f)}};
+    if (VN_RGBA *colour = editedColour()) {
+        vn_colourFieldsTake(dialog, fields, VN_COLOUR_RGB, colour);
+        for (float *value : {&colour->red, &colour->green, &colour->blue})
+            *value = std::clamp(*value, 0.0f, 1.0f);
+        if (edited >= NB_SWATCHES)
+            markFixed(edited - NB_SWATCHES);
+    }
     paint();
 }
 
@@ -134,8 +146,8 @@ void Editor::listFixed(int chosen)
     std::vector<std::string> texts;
     for (const FixedFrame &each : fixed)
         texts.push_back("Frame # " + std::to_string(each.frame));
-    rows->set(std::move(texts));
-    rows->mark([=](int row) { return row == chosen; });
+    rows->set(std::move(texts), drawFixedColour);
+    markFixed(chosen);
     edit(chosen >= 0 ? NB_SWATCHES + chosen : 0);
 }
 
@@ -148,7 +160,7 @@ void Editor::addFrame()
     if (fixed.size() >= MOST_FIXED)
         return VN_statusDisplayMessage("No more static frame can be added to the list.", VN_SEVERITY_WARNING);
     VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
-    fixed.push_back({frame, {{0.1f, 0.9f, 0.1f}}});
+    fixed.push_back({frame, {0.1f, 0.9f, 0.1f, 0}});
     listFixed(int(fixed.size()) - 1);
 }
 
@@ -166,11 +178,10 @@ static void fill(Editor *editor, const VN_Ghost &ghost)
     const float *const colours[] = {ghost.ghBeforeColour, ghost.ghAfterColour, ghost.ghKeysBeforeColour,
                                     ghost.ghKeysAfterColour};
     for (int i = 0; i < NB_SWATCHES; ++i)
-        for (int k = 0; k < 3; ++k)
-            editor->swatches[i].rgb[k] = colours[i][k] / 255;
+        editor->swatches[i] = {colours[i][0] / 255, colours[i][1] / 255, colours[i][2] / 255, 0};
     for (int i = 0; i < std::min(ghost.ghStaticCount, MOST_FIXED); ++i) {
         const auto &[colour, frame] = ghost.ghStatic[i];
-        editor->fixed.push_back({frame, {{colour[0], colour[1], colour[2]}}});
+        editor->fixed.push_back({frame, {colour[0], colour[1], colour[2], 0}});
     }
 
     const std::pair<int, int> counts[] = {{BEFORE, ghost.ghBefore},
@@ -185,7 +196,9 @@ static void fill(Editor *editor, const VN_Ghost &ghost)
     ghostKeyCounts(dialog, ghost.ghAllKeys);
     editor->rows.emplace(dialog, FIXED);
     editor->listFixed(-1);
-    dialog->changeHook = paintSwatches;
+    editor->follower.emplace(dialog, takeColour);
+    for (const int colour : {RED, GREEN, BLUE})
+        editor->follower->follow(colour);
 }
 
 static void accept(const Editor &editor, VN_Ghost *ghost)
@@ -195,7 +208,7 @@ static void accept(const Editor &editor, VN_Ghost *ghost)
                               ghost->ghKeysAfterColour};
     for (int i = 0; i < NB_SWATCHES; ++i)
         for (int k = 0; k < 3; ++k)
-            colours[i][k] = editor.swatches[i].rgb[k] * 255;
+            colours[i][k] = (&editor.swatches[i].red)[k] * 255;
     const auto count = [=](int item) { return std::max(VN_getTexedLong(dialog, item), 0); };
     ghost->ghBefore = count(BEFORE);
     ghost->ghAfter = count(AFTER);
@@ -204,7 +217,7 @@ static void accept(const Editor &editor, VN_Ghost *ghost)
     ghost->ghAllKeys = vn_itemIsOn(dialog, ALL_KEYS);
     ghost->ghStaticCount = int(editor.fixed.size());
     for (size_t i = 0; i < editor.fixed.size(); ++i) {
-        std::copy_n(editor.fixed[i].colour.rgb, 3, ghost->ghStatic[i].colour);
+        std::copy_n(&editor.fixed[i].colour.red, 3, ghost->ghStatic[i].colour);
         ghost->ghStatic[i].frame = editor.fixed[i].frame;
     }
 }
@@ -226,8 +239,6 @@ static void clicked(Editor *editor, int item)
         editor->listFixed(-1);
     } else if (item == ALL_KEYS) {
         ghostKeyCounts(editor->dialog, vn_flipItem(editor->dialog, ALL_KEYS));
-    } else if (item >= RED && item < ALL_KEYS) {
-        editor->takeColour();
     }
 }
 

@@ -24,6 +24,3 @@ class vn_RgbDialogs
   private:
     int32_t active, mode;
 };
-
-// Red, green and blue from 0 to 1, into a drawing area
-void vn_paintSwatch(__VN_Dialog *dialog, int item, const float colour[3]);
