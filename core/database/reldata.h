@@ -81,9 +81,10 @@ struct VN_RelAnimBoolData {
     int32_t materialAnimated;
 
     // Not in files
-    uint64_t madeFrom;    // digest of what the result was last made from
-    int32_t materialsFor; // the mode for which its materials were copied, plus 1; 0 unknown
-    int32_t hasGaps;      // the user knows that it has
+    uint64_t madeFrom;   // digest of what the result was last made from
+    int32_t copiedMode;  // for which its materials were copied, plus 1; 0 unknown
+    int32_t copiedCount; // of these
+    int32_t hasGaps;     // the user knows that it has
 };
 
 enum VN_ExtractCrvType : int32_t { VN_EXTRACT_ISO, VN_EXTRACT_TRIM, VN_EXTRACT_PROJECTED };

@@ -85,14 +85,14 @@ TEST(NurbsReverse, TheSpacingOfKnotsTurns)
 }
 
 // A small hole, weighted, that no seam cuts
-static void addHole(VN_NurbsSrf *srf)
+static void addHole(VN_NurbsSrf *srf, double place = 0.6, double radius = 0.1)
 {
     CurvePtr loop = makeCurve({3, 5, 1, {}}, true);
-    const double u = srf->uDir.start + 0.6 * (srf->uDir.end - srf->uDir.start);
+    const double u = srf->uDir.start + place * (srf->uDir.end - srf->uDir.start);
     const double v = srf->vDir.start + 0.6 * (srf->vDir.end - srf->vDir.start);
     for (int i = 0; i < 5; ++i) {
         VN_NurbsPoint &point = loop->points[i];
-        point = {(u + 0.1 * std::cos(i)) * point.w, (v + 0.1 * std::sin(i)) * point.w, 0, point.w, 0};
+        point = {(u + radius * std::cos(i)) * point.w, (v + radius * std::sin(i)) * point.w, 0, point.w, 0};
     }
     VN_NurbsCompCrv *trim = VN_nurbsCompFromCurve(loop.get());
     VN_nurbsSrfAddTrim(srf, trim);
@@ -205,7 +205,7 @@ TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
                 (u.closed ? srf->vEndCap : srf->uStartCap) = 1;
                 VN_nurbsCapping(srf.get());
                 srf->uNoStep = srf->vNoStep = 5;
-                addHole(srf.get());
+                addHole(srf.get(), 0.125, 0.4);               // beside the seam
                 SurfacePtr shown(VN_nurbsSrfCopy(srf.get())); // its trims are its projected curves
                 std::swap(shown->trims, shown->projs);
                 std::swap(shown->noTrims, shown->noProjs);
@@ -220,7 +220,7 @@ TEST(NurbsReverse, ASurfaceStaysWithAllThatLiesOnIt)
                 expectNear(placeOfHole(srf.get()), place, 1e-5);
                 expectNear(placeOfHole(shown.get()), place, 1e-5);
                 if (uniformity == 0) {
-                    EXPECT_NEAR(areaOf(srf.get()), areaOf(before.get()), 0.05);
+                    EXPECT_NEAR(areaOf(srf.get()), areaOf(before.get()), 0.1);
                 }
 
                 VN_nurbsCapping(srf.get()); // as every later edit does

@@ -41,27 +41,33 @@ static std::vector<__VN_Material *> materialsOf(const __VN_Model *first, const _
     return materials;
 }
 
-static void copyMaterials(__VN_Model *result, const std::vector<__VN_Material *> &sources)
+static void copyMaterials(__VN_Model *result, const std::vector<__VN_Material *> &sources,
+                          VN_RelAnimBoolData *data)
 {
     for (__VN_Material *material : sources)
         if (__VN_Material *copy = vn_materialCopyInScene(material))
             VN_materialAssociate(result, copy, 1, 0, VN_T2D_UV);
+    data->copiedMode = data->materialMode + 1;
+    data->copiedCount = int(sources.size());
 }
 
-// The result's copies keep their names, textures and shaders, unless other materials are wanted, or as many as never before.
+// The result's copies keep their names, textures and shaders, until others are wanted. Where the user took some away or added
+// some, they stay as they are.
 static void followMaterials(__VN_Model *result, const std::vector<__VN_Material *> &sources,
                             VN_RelAnimBoolData *data)
 {
-    const bool areOthers = data->materialsFor && data->materialsFor != data->materialMode + 1;
-    if (areOthers || size_t(result->nbMtrl) != sources.size()) {
+    const int count = int(sources.size());
+    const bool areOthers = data->copiedMode
+                               ? data->copiedMode != data->materialMode + 1 || data->copiedCount != count
+                               : result->nbMtrl < count;
+    if (areOthers && count > 0) {
         while (result->nbMtrl > 0 &&
                VN_materialDisassociate(result, result->mtrl[result->nbMtrl - 1], 1, 0)) {
         }
-        copyMaterials(result, sources);
+        copyMaterials(result, sources, data);
     }
-    data->materialsFor = data->materialMode + 1;
-    if (size_t(result->nbMtrl) != sources.size())
-        return; // no memory
+    if (result->nbMtrl != count)
+        return;
     for (int i = 0; i < result->nbMtrl; ++i)
         vn_materialTakeLook(sources[size_t(i)], result->mtrl[i]);
 }
@@ -77,8 +83,7 @@ __VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAni
     }
 
     VN_graflistAddData(list, result, VN_GRAF_MODEL, 1);
-    copyMaterials(result, materialsOf(first, second, data->materialMode));
-    data->materialsFor = data->materialMode + 1;
+    copyMaterials(result, materialsOf(first, second, data->materialMode), data);
     VN_edModelSetBoolean(result, first, second, data);
     return result;
 }
