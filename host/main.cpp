@@ -39,7 +39,7 @@ std::unique_ptr<DK_Tool> loadTool(DevKit &kit)
     std::unique_ptr<DK_Tool> tool(create(kit));
     const std::string resources = findResources();
     tool->set("_rsrcPath", resources.c_str());
-    setenv("VN_DBDIR", resources.c_str(), 0);
+    setenv("VN_DBDIR", findDatabaseList(resources).c_str(), 0);
     tool->init();
 
     return tool;

@@ -23,7 +23,7 @@ static void check(int status, const std::string &sentence)
 static int openDatabase(const std::string &database, bool make)
 {
     const std::string resources = findResources();
-    setenv("VN_DBDIR", resources.c_str(), 0);
+    setenv("VN_DBDIR", findDatabaseList(resources).c_str(), 0);
     check(QLN_Init(resources.c_str(), 0), "The system can't be started.");
 
     fs::path folder = fs::absolute(VN_diskPath(database)).lexically_normal();

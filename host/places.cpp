@@ -38,6 +38,13 @@ std::string findResources()
     throw Failure("The resource folder rsrc isn't above " + programFolder().string() + ".");
 }
 
+std::string findDatabaseList(const std::string &resources)
+{
+    const char *home = getenv("HOME");
+    std::error_code unreadable;
+    return home && fs::exists(fs::path(home) / "DatabaseDir.rsrc", unreadable) ? home : resources;
+}
+
 // shot.2-0.dsc is version 2 of the scene shot.
 std::string sceneName(const std::string &file)
 {

@@ -7,6 +7,9 @@
 std::string findTool();      // lumacast.so beside this program
 std::string findResources(); // the folder with the system's resource files: that of PELLOR3DIR, or our own
 
+// The folder with the list of databases: the home directory once the editor was started, else the resources
+std::string findDatabaseList(const std::string &resources);
+
 // The file of a scene in its database; of several versions the latest. `name` may leave out version and suffix.
 std::string findScene(const std::string &database, const std::string &name);
 std::string sceneName(const std::string &file); // without version and suffix

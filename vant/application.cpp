@@ -26,6 +26,8 @@
 #include "core/ui/status.h"
 #include "core/view/layout.h"
 #include "core/view/view.h"
+#include "host/job.h"
+#include "host/places.h"
 #include "platform/gl/gl.h"
 #include "sceneapi/scene.h"
 
@@ -54,17 +56,14 @@ const char *readOptions(int count, const char *const *arguments, Options *option
 
 // ---- The core: as for programs without a screen, and then with one ----
 
-// Where the user's list of databases is: with him, once there is one, else with the resources. Who can't write there gets
-// a copy.
-static fs::path databaseList(const fs::path &resources)
+// Each user has a list of databases, which begins as a copy of the installed one.
+static std::string databaseList(const fs::path &resources)
 {
     const char *const name = "DatabaseDir.rsrc", *const home = getenv("HOME");
-    if (!home)
-        return resources;
     std::error_code error;
-    if (access(resources.c_str(), W_OK) != 0)
+    if (home)
         fs::copy_file(resources / name, fs::path(home) / name, fs::copy_options::skip_existing, error);
-    return fs::exists(fs::path(home) / name, error) ? home : resources;
+    return findDatabaseList(resources);
 }
 
 bool startCore(const Options &options)
@@ -157,6 +156,9 @@ static VN_DbInfo *findDatabase(const std::string &name)
     const fs::path path = fs::canonical(name, error);
     if (error || !fs::is_directory(path / "SCENES"))
         return nullptr;
+    for (int i = 0; i < VN_dbdir.count; ++i)
+        if (fs::equivalent(VN_dbdir.dbs[i]->path, path, error))
+            return VN_dbdir.dbs[i];
     VN_DbInfo *db = VN_dbDirAddDatabase(&VN_dbdir, strdup(path.filename().c_str()), strdup(path.c_str()));
     if (db)
         VN_dbDatabaseListChapters(VN_elemDicts[VN_procData->dictIndex], db, 0);
@@ -182,6 +184,32 @@ static std::string withVersion(VN_DbInfo *db, std::string name)
     return name;
 }
 
+bool findLatestScene(Options *options)
+{
+    VN_DbInfo *db = findDatabase(options->database);
+    char *latest = db ? VN_dbGetLatestScene(db) : nullptr;
+    options->scene = latest ? latest : "";
+    free(latest);
+    return !options->scene.empty();
+}
+
+std::string whatIsMissing(const Options &options)
+{
+    VN_DbInfo *db = findDatabase(options.database);
+    if (!db && !options.database.empty())
+        return "There is no scene database in " + options.database + ".";
+    if (options.scene.empty())
+        return "";
+    if (!db)
+        return "No scene database is listed, and none was named.";
+    try {
+        findScene(db->path, withVersion(db, options.scene));
+        return "";
+    } catch (const Failure &reason) {
+        return reason.what();
+    }
+}
+
 bool loadScene(const Options &options)
 {
     VN_DbInfo *db = findDatabase(options.database);
@@ -189,10 +217,8 @@ bool loadScene(const Options &options)
         VN_pDbiin = VN_pDbiout = db;
     if (options.scene.empty())
         return true;
-    if (!db) {
-        VN_displayStatusError(("There is no database " + options.database).c_str());
+    if (!db)
         return false;
-    }
 
     VN_cursorChange(VN_CURSOR_BUSY);
     const std::string scene = withVersion(db, options.scene);

@@ -16,8 +16,10 @@ struct Options {
 const char *readOptions(int count, const char *const *arguments, Options *options);
 
 bool startCore(const Options &options);
-bool openScreen(const std::string &resources); // false: something is missing there, and was told
-bool loadScene(const Options &options);        // the same; the screen stays empty then
+std::string whatIsMissing(const Options &options); // of database and scene, in a sentence; empty: nothing
+bool findLatestScene(Options *options);            // of its database; false: it holds none
+bool openScreen(const std::string &resources);     // false: something is missing there, and was told
+bool loadScene(const Options &options);            // the same; the screen stays empty then
 
 // Until the user quits. False: the display is gone
 bool runModules();

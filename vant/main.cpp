@@ -1,11 +1,13 @@
 #include <stdio.h>
 #include <stdlib.h>
 
+#include "core/database/dbdir.h"
 #include "core/system/emergency.h"
 #include "core/system/process.h"
 #include "core/ui/canvas.h"
 #include "core/ui/dialog.h"
 #include "core/view/view.h"
+#include "platform/gl/gl.h"
 #include "vant/application.h"
 
 static constexpr char help[] =
@@ -14,15 +16,27 @@ static constexpr char help[] =
     "Edits a scene. RESOURCES is the directory with the screens, dialogs and menus. Needs a "
     "display.\n";
 
-static void tellOfLastCrash()
+// The scene that was saved when the last session ended early, if the user wants it
+static bool loadRescued()
 {
     char *copy = VN_lastCrashLog(0);
     if (!copy)
-        return;
-    VN_redrawEverything(0);
-    VN_systemNotice("The last session ended early.", "Its scene was saved in the database", copy);
-    free(copy);
+        return false;
     VN_lastCrashLog(1);
+    const std::string place = copy;
+    free(copy);
+    Options rescued = {"", place, ""};
+    if (!findLatestScene(&rescued))
+        return false;
+
+    VN_redrawEverything(0);
+    if (VN_dialogRequest2("The last session ended early. Its scene was saved in", place.c_str(), "Load it?",
+                          "Yes", "No") != 0)
+        return false;
+    VN_DbInfo *const target = VN_pDbiout;
+    const bool isLoaded = loadScene(rescued);
+    VN_pDbiin = VN_pDbiout = target; // the rescued one lies among temporary files
+    return isLoaded;
 }
 
 int main(int count, char **arguments)
@@ -38,13 +52,24 @@ int main(int count, char **arguments)
         fprintf(stderr, "vant: There is no display: DISPLAY isn't set.\n");
         return 1;
     }
-    if (!startCore(options) || !openScreen(options.resources))
+    if (!startCore(options))
         return 1;
+    if (const std::string fault = whatIsMissing(options); !fault.empty()) {
+        fprintf(stderr, "vant: %s\n", fault.c_str());
+        return 1;
+    }
+    if (!openScreen(options.resources))
+        return 1;
+    gl::gflush();
+    if (!gl::inputPossible()) {
+        fprintf(stderr, "vant: The display %s can't be opened.\n", display);
+        return 1;
+    }
 
     VN_setupEmergencySave(1);
     VN_signalInit(0);
-    loadScene(options);
-    tellOfLastCrash();
+    if (!loadRescued())
+        loadScene(options);
     const bool quit = runModules();
     if (quit)
         VN_serverClean();

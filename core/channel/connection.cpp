@@ -245,7 +245,7 @@ void VN_chnActivateSelection(int on)
     if (found)
         VN_displayStatus(on ? "Selected channel objects activated" : "Selected channel objects deactivated");
     else
-        vn_printMessage(VN_SEVERITY_WARNING, "No channel objects selected");
+        vn_printMessage(VN_SEVERITY_WARNING, "A channel object must be selected.");
 }
 
 // ---- Scaling

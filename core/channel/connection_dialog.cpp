@@ -307,7 +307,7 @@ class ConnectionDialog
             return remove();
         case MOVE:
             isMoving = !isMoving;
-            return VN_displayStatus(isMoving ? "Select a Destination" : "");
+            return VN_statusDisplayMessage(isMoving ? "Select a Destination" : "", VN_SEVERITY_MODE);
         default:
             if (item >= FIRST_MODE && item < FIRST_MODE + 3) {
                 mode = Mode(item - FIRST_MODE);
@@ -522,6 +522,6 @@ void VN_dialogChnItemSetup()
             selected.push_back(node);
     if (selected.size() != 1)
         vn_printMessage(VN_SEVERITY_WARNING,
-                        selected.empty() ? "No object selected" : "More than one object selected");
+                        selected.empty() ? "An object must be selected." : "More than one object selected");
     vn_chnEditConnections(selected.size() == 1 ? selected[0] : nullptr);
 }

@@ -43,6 +43,7 @@
 #include "core/ui/event.h"
 #include "core/ui/keymode.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
@@ -147,7 +148,7 @@ class ChannelRun
             return false;
         if (!connections.start())
             return false;
-        VN_displayStatus("Please wait - starting drivers...");
+        vn_statusWork("Starting drivers, please wait...");
         if (!startDrivers())
             return false;
         if (kind == VN_CHN_RUN_LIVE && !VN_standaloneRenderer)

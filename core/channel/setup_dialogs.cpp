@@ -19,13 +19,15 @@
 #include "core/system/errors.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
+#include "core/ui/question.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 void VN_dialogChnReset(int ask)
 {
     if (!vn_vantChn ||
-        (ask && VN_dialogRequest2("Do you really want to reset all?", "", "", "OK", "Cancel") != 0))
+        (ask && vn_dialogAskLoss("Do you really want to reset all?", "", "", "OK", "Cancel") != 0))
         return;
     vn_chnReset(*vn_vantChn);
 }
@@ -280,7 +282,7 @@ void VN_dialogChnLoadTakeData()
     VN_dialogClose(dialog);
     if (item != TakeDialog::ACCEPT)
         return;
-    VN_displayStatus("Loading take...");
+    vn_statusWork("Loading take, please wait...");
     if (vn_chnPlayTake(*vn_vantChn, vn_vantChn->takePath, vn_vantChn->takeFrom, vn_vantChn->takeTo))
         VN_displayStatus("Done loading take.");
     VN_refreshAll(1);

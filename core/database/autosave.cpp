@@ -5,13 +5,18 @@
 #include <string>
 #include <time.h>
 
+#include "core/database/autosave.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/system/errors.h"
 #include "core/system/log.h"
+#include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
+#include "platform/gl/gl.h"
+#include "platform/gl/wake.h"
 
 int32_t VN_backupActive = 0;
 int32_t VN_autosaveperiode = 0;
@@ -42,10 +47,45 @@ static bool saveInPlaceOfFormer(VN_DbInfo *backup)
     return false;
 }
 
+// Until the next minute
+static void putOff(const char *why)
+{
+    VN_autosavetime = time(nullptr) + 60 - VN_autosaveperiode;
+    warn(why);
+}
+
+// File dialogs keep their choice in these two.
+class KeptPaths
+{
+  public:
+    KeptPaths() : name(VN_dBWorkFname), nameExt(VN_dBWorkFnameExt) {}
+    ~KeptPaths()
+    {
+        snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", name.c_str());
+        snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", nameExt.c_str());
+    }
+    KeptPaths(const KeptPaths &) = delete;
+
+  private:
+    const std::string name, nameExt;
+};
+
+void vn_autosaveWhileIdle()
+{
+    if (!VN_backupActive || vn_saveIsUnderWay() || gl::qtest())
+        return;
+    for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
+        if (vn_isPressed(button))
+            return;
+    vn_autosaveWhenDue();
+    gl::wakeAfter(double(VN_autosavetime + VN_autosaveperiode - time(nullptr)) + 0.1);
+}
+
 void vn_autosaveWhenDue()
 {
     if (!VN_backupActive || time(nullptr) < VN_autosavetime + VN_autosaveperiode)
         return;
+    const KeptPaths paths;
 
     VN_cursorChange(VN_CURSOR_BUSY);
     VN_DbInfo *backup = VN_dbDirGetBackupDatabase(&VN_dbdir);
@@ -53,7 +93,7 @@ void vn_autosaveWhenDue()
         warn("AutoSave Deactivated - no BACKUP database");
         VN_backupActive = 0;
     } else if (!VN_dbSetDbWriteLock(backup, VN_DBLOCK_TAKE))
-        warn("AutoSave not done: BACKUP database is locked");
+        putOff("AutoSave not done: BACKUP database is locked");
     else {
         const bool saved = saveInPlaceOfFormer(backup);
         VN_dbSetDbWriteLock(backup, VN_DBLOCK_GIVE_BACK);

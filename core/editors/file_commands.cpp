@@ -20,6 +20,7 @@
 #include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 void VN_menuSetUp(VN_Event *event)
@@ -56,7 +57,7 @@ int VN_modelRead()
                                                            0, 0, "Read Models");
     for (int i = 0; files && i < files->count; ++i) {
         const char *name = files->entries[i].text;
-        vn_printMessage(VN_SEVERITY_STATUS, "Read model file: %s.  Please wait...", name);
+        vn_statusWork((std::string("Reading ") + name + ", please wait...").c_str());
         const int formerSwitch = VN_addInDictionary;
         VN_addInDictionary = 0;
         if (__VN_Model *model = VN_omodelBinaryRead(name, nullptr, 0)) {

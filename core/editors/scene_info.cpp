@@ -8,6 +8,7 @@
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/unsaved.h"
 
 int VN_sceneTriangleSize()
 {
@@ -39,16 +40,5 @@ void vn_forgetAnimatedChanges(__VN_Model *model)
 
 int VN_sceneDirty()
 {
-    constexpr uint32_t work = VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION |
-                              VN_CHANGED_GEOMETRY | VN_CHANGED_HIERARCHY | VN_CHANGED_MATERIALS;
-    const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
-        __VN_Model *model = vn_grafnodeModel(node);
-        if (!model)
-            continue;
-        vn_forgetAnimatedChanges(model);
-        if (model->changed & work && VN_edGetElemFromModel(model, nullptr))
-            return 1;
-    }
-    return 0;
+    return vn_hasUnsavedWork();
 }

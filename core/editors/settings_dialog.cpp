@@ -16,6 +16,7 @@
 #include "core/ui/canvas.h"
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/record_dialog.h"
+#include "core/ui/question.h"
 #include "core/ui/status.h"
 #include "core/ui/typed_text.h"
 #include "core/view/settings/dialog.h"
@@ -172,7 +173,7 @@ void VN_dialogAutoSave()
         return;
     showAutosave(dialog);
     VN_dialogDraw(dialog);
-    for (int item = 0; item != OK || !applyAutosave(dialog);) {
+    for (int item = 0; item != OK || !(vn_dialogEscaped || applyAutosave(dialog));) {
         item = VN_dialogGetEvent(dialog);
         if (std::count(std::begin(periods), std::end(periods), item))
             vn_chooseRadio(dialog, periods, item);

@@ -94,7 +94,7 @@ void vn_PaletteEditor::swap(bool follows)
         VN_displayStatus("");
     } else if (vn_paletteHold(work->palette)) {
         mode = SWAPPING;
-        VN_displayStatus("Select other entries and click Swap, or Esc to cancel.");
+        VN_statusDisplayMessage("Select other entries and click Swap, or Esc to cancel.", VN_SEVERITY_MODE);
     }
 }
 
@@ -111,7 +111,7 @@ void vn_PaletteEditor::gradate()
         formerForeground = work->palette.foreground;
         formerBackground = work->palette.background;
         VN_statusDisplayMouse("Pick start colour", "Pick end colour", "");
-        VN_displayStatus("Click Grad to gradate entries or Esc to cancel.");
+        VN_statusDisplayMessage("Click Grad to gradate entries or Esc to cancel.", VN_SEVERITY_MODE);
     }
 }
 

@@ -13,7 +13,6 @@
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/system/errors.h"
-#include "core/system/process.h"
 #include "core/ui/status.h"
 
 static bool mayCut(const VN_NurbsDir &dir, double t)
@@ -76,7 +75,6 @@ static int insertKnots(__VN_Model *model, const std::function<int(void *definiti
     if (!inserted) {
         VN_indexModifFree(&VN_gblIndex);
         VN_displayStatusError(refusal);
-        VN_pause(1);
         VN_mdlStatusMessages();
         return 0;
     }

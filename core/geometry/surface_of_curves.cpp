@@ -108,7 +108,6 @@ void vn_surfaceIsNew(__VN_Model *surface)
 void vn_surfaceMessage(const char *text, int severity)
 {
     VN_statusDisplayMessage(text, severity);
-    VN_pause(1);
     if (!VN_standaloneRenderer) // nobody waits for the prompts
         VN_mdlStatusMessages();
 }

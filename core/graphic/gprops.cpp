@@ -3,8 +3,10 @@
 #include <cstdlib>
 
 #include "core/graphic/colour.h"
+#include "core/graphic/draw_patience.h"
 #include "core/graphic/draw_state.h"
 #include "core/ui/keymode.h"
+#include "platform/irix/clock.h"
 
 static constexpr int INTERRUPT_KEYS = 31;
 
@@ -157,9 +159,17 @@ void VN_setPatchLod(int lod, VN_GpropsGbl *shared)
         shared->patch_lod = lod;
 }
 
+static double drawnSince = 0;
+
+void vn_drawBegins()
+{
+    drawnSince = irix::now();
+}
+
 int VN_stopFunction()
 {
-    return VN_isSupraModeValid(VN_TSupraMode(INTERRUPT_KEYS));
+    constexpr double patience = 0.5;
+    return irix::now() - drawnSince > patience && VN_isSupraModeValid(VN_TSupraMode(INTERRUPT_KEYS));
 }
 
 // The colour of a point by its class

@@ -235,8 +235,11 @@ static bool materialsAreSeen()
     return false;
 }
 
+// With all others. What nobody sees isn't meant.
 static bool canBeSelected(const __VN_GrafNode *node, bool withMaterials)
 {
+    if (node->display == VN_SHOW_HIDDEN)
+        return false;
     switch (node->type) {
     case VN_GRAF_MATERIAL:
     case VN_GRAF_TEXTURE2D:
@@ -249,6 +252,15 @@ static bool canBeSelected(const __VN_GrafNode *node, bool withMaterials)
     }
 }
 
+static bool hidesSome(const __VN_GrafNode *root)
+{
+    int left = root->nbSub;
+    for (const __VN_GrafNode *node = root; node && left >= 0; node = node->next, --left)
+        if (node->display == VN_SHOW_HIDDEN)
+            return true;
+    return false;
+}
+
 void VN_allSelect(VN_Event *)
 {
     VN_GrafList *list = vn_currentGrafList();
@@ -258,9 +270,16 @@ void VN_allSelect(VN_Event *)
     const vn_SelectionChange change;
     VN_graflistSetMultiSelection(list, 1);
     const bool withMaterials = materialsAreSeen();
-    for (__VN_GrafNode *node = list->first; node; node = node->next)
+    int left = -1; // of the tree that `mode` is for
+    VN_SelectMode mode = VN_SELECT_TREE;
+    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+        if (left-- < 0) {
+            left = node->nbSub - 1;
+            mode = hidesSome(node) ? VN_SELECT_NODE : VN_SELECT_TREE;
+        }
         if (node->selected == VN_SELECTED_NOT && canBeSelected(node, withMaterials))
-            VN_selectGrafnode(list, node, VN_SELECT_TREE);
+            VN_selectGrafnode(list, node, mode);
+    }
 }
 
 void VN_clearSelection(VN_Event *)

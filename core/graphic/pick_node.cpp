@@ -1,7 +1,10 @@
 // The node under the pointer, and those in a rectangle that the user drags: the nodes are drawn once more, into these few
 // pixels, and whatever falls in there reports its name.
 
+#include <stdlib.h>
+
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "core/deform/metaball.h"
@@ -18,6 +21,7 @@
 #include "core/model/model.h"
 #include "core/system/parallel.h"
 #include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -164,16 +168,73 @@ static bool hasLooseVertexAt(__VN_Grafport *view, __VN_GrafNode *node, int x, in
     return VN_grafnodeInitProjection(view, node, 0, 0, 1) && VN_hitProjDst(view, x, y, &distance) >= 0;
 }
 
+// Some pixels of the view round a place; empty (xmin > xmax) outside
+static VN_Irect around(const __VN_Grafport *view, int x, int y, int reach)
+{
+    const VN_Irect &area = view->viewport;
+    return {std::max(area.xmin, x - reach), std::min(area.xmax, x + reach), std::max(area.ymin, y - reach),
+            std::min(area.ymax, y + reach)};
+}
+
+static std::vector<__VN_GrafNode *>
+nodesWithin(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &nodes, const VN_Irect &area)
+{
+    const PartOfView part(view, area);
+    std::vector<__VN_GrafNode *> found;
+    for (const int place : drawNames(view, nodes, nodes.size()))
+        found.push_back(nodes[size_t(place)]);
+    return found;
+}
+
+// Of nodes that lie equally near, each press on the same spot takes the next one. A command may ask several times for one
+// press, and gets the same answer. In a schematic view a second click opens what the first one chose.
+static __VN_GrafNode *takeInTurn(const __VN_Grafport *view, const std::vector<__VN_GrafNode *> &equals, int x,
+                                 int y)
+{
+    static struct {
+        const __VN_Grafport *view;
+        int x, y;
+        int32_t press;
+        const __VN_GrafNode *node;
+    } last = {};
+    constexpr int sameSpot = 2;
+    const bool isSame = last.view == view && std::abs(last.x - x) <= sameSpot &&
+                        std::abs(last.y - y) <= sameSpot && view->camera->viewType != VN_VIEW_SCHEMATIC;
+    auto taken = isSame ? std::find(equals.begin(), equals.end(), last.node) : equals.end();
+    if (taken != equals.end() && last.press != VN_timeClk)
+        ++taken;
+    __VN_GrafNode *node = taken == equals.end() ? equals.front() : *taken;
+    last = {view, x, y, VN_timeClk, node};
+    return node;
+}
+
+// Those that come near are drawn again and again into fewer pixels, until the nearest are left.
 static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int y)
 {
-    const std::vector<__VN_GrafNode *> nodes = candidates(vn_viewGrafList(view), onlySelected);
-    const std::vector<int> hits = drawNames(view, nodes, 1);
-    const int hit = hits.empty() ? -1 : hits.front();
-    for (int i = 0; i <= hit && i < int(nodes.size()); ++i)
-        if (i == hit || hasLooseVertexAt(view, nodes[i], x, y))
-            return nodes[i];
+    const VN_Irect area = around(view, x, y, REACH);
+    if (area.xmin > area.xmax || area.ymin > area.ymax)
+        return nullptr; // the pointer is outside
 
-    return nullptr;
+    const std::vector<__VN_GrafNode *> nodes = candidates(vn_viewGrafList(view), onlySelected);
+    std::vector<__VN_GrafNode *> found = nodesWithin(view, nodes, area);
+    for (int reach = 0; found.size() > 1 && reach < REACH; ++reach) {
+        const VN_Irect nearer = around(view, x, y, reach);
+        const bool isInView = nearer.xmin <= nearer.xmax && nearer.ymin <= nearer.ymax;
+        std::vector<__VN_GrafNode *> nearest =
+            isInView ? nodesWithin(view, found, nearer) : std::vector<__VN_GrafNode *>();
+        if (!nearest.empty()) {
+            found = std::move(nearest);
+            break;
+        }
+    }
+    if (!found.empty())
+        return takeInTurn(view, found, x, y);
+
+    const PartOfView part(view, area);
+    const auto loose = std::find_if(nodes.begin(), nodes.end(), [&](__VN_GrafNode *node) {
+        return node->display != VN_SHOW_HIDDEN && hasLooseVertexAt(view, node, x, y);
+    });
+    return loose == nodes.end() ? nullptr : *loose;
 }
 
 static bool isMetaSystem(const __VN_GrafNode *node)
@@ -187,18 +248,13 @@ __VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected)
     if (!view || !view->camera || view->camera->viewType == VN_VIEW_DOPESHEET)
         return nullptr;
 
-    const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
-    const VN_Irect &area = view->viewport;
-    const VN_Irect near = {std::max(area.xmin, x - REACH), std::min(area.xmax, x + REACH),
-                           std::max(area.ymin, y - REACH), std::min(area.ymax, y + REACH)};
-    if (near.xmin > near.xmax || near.ymin > near.ymax)
-        return nullptr; // the pointer is outside
-
-    const PartOfView part(view, near);
+    int x, y;
+    vn_getPressPlace(view, &x, &y);
     __VN_GrafNode *node = nodeAt(view, onlySelected != 0, x, y);
-    if (node && view->camera->viewType != VN_VIEW_SCHEMATIC && isMetaSystem(node))
-        node = VN_metaSelectSphere(view, node);
-    return node;
+    if (!node || view->camera->viewType == VN_VIEW_SCHEMATIC || !isMetaSystem(node))
+        return node;
+    const PartOfView part(view, around(view, x, y, REACH));
+    return VN_metaSelectSphere(view, node);
 }
 
 __VN_GrafNode *VN_gLSelect(__VN_Grafport *view)
@@ -208,19 +264,30 @@ __VN_GrafNode *VN_gLSelect(__VN_Grafport *view)
 
 // ---- The nodes in a rectangle
 
-static VN_Irect draggedRectangle(__VN_Grafport *view)
+// A hand isn't quite still while it clicks.
+static bool isClick(const VN_Irect &area)
+{
+    constexpr int still = 2;
+    return std::abs(area.xmax - area.xmin) <= still && std::abs(area.ymax - area.ymin) <= still;
+}
+
+// Those in the rectangle that the user drags, or the one that was clicked
+static std::vector<__VN_GrafNode *> nodesShown(__VN_Grafport *view, bool several)
 {
     VN_Irect area = {0, 0, 0, 0};
     VN_screenRectangleGet(view, &area.xmin, &area.xmax, &area.ymin, &area.ymax);
-    if (area.xmin == area.xmax) { // a click
-        area.xmin -= REACH;
-        area.xmax += REACH;
+    if (isClick(area)) {
+        __VN_GrafNode *node = nodeAt(view, false, area.xmin, area.ymin);
+        return node ? std::vector{node} : std::vector<__VN_GrafNode *>();
     }
-    if (area.ymin == area.ymax) {
-        area.ymin -= REACH;
-        area.ymax += REACH;
-    }
-    return area;
+    if (area.xmin == area.xmax)
+        ++area.xmax;
+    if (area.ymin == area.ymax)
+        ++area.ymax;
+    std::vector<__VN_GrafNode *> found = nodesWithin(view, candidates(vn_viewGrafList(view), false), area);
+    if (!several && found.size() > 1)
+        found.resize(1);
+    return found;
 }
 
 static void toggleEach(__VN_Grafport *view, VN_GrafList *list, const std::vector<__VN_GrafNode *> &nodes,
@@ -245,16 +312,10 @@ void vn_graflistAreaSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOpe
     if (view->camera->viewType == VN_VIEW_DOPESHEET)
         return;
 
-    const VN_Irect area = draggedRectangle(view);
     VN_GrafList *list = vn_viewGrafList(view);
-    const std::vector<__VN_GrafNode *> nodes = candidates(list, false);
-    if (nodes.empty())
+    const std::vector<__VN_GrafNode *> found = nodesShown(view, list && list->multiSelect);
+    if (found.empty())
         return;
-
-    const PartOfView part(view, area);
-    std::vector<__VN_GrafNode *> found;
-    for (const int place : drawNames(view, nodes, list->multiSelect ? nodes.size() : 1))
-        found.push_back(nodes[size_t(place)]);
 
     const vn_SelectionChange change;
     if (oper == VN_SELECT_TOGGLE)

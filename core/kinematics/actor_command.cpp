@@ -5,6 +5,7 @@
 #include "core/model/current_scene.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 
 void vn_actorTell(const char *text, int severity)
 {
@@ -24,8 +25,8 @@ __VN_GrafNode *vn_actorSelected()
         return nullptr;
 
     __VN_GrafNode *node = nullptr;
-    const char *why = VN_graflistCountSelected(list, &node) != 1 || !node ? "One model must be selected"
-                      : !vn_grafnodeModel(node)                           ? "A model must be selected"
+    const char *why = VN_graflistCountSelected(list, &node) != 1 || !node ? "One model must be selected."
+                      : !vn_grafnodeModel(node)                           ? "A model must be selected."
                                                                           : nullptr;
     if (why)
         vn_actorRefuse(why);
@@ -35,8 +36,11 @@ __VN_GrafNode *vn_actorSelected()
 __VN_GrafNode *vn_actorPicked(const VN_Event *event, const char *otherwise)
 {
     __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
-    if (!node || vn_grafnodeModel(node))
+    if (node && vn_grafnodeModel(node))
         return node;
-    vn_actorRefuse(otherwise);
+    if (node)
+        vn_actorRefuse(otherwise);
+    else
+        vn_statusNothingPicked("object");
     return nullptr;
 }

@@ -65,7 +65,7 @@ void vn_mtrCopyMaterialPick(VN_Event *event)
     const std::vector<__VN_Model *> models = vn_selectedForLooks();
     __VN_Model *source = vn_grafnodeModel(picked);
     if (!source || !vn_modelCurrentMaterial(source)) {
-        warn(source ? " This model has no material." : " No model has been selected.");
+        warn(source ? " This model has no material." : "A model must be selected.");
         return;
     }
 
@@ -96,7 +96,7 @@ static void fromPicked(const Give &give)
         return;
     }
 
-    VN_displayStatus(" Select the source object.");
+    VN_statusDisplayMessage("Select the source object.", VN_SEVERITY_MODE);
     VN_Event *event = VN_getEvent();
     while (event && event->type == VN_EVENT_NONE)
         event = VN_getEvent();

@@ -9,14 +9,17 @@
 #include "core/model/current_scene.h"
 #include "core/model/module.h"
 #include "core/model/transform.h"
+#include "core/model/unsaved.h"
 #include "core/system/process.h"
 #include "core/ui/dialog.h"
+#include "core/ui/question.h"
 #include "core/view/view.h"
 
 static bool userAgrees()
 {
     const char *warning = VN_sceneDirty() ? "WARNING : The scene has been modified..." : " ";
-    return VN_systemWarning("You will lose all your work...", warning, "Delete anyway ?");
+    return vn_dialogAskLoss("You will lose all your work...", warning, "Delete anyway ?", "Ok", "Cancel") ==
+           0;
 }
 
 void VN_deleteAll()
@@ -30,6 +33,7 @@ void VN_deleteAll()
     VN_sceneFileReset();
     VN_matterFadeInit();
     VN_sceneDeleteAllNotInHistory();
+    vn_noteAllSaved();
     if (VN_scngl && VN_scngl->first)
         VN_fcvScnglClear();
 

@@ -23,6 +23,7 @@
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
+#include "core/ui/question.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -126,7 +127,7 @@ static Answer ask(__VN_GrafNode *node)
     VN_myclearSelect();
     show(node);
     gl::swapbuffers();
-    const int answer = VN_dialogRequest34(question, "", "", "Yes", "Delete All", "No", "Cancel");
+    const int answer = vn_dialogAskLoss(question, "", "", "Yes", "Delete All", "No", "Cancel");
     return answer < 0 ? Answer::YES : Answer(answer);
 }
 

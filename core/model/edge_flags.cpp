@@ -77,7 +77,7 @@ static __VN_Model *refuse(const char *reason)
 static __VN_Model *meshOf(const __VN_GrafNode *node)
 {
     if (!node || !node->selected)
-        return refuse("No object is selected!");
+        return refuse("An object must be selected.");
     __VN_Model *model = vn_grafnodeModel(node);
     return model && model->type == VN_MODELTYPE_MESH && model->definition
                ? model
@@ -95,7 +95,7 @@ void VN_mtrEdge(VN_Event *event, int flag)
     int edge = 0;
     if (!VN_graflistHitSelection(view, &edge) || edge < 1 ||
         edge > static_cast<const VN_Mesh *>(model->definition)->nbEdges)
-        return VN_statusDisplayMessage("No edge has been selected!", VN_SEVERITY_WARNING);
+        return VN_statusDisplayMessage("An edge must be selected.", VN_SEVERITY_WARNING);
 
     markEdges(model, {edge}, flag, event->code);
     char text[64];

@@ -21,6 +21,7 @@
 #include "core/system/matrix.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 // ---- Transformations
@@ -138,7 +139,7 @@ void vn_freezeSelection(int kind)
     if (kind == VN_FREEZE_ROTATION && !userAgrees(models))
         return;
 
-    VN_statusDisplayMessage("Freezing selection... please wait.", VN_SEVERITY_STATUS);
+    vn_statusWork("Freezing selection, please wait...");
     const int opened = VN_historyOpenCluster();
     if (kind == VN_FREEZE_CONSTRUCTION)
         freezeConstruction(models);

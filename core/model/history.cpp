@@ -25,6 +25,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
+#include "core/model/unsaved.h"
 #include "core/system/errors.h"
 #include "core/system/settings.h"
 #include "core/ui/status.h"
@@ -128,6 +129,8 @@ int VN_historyCloseCluster()
 // The step that a state goes into
 static Step &openStep()
 {
+    vn_noteUnsavedWork();
+
     // What was undone can't be done again after a new change. The newest first: an older step may hold what it needs.
     while (steps.size() > done) {
         Step undone = std::move(steps.back());
@@ -384,6 +387,7 @@ int VN_historyUndoRedo(int redo)
     vn_schematicSetPlaces(places);
     if (replayed) {
         done += redo ? 1 : -1;
+        vn_noteUnsavedWork();
         showChanges(changes);
     }
     VN_historyActive = 0;

@@ -27,11 +27,11 @@
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/system/process.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 static __VN_GrafNode *nodeOf(__VN_Model *model)
@@ -181,7 +181,7 @@ void VN_modelExpandInstance(__VN_Model *instance, int all)
 
 void VN_expandInstance(int all)
 {
-    VN_statusDisplayMessage("Expanding, please wait...\n", VN_SEVERITY_STATUS);
+    vn_statusWork("Expanding, please wait...");
     const int32_t noRefresh = vn_schematicNoRefreshFlag;
     VN_schematicNoRefresh(1);
 
@@ -220,7 +220,6 @@ void edSwapMaster(__VN_Model *former, __VN_Model *master)
 static void refuse(const char *message)
 {
     VN_statusDisplayMessage(message, VN_SEVERITY_WARNING);
-    VN_pause(1);
     VN_mdlStatusMessages();
 }
 
@@ -239,7 +238,7 @@ static __VN_Model *pickMaster(__VN_Model *former)
                              "A master cannot be parent of one of its instances.", "Ok");
             VN_mdlStatusMessages();
         } else if (model->father) {
-            refuse("Please select a ROOT model.");
+            refuse("A ROOT model must be selected.");
         } else if (model->role == VN_ALGO_INSTANCE) {
             refuse("You can't swap with an instance.");
         } else {

@@ -14,6 +14,8 @@
 #include "core/system/binary_file.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
@@ -49,8 +51,9 @@ class Composition
             vn_printMessage(VN_SEVERITY_STATUS, "Compositing %s", target().c_str());
             if (!makeOne())
                 return false;
-            if (gl::inputPossible() && gl::getbutton(gl::LEFTMOUSE) && gl::getbutton(gl::MIDDLEMOUSE) &&
-                gl::getbutton(gl::RIGHTMOUSE))
+            const bool areAllHeld =
+                vn_isPressed(gl::LEFTMOUSE) && vn_isPressed(gl::MIDDLEMOUSE) && vn_isPressed(gl::RIGHTMOUSE);
+            if (areAllHeld || vn_wasPressed(gl::ESCKEY))
                 return refuse("Compositing aborted!");
         }
         VN_displayStatus("Done!");

@@ -16,6 +16,7 @@
 #include "core/system/hardware.h"
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
@@ -213,8 +214,7 @@ class Flipbook
     {
         if (VN_tabletActive)
             VN_tabletGetData();
-        return gl::getbutton(gl::LEFTMOUSE) && gl::getbutton(gl::MIDDLEMOUSE) &&
-               gl::getbutton(gl::RIGHTMOUSE);
+        return vn_isPressed(gl::LEFTMOUSE) && vn_isPressed(gl::MIDDLEMOUSE) && vn_isPressed(gl::RIGHTMOUSE);
     }
 
     // False: the user has seen enough

@@ -44,7 +44,7 @@ int VN_pictureGetInfo(const char *name, int frame, int *width, int *height, floa
     VN_PictChunk size = {};
     const char *wrong = nullptr;
     if (!VN_FileChunk_fread(&head, sizeof head, 1, file) || head.magic != VN_PICTURE_MAGIC)
-        wrong = "The file %s is not a Vantor file\n";
+        wrong = "The file %s is not a Lumacast file\n";
     else if (in.next<uint32_t>() != VN_PICTURE_ID && !in.ended)
         wrong = "%s is not a Picture file\n";
     if (wrong)
@@ -97,7 +97,7 @@ static int printInfo(FILE *file, const char *name, FILE *out)
     if (!VN_FileChunk_fread(&head, sizeof head, 1, file))
         return refuse(tooShort);
     if (head.magic != VN_PICTURE_MAGIC) {
-        fprintf(out, "The file %s is not a VANTOR file\n", name);
+        fprintf(out, "The file %s is not a Lumacast file\n", name);
         return 0;
     }
     fprintf(out, "done with version %f\n", head.version);
@@ -108,7 +108,7 @@ static int printInfo(FILE *file, const char *name, FILE *out)
     if (in.ended)
         return refuse(tooShort);
     if (id != VN_PICTURE_ID)
-        return refuse("File %s is not a Vantor Picture file.\n");
+        return refuse("File %s is not a Lumacast Picture file.\n");
 
     VN_PictChunk size;
     if (!VN_PictChunk_fread(&size, sizeof size, 1, file))

@@ -138,7 +138,7 @@ static int readHeader(FILE *file, const char *name, VN_Picture *picture, float *
     if (VN_FileChunk_fread(&head, sizeof head, 1, file) != 1)
         return refuse(tooShort);
     if (head.magic != VN_PICTURE_MAGIC)
-        return name ? refuse("The file %s is not a VANTOR file.\n") : 0;
+        return name ? refuse("The file %s is not a Lumacast file.\n") : 0;
     *version = head.version;
     memcpy(comment, head.comment, sizeof head.comment);
     comment[sizeof head.comment] = 0;
@@ -148,8 +148,8 @@ static int readHeader(FILE *file, const char *name, VN_Picture *picture, float *
     if (in.ended)
         return refuse(tooShort);
     if (id != VN_PICTURE_ID)
-        return refuse(name ? "File %s is not a VANTOR Picture file.\n"
-                           : "File %s is not a Vantor Picture file.\n");
+        return refuse(name ? "File %s is not a Lumacast Picture file.\n"
+                           : "File %s is not a Lumacast Picture file.\n");
 
     VN_PictChunk size;
     if (VN_PictChunk_fread(&size, sizeof size, 1, file) != 1)

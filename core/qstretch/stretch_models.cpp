@@ -47,7 +47,7 @@ std::vector<__VN_Model *> vn_selectedToStretch()
     std::vector<__VN_Model *> models;
     const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
     if (nodes.empty())
-        vn_actorRefuse("No item currently selected.");
+        vn_actorRefuse("An item must be selected.");
     for (const __VN_GrafNode *node : nodes) {
         __VN_Model *model = vn_grafnodeModel(node);
         if (!model || model->type == VN_MODELTYPE_META_SYSTEM || model->type == VN_MODELTYPE_METABALL) {

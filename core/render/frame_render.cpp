@@ -104,7 +104,7 @@ static void renderInto(__VN_Dialog *dialog, int allVisible)
     vn_RenderScene scene(allVisible ? vn_isShown : isShownAndSelected);
     if (scene.nbShown == 0) {
         VN_renExit(scene.models, 0);
-        return VN_statusDisplayMessage(" No models currently selected.", VN_SEVERITY_STATUS);
+        return VN_statusDisplayMessage("A model must be selected.", VN_SEVERITY_STATUS);
     }
 
     renderOneFrame(shown.width, shown.height);

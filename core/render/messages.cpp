@@ -9,6 +9,8 @@
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
+#include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
@@ -108,29 +110,18 @@ void VN_warning(const char *text1, const char *text2, int seconds)
 
 // ---- The user's stop
 
-static bool isPressed(int button)
-{
-    return gl::getbutton(button) || VN_tabletButton == button;
-}
-
-// The next event, and then one of the two buttons that answer. True: the middle one.
+// The next press of one of the two buttons that answer. True: the middle one.
 static bool waitForAnswer()
 {
-    if (!gl::inputPossible())
-        return true;
-
-    short value;
-    while (VN_tabletActive && !gl::qtest())
-        VN_tabletGetData();
-    gl::qread(&value);
-    for (;;) {
-        if (isPressed(gl::MIDDLEMOUSE))
-            return true;
-        if (isPressed(gl::LEFTMOUSE))
-            return false;
-        if (VN_tabletActive)
+    while (gl::inputPossible()) {
+        while (VN_tabletActive && !gl::qtest())
             VN_tabletGetData();
+        short isDown;
+        const int device = gl::qread(&isDown);
+        if (isDown && (device == gl::MIDDLEMOUSE || device == gl::LEFTMOUSE))
+            return device == gl::MIDDLEMOUSE;
     }
+    return true;
 }
 
 static bool userStops(int useStatusLine)
@@ -178,7 +169,7 @@ int vn_renInterruptPoll()
 
     if (VN_tabletActive)
         VN_tabletGetButtonUpEvent();
-    if (!isPressed(gl::MIDDLEMOUSE) && !gl::getbutton(gl::ESCKEY))
+    if (!VN_abortion())
         return 0;
 
     VN_voluntaryExit(4, !VN_ren.dispfb);
@@ -195,8 +186,8 @@ void vn_waitForClick()
         return button == gl::LEFTMOUSE || button == gl::MIDDLEMOUSE || button == gl::RIGHTMOUSE ||
                button == gl::ESCKEY;
     };
-    while (VN_tabletActive && !isPressed(gl::LEFTMOUSE) && !isPressed(gl::MIDDLEMOUSE) &&
-           !isPressed(gl::RIGHTMOUSE))
+    while (VN_tabletActive && !vn_isPressed(gl::LEFTMOUSE) && !vn_isPressed(gl::MIDDLEMOUSE) &&
+           !vn_isPressed(gl::RIGHTMOUSE))
         VN_tabletGetData();
     short isDown = VN_tabletActive;
     while (!isDown)
@@ -206,5 +197,5 @@ void vn_waitForClick()
 
 int VN_abortion()
 {
-    return gl::getbutton(gl::ESCKEY) || isPressed(gl::MIDDLEMOUSE);
+    return vn_wasPressed(gl::ESCKEY) || vn_wasPressed(gl::MIDDLEMOUSE);
 }

@@ -45,10 +45,8 @@ VN_Camera *VN_getRenderCamera(int verbose)
         return view->camera;
     if (VN_mdlPers && VN_mdlPers->camera && VN_mdlPers->camera->viewType == VN_VIEW_PERSPECTIVE)
         return VN_mdlPers->camera;
-    if (verbose) {
+    if (verbose)
         VN_statusDisplayMessage("Using perspective camera of default view B", VN_SEVERITY_WARNING);
-        VN_pause(2);
-    }
     return ofScene;
 }
 

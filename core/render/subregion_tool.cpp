@@ -14,6 +14,8 @@
 #include "core/matter/camera.h"
 #include "core/render/rencontrol.h"
 #include "core/system/hardware.h"
+#include "core/ui/dialog/event.h"
+#include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -31,11 +33,17 @@ Point pointer()
     return {gl::getvaluator(gl::MOUSEX), gl::getvaluator(gl::MOUSEY)};
 }
 
-bool isDown(int button)
+// The next press, however short
+int nextPress()
 {
-    if (VN_tabletActive)
-        VN_tabletGetData();
-    return gl::getbutton(button) || VN_tabletButton == button;
+    for (short isDown = 0; gl::inputPossible();) {
+        while (VN_tabletActive && !gl::qtest())
+            VN_tabletGetData();
+        const int device = gl::qread(&isDown);
+        if (isDown && device != VN_coordx && device != VN_coordy)
+            return device;
+    }
+    return 0;
 }
 
 // Screen pixels, corners included
@@ -133,18 +141,13 @@ class SubregionTool
     bool run()
     {
         draw(true);
-        for (;;) {
-            const Point at = pointer();
-            if (isDown(gl::LEFTMOUSE)) {
-                drag(at);
-            } else if (isDown(gl::MIDDLEMOUSE)) {
-                draw(false);
-                return true;
-            } else if (isDown(gl::RIGHTMOUSE)) {
-                draw(false);
-                return false;
-            }
-        }
+        int button = nextPress();
+        for (; button && button != gl::MIDDLEMOUSE && button != gl::RIGHTMOUSE && button != gl::ESCKEY;
+             button = nextPress())
+            if (button == gl::LEFTMOUSE)
+                drag(pointer());
+        draw(false);
+        return button == gl::MIDDLEMOUSE;
     }
 
     // Sizes that the user left alone stay exactly as they are.
@@ -243,10 +246,8 @@ class SubregionTool
         if (!x && !isBetween(at.x, box.left, box.right))
             y = nullptr;
 
-        while (isDown(gl::LEFTMOUSE)) {
+        while (vn_buttonHeld(gl::LEFTMOUSE)) {
             const Point now = pointer();
-            if (VN_tabletActive)
-                VN_tabletGetButtonUpEvent();
             if (now == at)
                 continue;
             if (x || y)
@@ -326,7 +327,7 @@ void waitForRelease()
             VN_tabletGetButtonUpEvent();
         short value = 0;
         device = gl::qread(&value);
-        if (value == 0 && (device == gl::MIDDLEMOUSE || device == gl::RIGHTMOUSE))
+        if (value == 0 && (device == gl::MIDDLEMOUSE || device == gl::RIGHTMOUSE || device == gl::ESCKEY))
             break;
     }
     gl::qreset();

@@ -19,6 +19,7 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -30,8 +31,7 @@ static bool isStopped()
         return false;
     if (VN_tabletActive)
         VN_tabletGetData();
-    const auto isDown = [](int button) { return gl::getbutton(button) || VN_tabletButton == button; };
-    return isDown(gl::RIGHTMOUSE) && isDown(gl::MIDDLEMOUSE) && isDown(gl::LEFTMOUSE);
+    return vn_isPressed(gl::RIGHTMOUSE) && vn_isPressed(gl::MIDDLEMOUSE) && vn_isPressed(gl::LEFTMOUSE);
 }
 
 void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char *name)> &draw)

@@ -7,6 +7,7 @@
 #include <string>
 #include <unistd.h>
 
+#include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
 int32_t VN_standaloneRenderer = 0;
@@ -76,6 +77,8 @@ const char *VN_temporaryDirectory()
 
 void VN_pause(float seconds)
 {
-    if (!VN_standaloneRenderer && seconds * VN_pauseFactor > 0)
-        irix::pause(seconds * VN_pauseFactor);
+    if (VN_standaloneRenderer || seconds * VN_pauseFactor <= 0)
+        return;
+    gl::gflush(); // what is to be seen meanwhile
+    irix::pause(seconds * VN_pauseFactor);
 }

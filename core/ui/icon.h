@@ -143,6 +143,8 @@ void dirViewClose(VN_DirView *view);    // the window; the icons stay
 void VN_dirViewFree(VN_DirView **view); // before its dialog is closed
 
 void VN_iconEnvDraw(__VN_IconEnv *env);
+bool vn_iconWheel(int x, int y,
+                  int steps); // the mouse wheel, there on the screen: up, or down below 0. False: no icons
 void VN_iconEnvSetMsg(__VN_IconEnv *env, const char *text); // null clears; no redraw
 void VN_iconEnvSetMultiSelection(__VN_IconEnv *env);        // on, for good
 int iconEnvGetMultiSelection(__VN_IconEnv *env);

@@ -11,6 +11,7 @@
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/ui/dialog.h"
+#include "core/ui/question.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
@@ -72,9 +73,30 @@ static void fit(__VN_Dialog *dialog, Texts buttons, Texts lines)
     }
 }
 
+static int firstOf(Texts buttons, Texts words)
+{
+    int number = 0;
+    for (const char *title : buttons) {
+        for (const char *word : words)
+            if (title && strcasecmp(title, word) == 0)
+                return number;
+        ++number;
+    }
+    return -1;
+}
+
+// The button that changes nothing, from 0, -1 none
+static int cancelAmong(Texts buttons)
+{
+    if (buttons.size() == 1)
+        return 0; // of a notice
+    const int cancels = firstOf(buttons, {"Cancel", "Exit", "Cancel All"});
+    return cancels >= 0 ? cancels : firstOf(buttons, {"No", "Stop"});
+}
+
 // The buttons come first in each of these dialogs, then the lines, of which the last may be typed. The pressed button from
 // 0, -1 not shown
-static int ask(int number, Texts buttons, Texts lines)
+static int ask(int number, Texts buttons, Texts lines, bool returnCancels = false)
 {
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog || dialog->nitems < int(buttons.size() + lines.size()))
@@ -82,14 +104,11 @@ static int ask(int number, Texts buttons, Texts lines)
 
     VN_setTitle(dialog, buttons.size() == 1 ? "Notice" : "Question");
     fit(dialog, buttons, lines);
-    dialog->cancelItem = buttons.size() == 1 ? 0 : -1; // Escape leaves a notice, too
+    dialog->cancelItem = cancelAmong(buttons);
+    dialog->defaultItem = returnCancels ? dialog->cancelItem + 1 : 1;
     int item = 0;
-    for (const char *title : buttons) {
-        const bool cancels = title && (strcasecmp(title, "Cancel") == 0 || strcasecmp(title, "Exit") == 0);
-        if (cancels && dialog->cancelItem == -1)
-            dialog->cancelItem = item;
+    for (const char *title : buttons)
         VN_setItemTitle(dialog, ++item, title ? title : "");
-    }
     for (const char *line : lines) {
         VN_setItemTitle(dialog, ++item, line ? line : "");
         VN_setTexed(dialog, item, line ? line : "");
@@ -146,6 +165,15 @@ int VN_dialogRequest34(const char *line1, const char *line2, const char *line3, 
                        const char *button2, const char *button3, const char *button4)
 {
     return ask(1405, {button1, button2, button3, button4}, {line1, line2, line3});
+}
+
+int vn_dialogAskLoss(const char *line1, const char *line2, const char *line3, const char *button1,
+                     const char *button2, const char *button3, const char *button4)
+{
+    const Texts lines = {line1, line2, line3};
+    return button4   ? ask(1405, {button1, button2, button3, button4}, lines, true)
+           : button3 ? ask(1400, {button1, button2, button3}, lines, true)
+                     : ask(1390, {button1, button2}, lines, true);
 }
 
 int dialogRequest4(const char *line1, const char *line2, const char *text, char **answer)

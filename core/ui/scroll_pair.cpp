@@ -153,6 +153,15 @@ void vn_uiscrollPairDo(VN_UiScrollPair *pair, int x, int y)
         pair->armed = NOTHING;
 }
 
+void vn_uiscrollPairTurn(VN_UiScrollPair *pair, int steps)
+{
+    if (!pair)
+        return;
+    const Axis axis = axisOf(pair, true);
+    measure(axis);
+    axis.pos = std::clamp(axis.pos + float(steps) * *pair->step, axis.min, axis.min + axis.range);
+}
+
 // ---- Drawing
 
 static void setColour(const VN_RGB &colour)

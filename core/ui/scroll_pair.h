@@ -48,3 +48,4 @@ void vn_uiscrollPairDraw(VN_UiScrollPair *pair); // in the current window
 // A press at a point of the window: 1 on a bar. Then Do once, and again for each position of the pointer until release
 int vn_uiscrollPairIn(VN_UiScrollPair *pair, int x, int y);
 void vn_uiscrollPairDo(VN_UiScrollPair *pair, int x, int y);
+void vn_uiscrollPairTurn(VN_UiScrollPair *pair, int steps); // by the mouse wheel: up, or with steps below 0 down

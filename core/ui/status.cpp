@@ -1,5 +1,6 @@
 #include "core/ui/status.h"
 
+#include <algorithm>
 #include <ctype.h>
 #include <errno.h>
 #include <fcntl.h>
@@ -18,6 +19,9 @@
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/status_fields.h"
+#include "core/ui/told.h"
+#include "core/ui/told_troubles.h"
+#include "platform/gl/gl.h"
 
 char *VN_currentMsg = nullptr;
 int32_t VN_currentType = 0;
@@ -159,6 +163,107 @@ static void tellHost(std::string text, int kind)
         fprintf(stderr, "%s\n", text.c_str());
 }
 
+// ---- What the message field shows, and for how long ----
+
+// The first of them that isn't blank is seen.
+static struct {
+    std::string work;   // until the user is waited for
+    std::string told;   // until the next press
+    std::string prompt; // what can be done now
+    int kind;           // of what was told
+} field;
+
+static bool isBlank(const std::string &text)
+{
+    return text.find_first_not_of(" \n") == std::string::npos;
+}
+
+static void keepCurrent(const char *text, int kind)
+{
+    // The text may be the present message itself.
+    char *copy = strdup(text);
+    free(VN_currentMsg);
+    VN_currentMsg = copy;
+    VN_currentType = kind;
+}
+
+void vn_statusRedraw()
+{
+    if (VN_standaloneRenderer || VN_sysid <= 0)
+        return;
+    if (!isBlank(field.work))
+        vn_statusDrawMessage(field.work.c_str(), VN_SEVERITY_STATUS, logUnread);
+    else if (!isBlank(field.told))
+        vn_statusDrawMessage(field.told.c_str(), field.kind, logUnread);
+    else
+        vn_statusDrawMessage(field.prompt.c_str(), VN_SEVERITY_MODE, logUnread);
+}
+
+void vn_statusUserGoesOn()
+{
+    if (field.told.empty())
+        return;
+    field.told.clear();
+    vn_leaveMsg = 0;
+    keepCurrent(field.prompt.c_str(), VN_SEVERITY_MODE);
+    vn_statusRedraw();
+}
+
+void vn_statusWorkDone()
+{
+    if (field.work.empty())
+        return;
+    field.work.clear();
+    vn_statusRedraw();
+}
+
+void vn_statusWork(const char *text)
+{
+    if (VN_standaloneRenderer)
+        return tellHost(text, VN_SEVERITY_STATUS);
+    field.work = text;
+    vn_statusRedraw();
+    if (VN_sysid > 0)
+        gl::gflush(); // the work may not ask for input until it has ended
+}
+
+static vn_ToldTroubles *listener = nullptr;
+
+vn_ToldTroubles::vn_ToldTroubles() : outer(std::exchange(listener, this)) {}
+
+vn_ToldTroubles::~vn_ToldTroubles()
+{
+    listener = outer;
+}
+
+static void setPrompt(const char *text)
+{
+    field.prompt = text;
+    if (field.told.empty())
+        keepCurrent(text, VN_SEVERITY_MODE);
+}
+
+static void tell(const char *text, int kind)
+{
+    field.work.clear();
+    vn_leaveMsg = kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR;
+    field.told = text;
+    field.kind = kind;
+    if (kind == VN_SEVERITY_STATUS)
+        keepCurrent(text, kind);
+}
+
+// A blank text takes away what is no more than a status.
+static void erase()
+{
+    field.work.clear();
+    if (!field.told.empty() && field.kind != VN_SEVERITY_STATUS)
+        return;
+    field.told.clear();
+    field.prompt.clear();
+    keepCurrent("", VN_SEVERITY_STATUS);
+}
+
 void VN_statusDisplayMessage(const char *text, int kind)
 {
     if (!text)
@@ -166,26 +271,28 @@ void VN_statusDisplayMessage(const char *text, int kind)
     if (VN_standaloneRenderer)
         return tellHost(text, kind);
 
-    if (kind == VN_SEVERITY_STATUS || kind == VN_SEVERITY_MODE) {
-        // The text may be the present message itself.
-        char *copy = strdup(text);
-        free(VN_currentMsg);
-        VN_currentMsg = copy;
-        VN_currentType = kind;
-        text = copy ? copy : "";
-    }
     if (logFile && logPrefix(kind)) {
         vn_statusFlagSet(1);
         VN_statusDisplayMessageToFileOnly(text, kind);
     }
-    if (kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR)
-        vn_leaveMsg = 1;
+    if (kind == VN_SEVERITY_ERROR)
+        for (vn_ToldTroubles *each = listener; each; each = each->outer)
+            if (std::find(each->texts.begin(), each->texts.end(), text) == each->texts.end())
+                each->texts.push_back(text);
 
     // Before the screen is open there is no other place to tell it.
-    if (VN_sysid > 0)
-        vn_statusDrawMessage(text, kind, logUnread);
-    else
+    if (VN_sysid <= 0)
         fprintf(stderr, "%s\n", text);
+    else if (kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR)
+        gl::ringbell();
+
+    if (kind == VN_SEVERITY_MODE)
+        setPrompt(text);
+    else if (isBlank(text))
+        erase();
+    else
+        tell(text, kind);
+    vn_statusRedraw();
 }
 
 void VN_statusNotice(int kind, const char *line1, const char *line2, const char *line3)
@@ -198,6 +305,11 @@ void VN_statusNotice(int kind, const char *line1, const char *line2, const char 
         if (*line)
             sentence += std::string(" ") + line;
     VN_statusDisplayMessage(sentence.c_str(), kind);
+}
+
+void vn_statusNothingPicked(const char *what)
+{
+    vn_printMessage(VN_SEVERITY_WARNING, "There is no %s under the pointer.", what);
 }
 
 void VN_displayStatus(const char *text)

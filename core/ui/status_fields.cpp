@@ -110,8 +110,6 @@ void vn_statusDrawMessage(const char *text, int kind, int unread)
 
     const OnMainWindow area(OnMainWindow::FRONT);
     fill(layout->message);
-    if (kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR)
-        ringbell();
     color(*shown.colour);
     write(layout->labelX, layout->messageY, shown.label);
     write(layout->markX, layout->messageY, unread ? "*" : " ");

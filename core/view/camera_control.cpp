@@ -18,6 +18,7 @@
 #include "core/system/vector_operators.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/view/main_window.h"
 #include "core/view/view.h"
 #include "platform/irix/clock.h"
@@ -292,7 +293,7 @@ static int heldButton()
     if (VN_tabletActive)
         VN_tabletGetButtonUpEvent();
     for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
-        if (gl::getbutton(button) || VN_tabletButton == button)
+        if (vn_isPressed(button))
             return button;
     return 0;
 }

@@ -297,12 +297,14 @@ static void frameView(__VN_Grafport *view, VN_GrafList *list, Framed framed, int
         return;
     case VN_VIEW_SPREADSHEET:
         return;
-    default:
-        if (!framed.all.found)
+    default: {
+        Box &box = framed.models.found ? framed.models : framed.all; // a camera far off would push them out
+        if (!box.found)
             return;
-        VN_setCamOrthoView(camera, &framed.all.min, &framed.all.max, list, allNodes);
+        VN_setCamOrthoView(camera, &box.min, &box.max, list, allNodes);
         camera->fov *= MORE_ROOM;
         VN_doSaveCamPos(view);
+    }
     }
 }
 
@@ -363,7 +365,7 @@ void VN_orthoCamSetInterest(__VN_Grafport *view, VN_ViewPart axis)
         node = node->next;
     const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
     if (!model)
-        return VN_statusDisplayMessage(node ? "This object is not supported" : "No model currently selected",
+        return VN_statusDisplayMessage(node ? "This object is not supported" : "A model must be selected.",
                                        VN_SEVERITY_WARNING);
 
     view->camera->interest = row(model->gmat, 3);

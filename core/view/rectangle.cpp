@@ -10,6 +10,7 @@
 #include "core/system/hardware.h"
 #include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "core/view/over_picture.h"
 #include "core/view/view.h"
@@ -69,9 +70,8 @@ class AboveView
 };
 } // namespace
 
-static Point pointerIn(const VN_Irect &area)
+static Point within(const VN_Irect &area, int x, int y)
 {
-    const int x = gl::getvaluator(VN_coordx), y = gl::getvaluator(VN_coordy);
     return {std::clamp(x, area.xmin, std::max(area.xmin, area.xmax)),
             std::clamp(y, area.ymin, std::max(area.ymin, area.ymax))};
 }
@@ -85,7 +85,9 @@ static int cursorOf(Point fixed, Point moving)
 
 void VN_screenRectangleGet(__VN_Grafport *view, int *x1, int *x2, int *y1, int *y2)
 {
-    const Point fixed = pointerIn(view->viewport);
+    int x, y;
+    vn_getPressPlace(view, &x, &y);
+    const Point fixed = within(view->viewport, x, y);
     Point moving = fixed;
     {
         const AboveView current(view);
@@ -94,7 +96,8 @@ void VN_screenRectangleGet(__VN_Grafport *view, int *x1, int *x2, int *y1, int *
             gl::recti(fixed.x, fixed.y, moving.x, moving.y);
         };
         while (vn_buttonHeld()) {
-            const Point now = pointerIn(view->viewport);
+            VN_getMouse(&x, &y);
+            const Point now = within(view->viewport, x, y);
             gl::gsync();
             if (now == moving)
                 continue;

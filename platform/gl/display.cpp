@@ -11,11 +11,14 @@
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
+#include <optional>
 #include <utility>
 
 #include "platform/gl/glyphs.h"
 #include "platform/gl/input.h"
 #include "platform/gl/raster.h"
+#include "platform/gl/wake.h"
+#include "platform/gl/wheel.h"
 
 // The window on a real display that shows the screen, and the mouse and keys that come from there.
 //
@@ -78,6 +81,7 @@ struct Display {
     xcb_cursor_t cursor = 0;
     Reply<xcb_generic_event_t> next; // looked at and not yet taken
     std::chrono::steady_clock::time_point looked;
+    std::optional<std::chrono::steady_clock::time_point> alarm; // a wait ends then
     bool gone = false; // no display, or lost: not tried again until all windows are closed
 
     ~Display() { disconnect(); }
@@ -399,6 +403,11 @@ static void takeEvent(const xcb_generic_event_t &event)
     case XCB_BUTTON_PRESS:
     case XCB_BUTTON_RELEASE:
         feedPointer(press.event_x, SCREEN_HEIGHT - 1 - press.event_y);
+        if (press.detail == 4 || press.detail == 5) {
+            if ((event.response_type & 0x7f) == XCB_BUTTON_PRESS)
+                feedWheel(press.detail == 4 ? WHEELUP : WHEELDOWN);
+            return;
+        }
         if (const int button = mouseButton(press.detail))
             feedButton(button, (event.response_type & 0x7f) == XCB_BUTTON_PRESS);
         return;
@@ -446,12 +455,23 @@ void lookAtDisplay()
     showScreen();
 }
 
+void wakeAfter(double seconds)
+{
+    const auto lock = lockScreen();
+    display.alarm = std::chrono::steady_clock::now() +
+                    std::chrono::milliseconds(int64_t(std::clamp(seconds, 0.0, 1e6) * 1000));
+}
+
 void waitForDisplay(std::unique_lock<std::mutex> &lock)
 {
     pollfd sources[] = {{xcb_get_file_descriptor(display.server), POLLIN, 0}, {display.wake, POLLIN, 0}};
     lock.unlock();
     poll(sources, 2, 1000);
     lock.lock();
+    if (display.alarm && std::chrono::steady_clock::now() >= *display.alarm) {
+        display.alarm.reset();
+        postEntry(WAKEUP, 0);
+    }
     uint64_t count;
     if (display.wake >= 0 && read(display.wake, &count, sizeof count) < 0) {
         // Nobody woke it.

@@ -11,6 +11,7 @@ namespace gl
 
 void feedPointer(int x, int y); // on the screen
 void feedButton(int device, bool down);
+void feedWheel(int device);
 void feedCharacter(int character);
 void feedWindow(int device, int value); // window events
 void postEntry(int device, int value);  // as it is, whether or not its device is queued

@@ -128,6 +128,12 @@ void feedButton(int device, bool down)
             input.waiting.push_back({follower, valuator(follower)});
 }
 
+void feedWheel(int device)
+{
+    input.questions = 0;
+    arrived(device, 1);
+}
+
 void feedCharacter(int character)
 {
     arrived(KEYBD, character);

@@ -121,7 +121,7 @@ void LumacastGUI::createDrawMethods()
     const auto renders = [this](int method) { return [this, method] { render(method); }; };
     optionMenuRender =
         vk::optionMenu(rendering, "optionMenuRender",
-                       {{"pBVantor", "Vantor", renders(RENDER_BUILT_IN)},
+                       {{"pBVantor", "Lumacast", renders(RENDER_BUILT_IN)},
                         {"pBMentalRay", "Mental Ray", renders(RENDER_RAY_TRACER)},
                         {"pBWireFrame", "Wireframe", renders(RENDER_WIREFRAME)},
                         {"pBHiddenLineFct", "Hidden Line (Fct)", renders(RENDER_HIDDEN_FACETED)},

@@ -81,7 +81,7 @@ bool LumacastGUI::loadSceneBrowser(Widget parent)
 {
     SceneBrowser &browser = *sceneBrowser.getComponent();
     browser.start(tool._dbPath, tool._fullScnName);
-    sceneBrowser.setTitle("Select Vantor3D Scene");
+    sceneBrowser.setTitle("Select Lumacast Scene");
     if (!sceneBrowser.postAndWait(parent))
         return false;
 

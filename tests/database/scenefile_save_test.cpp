@@ -176,7 +176,7 @@ TEST_F(SceneSave, OfManyProcessesAtOnceLosesNone)
     EXPECT_EQ(0u, named.count(""));
 }
 
-// Who brings the lost file back finds it as it was, and so does the older scene.
+// Who brings the lost file back finds it as it was, in the older scene and in the new one.
 TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
 {
     __VN_Model *car = show("car");
@@ -189,8 +189,14 @@ TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
     clearScene();
     ASSERT_EQ(1, load(db, "town.2-0"));
     ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_TRUE(describes("town.2-0", "town-car1.2-0"));
+
+    const VN_ElemList &models = vn_chapterOfKind(dict, VN_CHAP_MODELS);
+    ASSERT_EQ(1, VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_MODELS)));
+    static_cast<__VN_Model *>(models.elems[0]->data)->changed = VN_CHANGED_GEOMETRY;
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
     EXPECT_EQ("town-car1.1-0.hrc town-car1.3-0.hrc", filesOf("db/MODELS"));
-    EXPECT_TRUE(describes("town.3-0", "town-car1.3-0"));
 }
 
 // The power may fail at any time. So the description gets its name when its files are on the disk, and what it makes

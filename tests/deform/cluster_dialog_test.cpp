@@ -64,7 +64,7 @@ TEST_F(ClusterDialogs, TaggedPointsBecomeClusters)
 {
     enum { CREATE = 1, CANCEL, NAME, SET_ACTIVE = 5, WITH_CENTRE = 8 };
     const auto create = [](const char *name) { return DialogUser::Action{CREATE, -1, name, NAME}; };
-    EXPECT_EQ("A model must be selected", told([&] { VN_dialogModelSetCluster(); }));
+    EXPECT_EQ("A model must be selected.", told([&] { VN_dialogModelSetCluster(); }));
 
     __VN_Model *model = addTagged("cube", {});
     EXPECT_EQ("At least one point must be tagged", told([&] { VN_dialogModelSetCluster(); }));

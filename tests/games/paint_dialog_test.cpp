@@ -6,6 +6,7 @@
 #include "core/games/picture_files.h"
 #include "core/ui/keymode.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "tests/games/paint_user.h"
 
 class PaintDialog : public PaintUser
@@ -143,18 +144,17 @@ TEST_F(PaintDialog, ANewTextureIsOnTheModelForTheTimeAlone)
     VN_txt2dDispose(nullptr, &made);
 }
 
-TEST_F(PaintDialog, WhatWentWrongIsNotWrittenOverByTheFirstHelp)
+TEST_F(PaintDialog, WhatWentWrongIsNotWrittenOverBeforeTheNextPress)
 {
     vn_PaintSession session;
     vn_paintSession = &session;
-    vn_leaveMsg = 0;
     vn_paintShowToolHelp(true);
     EXPECT_STREQ("Pen", VN_currentMsg);
     displayStatusWarning("A picture can't be read");
     session.tool = VN_PAINT_BLUR;
     vn_paintShowToolHelp(true);
     EXPECT_STREQ("Pen", VN_currentMsg);
-    vn_paintShowToolHelp(true);
+    vn_statusUserGoesOn();
     EXPECT_STREQ("Blur", VN_currentMsg);
     vn_paintSession = nullptr;
 }

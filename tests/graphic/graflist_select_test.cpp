@@ -48,6 +48,19 @@ struct Selection : testing::Test {
     }
 };
 
+TEST_F(Selection, OfAllLeavesOutWhatNobodySees)
+{
+    const int32_t former = std::exchange(VN_procData->grafIndex, int32_t(VN_grafLists.size()) - 1);
+    node('b')->display = VN_SHOW_HIDDEN;
+    VN_allSelect(nullptr);
+    EXPECT_EQ(selected(), "31101"); // a tree that hides some: node by node
+    VN_toggleSelect(nullptr);
+    EXPECT_EQ(selected(), "00000");
+    VN_toggleSelect(nullptr);
+    EXPECT_EQ(selected(), "11101");
+    VN_procData->grafIndex = former;
+}
+
 TEST_F(Selection, ReachesAsFarAsItsModeSays)
 {
     // Steps: a letter and n(ode), b(ranch), t(ree) or - to unselect

@@ -65,7 +65,7 @@ struct NodePick : ViewOfCurves {
 TEST_F(NodePick, FindsWhatIsShownNearThePointer)
 {
     __VN_GrafNode *behind = at(100, 100), *other = at(180, 20), *front = at(102, 102);
-    EXPECT_EQ(pickAt(101, 101), front); // drawn first
+    EXPECT_EQ(pickAt(102, 102), front);
     EXPECT_EQ(pickAt(183, 17), other);
     EXPECT_EQ(pickAt(188, 20), nullptr);
 
@@ -84,6 +84,19 @@ TEST_F(NodePick, FindsWhatIsShownNearThePointer)
     EXPECT_EQ(pickAt(50, 101), nullptr);
     camera.viewType = VN_VIEW_DOPESHEET;
     EXPECT_EQ(pickAt(50, 101), nullptr);
+}
+
+TEST_F(NodePick, TakesTheNearestAndThenTheNextOfEquals)
+{
+    __VN_GrafNode *first = at(100, 100), *nearest = at(104, 100), *same = at(104, 100);
+    VN_timeClk = 1;
+    __VN_GrafNode *picked = pickAt(104, 101);
+    EXPECT_NE(picked, first) << "within reach, but farther";
+    EXPECT_EQ(pickAt(104, 101), picked) << "a command may ask twice";
+    VN_timeClk = 2; // the next press
+    EXPECT_EQ(pickAt(104, 101), picked == nearest ? same : nearest);
+    VN_timeClk = 3;
+    EXPECT_EQ(pickAt(104, 101), picked);
 }
 
 // An arrow points as far as gravity is strong.

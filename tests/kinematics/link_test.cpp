@@ -44,7 +44,7 @@ class DynamicLinks : public DynamicsScene
     {
         Pointer pointer;
         Pointer::under = VN_findGlData(list, picked, VN_GRAF_ANY);
-        Pointer::hold(button);
+        pointer.event.code = button;
         testing::internal::CaptureStderr();
         vn_doDynamicControlLink(&pointer.event, kind, obstacleKind);
         return testing::internal::GetCapturedStderr();
@@ -84,7 +84,7 @@ TEST_F(DynamicLinks, EachControlGoesToWhatItCanActOn)
         {box, VN_SELECTED_NODE, nail, "A Nail can only constrain a joint.", "0 ", "7 4 ", "4 ", ""},
         {box, VN_SELECTED_NODE, wind, "Done.", "0 ", "7 4 ", "4 ", "6 "},
         {box, VN_SELECTED_NODE, wall, "Use Nails for positional constraints.", "0 ", "7 4 ", "4 ", "6 "},
-        {wall, VN_SELECTED_NODE, wind, "No valid item currently selected.", "0 ", "7 4 ", "4 ", "6 "},
+        {wall, VN_SELECTED_NODE, wind, "An item must be selected.", "0 ", "7 4 ", "4 ", "6 "},
     };
     for (const auto &[selected, state, picked, told, ofRoot, ofFirst, ofSecond, ofBox] : cases) {
         select(selected, state);
@@ -107,7 +107,8 @@ TEST_F(DynamicLinks, EachControlGoesToWhatItCanActOn)
 TEST_F(DynamicLinks, ObstaclesAreSolidsOutsideTheBody)
 {
     __VN_Model *group = show("group"), *part = cube("part", {1, 1, 1}, {});
-    VN_modelCreateParent(VN_findGlData(list, box, VN_GRAF_MODEL), VN_findGlData(list, part, VN_GRAF_MODEL), 0);
+    VN_modelCreateParent(VN_findGlData(list, box, VN_GRAF_MODEL), VN_findGlData(list, part, VN_GRAF_MODEL),
+                         0);
     for (const char *name : {"brick", "other brick"})
         VN_modelCreateParent(VN_findGlData(list, group, VN_GRAF_MODEL),
                              VN_findGlData(list, cube(name, {1, 1, 1}, {}), VN_GRAF_MODEL), 0);

@@ -235,7 +235,7 @@ TEST_F(PictureInfo, IsFoundByFrame)
 
     testing::internal::CaptureStderr();
     EXPECT_EQ(0, VN_pictureGetInfo(path("text").c_str(), -1, &width, &height, &ratio, &alpha));
-    EXPECT_EQ("The file text is not a Vantor file\n\n", testing::internal::GetCapturedStderr());
+    EXPECT_EQ("The file text is not a Lumacast file\n\n", testing::internal::GetCapturedStderr());
     EXPECT_EQ(std::tuple(0, 0, 0.0f, 0), std::tuple(width, height, ratio, alpha));
     EXPECT_EQ(4, VN_pictureGetDimensions(path("none").c_str(), &width, &height));
 }
@@ -250,7 +250,7 @@ TEST_F(PictureInfo, IsPrinted)
               " width  = 3\n height = 2\n ratio  = 0.500000\n fields = ODD FIELD\n"
               "  - nb bits: 8\n    unsigned integer\n    mixed run-length\n    { RED GREEN BLUE }\n"
               "  - nb bits: 8\n    unsigned integer\n    mixed run-length\n    { ALPHA }\n\n"
-              "The file text.pic is not a VANTOR file\n",
+              "The file text.pic is not a Lumacast file\n",
               bytesOf(path("out")));
 }
 

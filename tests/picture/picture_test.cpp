@@ -171,8 +171,8 @@ TEST_F(Picture, TellsWhyAFileIsRefused)
         std::string bytes, message;
     } files[] = {
         {whole.substr(0, 87), "Cannot read input file " + name + "\n"},
-        {otherMagic, "The file " + name + " is not a VANTOR file.\n"},
-        {head({0, 2, 0, 1}, "PICK"), "File " + name + " is not a VANTOR Picture file.\n"},
+        {otherMagic, "The file " + name + " is not a Lumacast file.\n"},
+        {head({0, 2, 0, 1}, "PICK"), "File " + name + " is not a Lumacast Picture file.\n"},
         {head({0, 2, 0x80, 0}), "Picture " + name + " has invalid size 2 x 32768\n"},
         {head({0, 0, 0, 1}), "Picture " + name + " has invalid size 0 x 1\n"},
         {whole, "Cannot read input file " + name + "\n"}, // the next packet is missing

@@ -194,8 +194,8 @@ TEST_F(RenderWindow, LetsTheUserDrawTheSubRegion)
     for (const Case &c : cases) {
         control.lftsfo = control.rgtsfo = control.topsfo = control.botsfo = 0.25f;
         gl::resetAll();
-        gl::qdevice(gl::MIDDLEMOUSE);
-        gl::qdevice(gl::RIGHTMOUSE);
+        for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
+            gl::qdevice(button);
         gl::play({gl::polls(1), c.from, gl::polls(3), gl::press(gl::LEFTMOUSE), c.to,
                   gl::release(gl::LEFTMOUSE), gl::polls(1), gl::press(c.accepting),
                   gl::release(c.accepting)});
@@ -220,7 +220,7 @@ TEST_F(RenderWindow, PreviewsAFrameInADialog)
 
     __VN_Dialog dialog = {};
     vn_frameRender(0, &dialog);
-    EXPECT_STREQ(" No models currently selected.", VN_currentMsg);
+    EXPECT_STREQ("A model must be selected.", VN_currentMsg);
 
     elemOf(sheet)->grafNode->selected = VN_SELECTED_NODE;
     vn_frameRender(0, &dialog);

@@ -9,7 +9,9 @@
 #include <vector>
 
 #include "core/system/process.h"
+#include "core/ui/question.h"
 #include "core/ui/textlist.h"
+#include "platform/gl/wheel.h"
 #include "platform/irix/clock.h"
 #include "tests/module_pages.h"
 #include "tests/ui/dialog_screen.h"
@@ -138,6 +140,19 @@ TEST_F(DialogEvents, AButtonIsChosenWhereItIsReleased)
         EXPECT_EQ(c.answer, answers(c.steps)) << c.what;
     VN_setStateGhost(dialog, 1, 1);
     EXPECT_EQ("", answers(on(1)));
+}
+
+TEST_F(DialogEvents, EscapeClosesADialogThatCanOnlyBeAccepted)
+{
+    open({"2,\"Ok\",10,10,90,34,0", "3,\"Box\",10,50,90,68,0"});
+    gl::play(key(gl::ESCKEY));
+    while (VN_dialogGetEvent(dialog) != 1) {
+    }
+    EXPECT_TRUE(vn_dialogEscaped);
+    gl::play(typed("\r"));
+    while (VN_dialogGetEvent(dialog) != 1) {
+    }
+    EXPECT_FALSE(vn_dialogEscaped);
 }
 
 // The window manager's button: the dialog gives way, and whoever lies below it hears of it next.
@@ -303,6 +318,8 @@ TEST_F(DialogLists, TheBarScrollsThem)
         {"the lower arrow", at(x, low + 5), 5},
         {"the thumb, dragged to the end", drag(x, top - 45, {{x, low + 22}}), 10},
         {"and back", drag(x, low + 25, {{x, low + 40}, {x, top}}), 0},
+        {"the wheel of the mouse", {gl::pointer(x - 50, low + 25), gl::post(gl::WHEELDOWN, 1)}, 3},
+        {"and back", {gl::post(gl::WHEELUP, 1)}, 0},
     };
     for (const auto &c : cases) {
         EXPECT_EQ("", answers(c.steps)) << c.what;

@@ -2,6 +2,7 @@
 
 #include "core/ui/canvas.h"
 #include "core/ui/keymode.h"
+#include "core/ui/press.h"
 #include "tests/ui/main_window.h"
 
 using namespace gl;
@@ -105,6 +106,21 @@ TEST_F(Events, APressInterruptsAndNothingElseDoes)
     EXPECT_EQ(VN_mouseInterrupt(), 1);
     EXPECT_EQ(qtest(), WINQUIT);
     qreset();
+}
+
+// Long work asks now and then: the button may be up again, and what waits stays for others.
+TEST_F(Events, AShortPressStopsLongWork)
+{
+    play({});
+    EXPECT_FALSE(vn_wasPressed(ESCKEY));
+    qenter(REDRAW, 1);
+    qenter(ESCKEY, 1);
+    qenter(ESCKEY, 0);
+    EXPECT_TRUE(vn_wasPressed(ESCKEY));
+    EXPECT_FALSE(vn_wasPressed(MIDDLEMOUSE));
+    EXPECT_EQ(REDRAW, qtest());
+    qreset();
+    EXPECT_FALSE(vn_wasPressed(ESCKEY));
 }
 
 TEST_F(Events, KeysAreToldFromButtonsAndWindows)

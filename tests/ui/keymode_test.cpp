@@ -237,14 +237,6 @@ TEST_F(HeldKeysTyped, LeaveNoHelpBehindAWarning)
     VN_displayMessages(VN_KEYMODE_ZOOM);
     VN_displayMessages(VN_KEYMODE_NIL);
     EXPECT_STRNE("Zoom Camera", VN_currentMsg);
-
-    // A command of the Actor module keeps its answer, too.
-    VN_statusDisplayMessage("Before", VN_SEVERITY_STATUS);
-    vn_actorShowMsg = 1;
-    const int module = std::exchange(VN_active, VN_MODULE_ACTOR);
-    VN_displayMessages(VN_KEYMODE_NIL);
-    EXPECT_STREQ("Before", VN_currentMsg);
-    VN_active = module;
 }
 
 TEST_F(HeldKeysTyped, ScaleAlongTheAxisOfTheMouseButton)

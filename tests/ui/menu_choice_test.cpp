@@ -110,6 +110,27 @@ TEST_F(MenuChoice, IsNotMadeByTheClickThatOpensTheMenu)
               "6 77/4");
 }
 
+// With "Delete" open, one that is meant for a view deletes nothing.
+TEST_F(MenuChoice, IsNotMadeByAClickBesideTheMenu)
+{
+    const __VN_Menu *beta = menu->entries[1].submenu;
+    const auto clickAt = [](int x, int y) {
+        return std::vector<Step>{polls(20), pointer(x, y), polls(20), press(LEFTMOUSE), release(LEFTMOUSE)};
+    };
+    const int middle = menu->y2 - VN_baseline / 2; // of the first row
+    for (const auto &[x, y] :
+         {std::pair(menu->x2 + 40, middle), {menu->x1 - 40, middle}, {LEFT + 5, menu->y1 - 40}})
+        EXPECT_EQ(choose(clickAt(x, y)), "none") << x << " " << y;
+
+    // On a parent it leads back there.
+    std::vector<Step> steps = {press(LEFTMOUSE), over(menu, 1), release(LEFTMOUSE), polls(20)};
+    ASSERT_GT(beta->x1, menu->x1 + 4);
+    for (int i = 0; i < 2; ++i)
+        for (const Step &step : clickAt(menu->x1 + 3, menu->y2 - VN_baseline / 2))
+            steps.push_back(step);
+    EXPECT_EQ(choose(steps), "6 77/0");
+}
+
 TEST_F(MenuChoice, FollowsTheKeys)
 {
     const Step enter = press(RETKEY), entered = release(RETKEY);

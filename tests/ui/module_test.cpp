@@ -1,6 +1,5 @@
 #include <string>
 
-#include "core/channel/tablet.h"
 #include "core/matter/camera.h"
 #include "core/ui/canvas.h"
 #include "core/ui/menu.h"
@@ -185,10 +184,8 @@ TEST_F(Modules, LeaveAModeWithTheRightButton)
     run();
     EXPECT_STREQ(VN_currentRightmouse, "End Mode");
 
-    VN_tabletButton = RIGHTMOUSE;
-    vn_pushQE(VN_EVENT_VIEW, 0, RIGHTMOUSE, 0, 0, &view);
+    vn_pushQE(VN_EVENT_VIEW, 0, RIGHTMOUSE, 0, 0, &view); // it is up again by now
     run();
-    VN_tabletButton = 0;
     EXPECT_STREQ(VN_currentRightmouse, "");
 }
 

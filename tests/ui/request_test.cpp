@@ -1,4 +1,5 @@
 #include "core/ui/dialog.h"
+#include "core/ui/question.h"
 #include "tests/module_pages.h"
 #include "tests/ui/main_window.h"
 
@@ -21,10 +22,9 @@ TEST_F(Requests, EscapeChoosesTheFirstButtonThatCancels)
     const struct {
         const char *buttons[3];
         int answer;
-    } cases[] = {{{"Ok", "cancel"}, 1},
-                 {{"Go", "EXIT", "Cancel"}, 1},
-                 {{"No", "Yes"}, 0},
-                 {{"Exit", "Add", "Cancel"}, 0}};
+    } cases[] = {{{"Ok", "cancel"}, 1}, {{"Go", "EXIT", "Cancel"}, 1},
+                 {{"No", "Yes"}, 0},    {{"Exit", "Add", "Cancel"}, 0},
+                 {{"Yes", "No"}, 1},    {{"Yes", "No", "Cancel All"}, 2}};
     for (const auto &[buttons, answer] : cases) {
         gl::play(escapeElseReturn());
         EXPECT_EQ(answer, buttons[2] ? VN_dialogRequest3("a", "b", "c", buttons[0], buttons[1], buttons[2])
@@ -34,6 +34,14 @@ TEST_F(Requests, EscapeChoosesTheFirstButtonThatCancels)
     }
     gl::play(escapeElseReturn());
     EXPECT_EQ(0, VN_systemWarning("Delete", "all", "?"));
+}
+
+TEST_F(Requests, ReturnLosesNothing)
+{
+    gl::play({gl::type('\r')});
+    EXPECT_EQ(1, vn_dialogAskLoss("Delete", "it", "?", "Ok", "Cancel"));
+    gl::play({gl::type('\r')});
+    EXPECT_EQ(0, VN_dialogRequest2("Go", "on", "?", "Ok", "Cancel")) << "the dialog is the same";
 }
 
 TEST_F(Requests, ATextCanBeTypedIntoAQuestion)

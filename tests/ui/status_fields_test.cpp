@@ -4,10 +4,12 @@
 #include <vector>
 
 #include "core/graphic/colour.h"
+#include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/gl_test.h"
 
@@ -49,6 +51,45 @@ TEST_F(StatusArea, OfALongTextTheEndIsShown)
     EXPECT_TRUE(drew(gl::record([&] { VN_displayStatus(fits.c_str()); }), "\"" + fits));
     EXPECT_TRUE(
         drew(gl::record([&] { VN_displayStatusError(path.c_str()); }), "\"..." + std::string(51, 'p')));
+}
+
+// Each step: what is told, and what the field shows then
+TEST_F(StatusArea, WhatWasToldStaysUntilTheUserGoesOn)
+{
+    enum Act { TELL, WORK, PRESS, WAIT };
+    const struct {
+        Act act;
+        const char *text;
+        int kind;
+        const char *shown;
+    } steps[] = {
+        {TELL, "Draw", VN_SEVERITY_MODE, "Draw"},
+        {TELL, "A curve must be selected.", VN_SEVERITY_WARNING, "A curve must be selected."},
+        {TELL, "Select", VN_SEVERITY_MODE, "A curve must be selected."}, // the module's prompt
+        {TELL, "", VN_SEVERITY_STATUS, "A curve must be selected."},
+        {WORK, "Extruding, please wait...", 0, "Extruding, please wait..."},
+        {WAIT, "", 0, "A curve must be selected."},
+        {PRESS, "", 0, "Select"},
+        {TELL, "3 keys cut.", VN_SEVERITY_STATUS, "3 keys cut."},
+        {TELL, "Select", VN_SEVERITY_MODE, "3 keys cut."},
+        {TELL, "", VN_SEVERITY_STATUS, ""}, // erased
+        {WORK, "Reading, please wait...", 0, "Reading, please wait..."},
+        {WAIT, "", 0, ""},
+    };
+    vn_statusWorkDone();
+    vn_statusUserGoesOn();
+    for (const auto &step : steps) {
+        if (step.act == TELL)
+            VN_statusDisplayMessage(step.text, step.kind);
+        if (step.act == WORK)
+            vn_statusWork(step.text);
+        if (step.act == PRESS)
+            vn_statusUserGoesOn();
+        if (step.act == WAIT)
+            vn_statusWorkDone();
+        EXPECT_TRUE(drew(gl::record([] { vn_statusRedraw(); }), std::string("\"") + step.shown))
+            << step.text << " must show " << step.shown;
+    }
 }
 
 TEST_F(StatusArea, AMessageDuringAnotherDrawingHitsItsFieldAndNothingElse)

@@ -22,13 +22,11 @@ std::string said(void (*work)())
 TEST(Status, WithoutAScreenEachTextIsALine)
 {
     VN_standaloneRenderer = 1;
-    vn_leaveMsg = 0;
     EXPECT_EQ("100%d done\nmode\n3 of 4\n", said([] {
                   VN_displayStatusError("100%d done");
                   VN_statusDisplayMessage("mode", 4);
                   vn_printMessage(1, "%d of %d", 3, 4);
               }));
-    EXPECT_EQ(0, vn_leaveMsg);
     VN_standaloneRenderer = 0;
 }
 
@@ -103,7 +101,6 @@ TEST_F(StatusLog, ALineShowsHowFarTheUserHasRead)
     vn_statusFlagSet(0);
     said([] { displayStatusWarning("two"); });
     EXPECT_EQ("Message: one\n" + std::string(80, '-') + "\nWARNING: two\n", content());
-    EXPECT_EQ(1, vn_leaveMsg);
 }
 
 TEST_F(StatusLog, NobodyCanLeadItIntoAnotherFile)

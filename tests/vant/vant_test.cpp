@@ -20,8 +20,10 @@
 #include "core/editors/playbox.h"
 #include "core/graphic/colour.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
+#include "core/model/unsaved.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/hardware.h"
 #include "core/system/settings.h"
@@ -262,11 +264,15 @@ TEST_F(Vant, DragsWhatIsSelected)
     EXPECT_EQ(changed(view, before, image(VN_sysid)), 0);
 }
 
-TEST_F(Vant, QuitsAfterAQuestion)
+TEST_F(Vant, QuitsAfterAQuestionOnlyWhenWorkWouldBeLost)
 {
+    vn_noteUnsavedWork();
     EXPECT_FALSE(
         work({over(-100), press(LEFTMOUSE), release(LEFTMOUSE), polls(50), press(ESCKEY), release(ESCKEY)}));
-    EXPECT_TRUE(work({over(-100), press(LEFTMOUSE), release(LEFTMOUSE), polls(50), type(13)}));
+    vn_noteAllSaved();
+    EXPECT_TRUE(work({over(-100), press(LEFTMOUSE), release(LEFTMOUSE)}));
+    play({}); // lets go of the button
+    qreset();
 }
 
 // The menu opens again after each choice, until it is left.
@@ -288,30 +294,26 @@ TEST_F(Vant, MarksSeveralEntriesOfAViewsMenu)
     EXPECT_EQ(stepsLeft(), 0u);
 }
 
-static void takeAllAsSaved()
-{
-    for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
-        if (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL)
-            static_cast<__VN_Model *>(node->data)->changed = 0;
-}
-
 TEST_F(Vant, AsksBeforeWorkIsLostWithItsWindow)
 {
-    takeAllAsSaved();
-    EXPECT_FALSE(VN_sceneDirty());
-    const __VN_GrafNode *node = vn_currentGrafList()->first;
-    while (node->type != VN_GRAF_MODEL)
-        node = node->next;
-    vn_modelMarkChanged(static_cast<__VN_Model *>(node->data), VN_CHANGED_GEOMETRY);
+    vn_noteAllSaved();
+    __VN_GrafNode *lamp = vn_currentGrafList()->first;
+    while (!vn_graftypeIsLight(lamp->type))
+        lamp = lamp->next;
+    EXPECT_EQ(1, VN_lightSaveHistory(lamp)); // it is about to be moved
     EXPECT_TRUE(VN_sceneDirty());
-    EXPECT_FALSE(work({post(WINQUIT, VN_sysid), polls(50), press(ESCKEY), release(ESCKEY)}));
-    EXPECT_EXIT(work({post(WINQUIT, VN_sysid), polls(50), type(13)}), testing::ExitedWithCode(0), "");
+    for (const char stays : {'\x1b', '\r'})
+        EXPECT_FALSE(work({post(WINQUIT, VN_sysid), polls(50), type(stays)}));
+    const VN_Scroll &leave = VN_dialogGet(1390)->items[0];
+    EXPECT_EXIT(work({post(WINQUIT, VN_sysid), polls(50), pointer(leave.x1 + 5, leave.y1 + 5),
+                      press(LEFTMOUSE), release(LEFTMOUSE)}),
+                testing::ExitedWithCode(0), "");
 }
 
 // The window is closed, and all is saved: nothing is asked.
 TEST_F(Vant, EndsWithItsWindow)
 {
-    takeAllAsSaved();
+    vn_noteAllSaved();
     EXPECT_EXIT(work({post(WINQUIT, VN_sysid)}), testing::ExitedWithCode(0), "");
 
     const auto closeOverDialogs = [] {

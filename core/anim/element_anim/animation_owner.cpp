@@ -254,7 +254,7 @@ __VN_Model *vn_modelActive()
         return nullptr;
     }
     if (active && !isModel(active)) {
-        VN_displayStatusError("No model currently selected.");
+        VN_displayStatusError("A model must be selected.");
         return nullptr;
     }
     return active ? static_cast<__VN_Model *>(active->data) : nullptr;

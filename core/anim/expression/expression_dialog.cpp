@@ -670,9 +670,9 @@ int ExpressionDialog::run()
 static __VN_GrafNode *selectedNode()
 {
     const VN_GrafList *list = vn_currentGrafList();
-    const char *obstacle = !list || !list->first ? "An object must be selected"
+    const char *obstacle = !list || !list->first ? "An object must be selected."
                            : list->multiSelect   ? "You must be in single selection mode"
-                           : !list->lastSelected ? "An object must be selected"
+                           : !list->lastSelected ? "An object must be selected."
                                                  : nullptr;
     if (!obstacle)
         return list->lastSelected;

@@ -5,18 +5,17 @@
 #include <fstream>
 #include <functional>
 
-#include "core/channel/tablet.h"
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
 bool DiskRecorder::isStopped()
 {
-    if (VN_tabletActive)
-        VN_tabletGetData();
-    if (gl::inputPossible() && (gl::getbutton(gl::MIDDLEMOUSE) || VN_tabletButton == gl::MIDDLEMOUSE))
+    if (gl::inputPossible() && (vn_wasPressed(gl::MIDDLEMOUSE) || vn_wasPressed(gl::ESCKEY)))
         stopped = true;
     return stopped;
 }

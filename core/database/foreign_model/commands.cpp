@@ -20,8 +20,10 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/ui/dialog.h"
+#include "core/ui/question.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
+#include "core/ui/told.h"
 #include "core/ui/typed_text.h"
 #include "core/view/main_window.h"
 #include "core/view/settings/dialog.h"
@@ -84,10 +86,9 @@ void vn_dialogModelReadWavefront()
 void vn_dialogModelReadVertigo()
 {
     for (const std::string &path : takePaths(VN_dialogFileNameGet(".pol", "", 1))) {
-        VN_displayStatusMessage("Converting Vertigo model..., please wait.");
+        vn_statusWork("Converting Vertigo model, please wait...");
         if (__VN_Model *model = vn_foreignModelRead(path.c_str(), VN_MODEL_FILE_VERTIGO)) {
             addToScene(model);
-            VN_displayStatusMessage("");
         }
     }
     VN_mdlStatusMessages();
@@ -96,7 +97,7 @@ void vn_dialogModelReadVertigo()
 void vn_dialogModelReadMovie()
 {
     for (const std::string &path : takePaths(VN_dialogFileNameGet(".mov", "", 1))) {
-        VN_displayStatusMessage("Converting Movie/BYU model..., please wait.");
+        vn_statusWork("Converting Movie/BYU model, please wait...");
         if (__VN_Model *root = vn_movieToVantor(path.c_str(), 1))
             addToScene(root);
     }
@@ -154,27 +155,32 @@ static void endHighlights()
     VN_resetBackbuffer();
 }
 
-static WavefrontOptions askForOptions()
+// false: given up
+static bool askForOptions(WavefrontOptions *options)
 {
     enum : int { ACCEPT = 1, PATCHES_AS_MESHES, CURVES_AS_THEY_ARE };
 
-    WavefrontOptions options;
+    bool isAccepted = true;
     if (__VN_Dialog *dialog = VN_dialogOpen(2021)) {
         VN_dialogDraw(dialog);
         for (int item; (item = VN_dialogGetEvent(dialog)) != ACCEPT;)
             if (item == PATCHES_AS_MESHES || item == CURVES_AS_THEY_ARE)
                 vn_flipItem(dialog, item);
-        options = {vn_itemIsOn(dialog, PATCHES_AS_MESHES) != 0, vn_itemIsOn(dialog, CURVES_AS_THEY_ARE) != 0};
+        *options = {vn_itemIsOn(dialog, PATCHES_AS_MESHES) != 0,
+                    vn_itemIsOn(dialog, CURVES_AS_THEY_ARE) != 0};
+        isAccepted = !vn_dialogEscaped;
         VN_dialogClose(dialog);
     }
 
-    return options;
+    return isAccepted;
 }
 
 void vn_dialogModelWriteWavefront()
 {
-    VN_displayStatusMessage("Converting to Wavefront object(s)...");
-    const WavefrontOptions options = askForOptions();
+    WavefrontOptions options;
+    if (!askForOptions(&options))
+        return;
+    vn_statusWork("Converting to Wavefront objects, please wait...");
 
     std::unique_ptr<WavefrontWriter> writer;
     const __VN_Model *root = nullptr; // of what the writer gets

@@ -619,7 +619,7 @@ bool acceptVersion(float version)
     std::to_chars(text, text + sizeof text - 1, double(version), std::chars_format::general, 6);
     if (!VN_standaloneRenderer) {
         vn_printMessage(VN_SEVERITY_WARNING,
-                        "This scene has been saved with version %s of VANTOR 3D.\nReading might skip unknown "
+                        "This scene has been saved with version %s of Lumacast.\nReading might skip unknown "
                         "data.",
                         text);
         return true;
@@ -628,7 +628,7 @@ bool acceptVersion(float version)
         return VN_sceneversioncheckExec() != 0;
     vn_printMessage(
         VN_SEVERITY_WARNING,
-        "WARNING: This scene has been saved with version %s of VANTOR 3D.\n Reading might skip unknown "
+        "WARNING: This scene has been saved with version %s of Lumacast.\n Reading might skip unknown "
         "data.",
         text);
     return true;

@@ -81,14 +81,18 @@ struct Member {
 static void replaceModels(VN_ElemDict *dict, int chapter, __VN_Elem *top)
 {
     std::vector<char> visited(dict->chapters[chapter].nbElems);
+    std::vector<__VN_Model *> made;
     std::vector<Member> waiting = {{nullptr, top}};
     while (!waiting.empty()) {
         const auto [parent, elem] = waiting.back();
         waiting.pop_back();
         if (visited[elem->index]++)
             continue;
-        if (!elem->data)
+        if (!elem->data) {
             replaceModel(dict, chapter, parent, elem);
+            if (elem->data)
+                made.push_back(static_cast<__VN_Model *>(elem->data));
+        }
 
         // The last child waits longest: brothers keep their order.
         const VN_Relations &side = elem->backward;
@@ -101,6 +105,8 @@ static void replaceModels(VN_ElemDict *dict, int chapter, __VN_Elem *top)
                 waiting.push_back({elem, child});
         }
     }
+    for (__VN_Model *model : made)
+        model->changed = 0; // nobody has edited it
 }
 
 // A spot light and its interest are two elements with one light.

@@ -132,6 +132,19 @@ static bool isToWrite(const Save &save, const __VN_Elem *elem)
     return hasFile(elem) && (save.selectedOnly ? elem->selected : save.backup || elem->dirty || elem->isNew);
 }
 
+// Curves move models with each frame, and that counts as a change too.
+static constexpr uint32_t onlyMoved = VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION;
+
+// Of a hierarchy
+static uint32_t changesOf(VN_ElemDict *dict, __VN_Elem *root)
+{
+    uint32_t changes = 0;
+    for (const VN_TreeElem &node : vn_elemdictTree(dict, root))
+        if (const auto *model = static_cast<__VN_Model *>(node.elem->data))
+            changes |= model->changed;
+    return changes;
+}
+
 // An unchanged element is written all the same when the database doesn't have it, or only one of that name.
 static bool isMissing(const Save &save, int chapter, const __VN_Elem *elem)
 {
@@ -140,12 +153,26 @@ static bool isMissing(const Save &save, int chapter, const __VN_Elem *elem)
            !VN_dbCheckFileExistence(ElementPath(save.db, chapter, elem->listNode).full.c_str());
 }
 
+// An element whose file is missing or damaged has a default object, which says nothing as long as nobody edits it: the scene
+// goes on naming the file.
+static bool isUntouchedStandIn(const Save &save, int chapter, __VN_Elem *elem)
+{
+    if (!elem->standIn || vn_edIsAlwaysDirty(chapter))
+        return false;
+    const uint32_t changes = chapter == VN_cid.id[VN_CHAP_MODELS]
+                                 ? changesOf(save.dict, elem)
+                                 : uint32_t(elem->dirty & ~vn_dirtySinceLoad);
+    return !(changes & ~onlyMoved);
+}
+
 static std::vector<__VN_Elem *> chooseElements(const Save &save, int chapter)
 {
     std::vector<__VN_Elem *> chosen;
     const VN_ElemList &list = save.dict->chapters[chapter];
     for (int i = 0; i < list.nbElems; ++i) {
         __VN_Elem *elem = list.elems[i];
+        if (isUntouchedStandIn(save, chapter, elem))
+            continue;
         if (hasFile(elem) && !isToWrite(save, elem) && isMissing(save, chapter, elem))
             elem->dirty = 1;
         if (isToWrite(save, elem) && !vn_elemCheckRestrictedSave(save.dict, chapter, elem, 1))
@@ -168,14 +195,10 @@ static void showProgress(const std::string &label, size_t done, size_t count)
         VN_dialogInProgressSet(label.c_str(), static_cast<float>(done) * 100.0f / static_cast<float>(count));
 }
 
-// Curves move models with each frame, and that counts as a change too.
 static bool wasOnlyMoved(VN_ElemDict *dict, __VN_Elem *root)
 {
-    uint32_t changes = 0;
-    for (const VN_TreeElem &node : vn_elemdictTree(dict, root))
-        if (const auto *model = static_cast<__VN_Model *>(node.elem->data))
-            changes |= model->changed;
-    return changes && !(changes & ~(VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION));
+    const uint32_t changes = changesOf(dict, root);
+    return changes && !(changes & ~onlyMoved);
 }
 
 // It may have been written only to be sure.

@@ -39,12 +39,14 @@
 #include "core/model/named_selection.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
+#include "core/model/unsaved.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
+#include "core/ui/told_troubles.h"
 #include "core/view/view.h"
 
 template <class Visit>
@@ -340,7 +342,7 @@ static void evaluate(VN_ElemDict *dict)
     VN_glbAnim.customLock = 0;
     if (VN_glbManip.scalingChanged)
         VN_dialogRequestLong("This scene is using a different scaling type than the",
-                             "one currently set (classical vs Vantor scaling).  ",
+                             "one currently set (classical vs Lumacast scaling).  ",
                              "If you are loading this scene over another one, some ",
                              "models may distort.                                  ", "", "Ok");
     VN_glbManip.scalingChanged = 0;
@@ -349,8 +351,21 @@ static void evaluate(VN_ElemDict *dict)
     VN_glbAnim.customLock = 0;
 }
 
+// A stand-in is easily overlooked on the screen.
+static void tellWhatIsWrong(const std::vector<std::string> &troubles)
+{
+    if (VN_standaloneRenderer || troubles.empty())
+        return;
+    const size_t others = troubles.size() > 3 ? troubles.size() - 3 : 0;
+    const auto line = [&](size_t i) { return i < troubles.size() ? troubles[i].c_str() : ""; };
+    VN_dialogRequestLong(
+        "Not everything of the scene could be loaded:", line(0), line(1), line(2),
+        others ? (std::to_string(others) + " more are in the list of messages.").c_str() : "", "Ok");
+}
+
 int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions)
 {
+    const vn_ToldTroubles troubles;
     if (!VN_standaloneRenderer && wholeScene)
         VN_windowResetAll();
     VN_addInDictionary = 0; // readers make objects that have their elements
@@ -379,7 +394,9 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     evaluate(dict);
     if (!isGuest)
         dict->db = db;
+    wholeScene ? vn_noteAllSaved() : vn_noteUnsavedWork();
     vn_checkScene(1);
+    tellWhatIsWrong(troubles.texts);
     return 1;
 }
 

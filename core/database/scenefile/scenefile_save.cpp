@@ -1,6 +1,7 @@
 // Saving a scene: its elements first, then the description that names them. So a description on disk is always
 // complete, and a save that fails leaves the one before with all its files.
 
+#include "core/database/autosave.h"
 #include "core/database/scenefile.h"
 
 #include <errno.h>
@@ -18,6 +19,7 @@
 #include "core/database/scenefile/kept_names.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
+#include "core/model/unsaved.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
@@ -108,6 +110,8 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
     }
     if (!backup)
         vn_edResetDirtyFlags();
+    if (!backup && !selectedOnly)
+        vn_noteAllSaved();
     return 1;
 }
 
@@ -117,6 +121,13 @@ static void tellEffects(VN_CusCallState state)
         VN_cusSceneSave(state);
 }
 
+static int savesUnderWay = 0;
+
+int vn_saveIsUnderWay()
+{
+    return savesUnderWay > 0;
+}
+
 int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnly, const char *oldName,
                    int noNameCheck)
 {
@@ -124,6 +135,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         return 0;
 
     int saved;
+    ++savesUnderWay;
     {
         const HybridIcons hybrids(dict);
         tellEffects(VN_CUS_STATE_PRE_SAVE);
@@ -146,6 +158,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
             VN_statusDisplayMessage("Hybrid F/X are not saved with the scene.\n", VN_SEVERITY_WARNING);
     }
     tellEffects(VN_CUS_STATE_POST_SAVE);
+    --savesUnderWay;
 
     return saved;
 }

@@ -109,7 +109,7 @@ void VN_dialogModelSetCluster()
     VN_GrafList *list = vn_currentGrafList();
     const auto nodes = vn_selectedModels(VN_WALK_ALL); // the list grows by the centres
     if (nodes.empty()) {
-        VN_displayStatusMessage("A model must be selected");
+        VN_displayStatusMessage("A model must be selected.");
         return;
     }
 

@@ -278,7 +278,7 @@ void vn_autoEnvelopSet(VN_Event *event)
     if (!root || (event->code != gl::LEFTMOUSE && event->code != gl::MIDDLEMOUSE))
         return;
     if (!vn_modelIsChainRoot(root) || !root->son)
-        return vn_actorRefuse("A chain root must be selected");
+        return vn_actorRefuse("A chain root must be selected.");
     if (VN_envelopLevel(root) >= 0)
         return vn_actorRefuse("This skeleton is already assigned to an envelope");
 

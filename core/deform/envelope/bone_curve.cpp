@@ -106,7 +106,7 @@ void vn_envelopGetDefCrv(VN_Event *event, int inner)
         return;
     __VN_Model *joint = vn_grafnodeModel(node);
     if (joint->type != VN_MODELTYPE_JOINT)
-        return vn_actorRefuse("A joint must be selected");
+        return vn_actorRefuse("A joint must be selected.");
     if (!joint->envInfo)
         return vn_actorRefuse("The joint must be a part of a skeleton");
 

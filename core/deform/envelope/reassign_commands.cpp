@@ -59,7 +59,7 @@ static Skins selectedSkins()
     else if (!alone && VN_envelopLevel(model) == 0 && vn_isLocalRoot(model))
         skins.root = model;
     if (!skins.root) {
-        vn_actorRefuse("A valid envelope must be selected");
+        vn_actorRefuse("A valid envelope must be selected.");
         return {};
     }
 
@@ -105,7 +105,7 @@ void vn_envelopReassignAuto()
 static const char *whyNotJoint(__VN_Model *joint, const Skins &skins)
 {
     if (VN_envelopLevel(joint) < 0)
-        return "An assigned skeleton model must be selected";
+        return "An assigned skeleton model must be selected.";
     const auto holdsIts = [joint](const __VN_Model *skin) { return vn_skinOfBone(joint, skin) != nullptr; };
     if (vn_modelIsChainRoot(joint) || joint->envRole == VN_ENV_ROOT_LOCAL ||
         !std::all_of(skins.models.begin(), skins.models.end(), holdsIts))
@@ -139,7 +139,7 @@ void vn_envelopReassignMan(VN_Event *event)
 
     __VN_Model *joint = nullptr;
     if (event->code == gl::LEFTMOUSE) {
-        const char *none = "A skeleton model must be selected";
+        const char *none = "A skeleton model must be selected.";
         const __VN_GrafNode *picked = vn_actorPicked(event, none);
         if (!picked)
             return vn_actorRefuse(none);
@@ -154,7 +154,7 @@ void vn_envelopReassignMan(VN_Event *event)
     for (__VN_Model *skin : skins.models)
         given += give(skin, skins.root, joint);
     if (given == 0)
-        return vn_actorRefuse("An envelope with tagged vertices must be selected");
+        return vn_actorRefuse("An envelope with tagged vertices must be selected.");
     VN_envelopHierUpdate(skins.root);
     VN_refreshSelectedBothBuffers(1);
     if (given < skins.models.size())

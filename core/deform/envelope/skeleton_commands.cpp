@@ -26,7 +26,7 @@
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
-static constexpr const char *noSkeleton = "A skeleton model must be selected";
+static constexpr const char *noSkeleton = "A skeleton model must be selected.";
 
 // ---- Colours
 
@@ -123,7 +123,7 @@ std::vector<__VN_Model *> vn_jointsToEdit(const __VN_GrafNode *node)
     const bool isJoint = model->type == VN_MODELTYPE_JOINT;
     std::vector<__VN_Model *> joints;
     if (!isJoint && !vn_modelIsChainRoot(model)) {
-        vn_actorRefuse("A chain or a joint must be selected");
+        vn_actorRefuse("A chain or a joint must be selected.");
         return joints;
     }
     for (__VN_Model *joint = isJoint ? model : model->son; joint && joint->type == VN_MODELTYPE_JOINT;

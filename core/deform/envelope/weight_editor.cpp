@@ -262,9 +262,9 @@ void WeightEditor::applyTo(Skin &skin, const std::vector<int> &points, float wei
 void WeightEditor::apply()
 {
     if (chosen.empty())
-        return vn_actorRefuse("An envelope must be selected");
+        return vn_actorRefuse("An envelope must be selected.");
     if (!joint)
-        return vn_actorRefuse("A skeleton model must be selected");
+        return vn_actorRefuse("A skeleton model must be selected.");
 
     const VN_WeightEdit edit = chosenEdit();
     float weight = VN_getTexedFloat(dialog, WEIGHT);
@@ -354,8 +354,8 @@ void vn_dialogEnvWeight()
     bool hasUntagged = false;
     std::vector<Skin> skins = selectedSkins(&hasUntagged);
     if (skins.empty())
-        return vn_actorRefuse(hasUntagged ? "An envelope with tagged vertices must be selected"
-                                          : "A valid envelope must be selected");
+        return vn_actorRefuse(hasUntagged ? "An envelope with tagged vertices must be selected."
+                                          : "A valid envelope must be selected.");
     __VN_Dialog *dialog = VN_dialogOpen(6750);
     if (!dialog)
         return;

@@ -20,7 +20,7 @@
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
-#include "core/system/process.h"
+#include "core/system/errors.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/ui/typed_text.h"
@@ -182,7 +182,7 @@ static __VN_Model *selectedProfile()
         return model;
     VN_displayStatusError(model && model->type == VN_MODELTYPE_NURBS_CURVE
                               ? "You cannot create a wave with a NURBS curve."
-                              : "No currently selected spline.");
+                              : "A spline must be selected.");
     return nullptr;
 }
 
@@ -190,7 +190,7 @@ static wave_list_struct *selectedWave()
 {
     wave_list_struct *wave = vn_waveFindFromSelection();
     if (!wave)
-        VN_displayStatusError("No currently selected wave.");
+        VN_displayStatusError("A wave must be selected.");
     return wave;
 }
 
@@ -264,10 +264,10 @@ void VN_waveChangeProfile()
     __VN_Model *profile = selectedProfile();
     if (!profile)
         return;
-    VN_displayStatus("Select Wave.");
+    VN_statusDisplayMessage("Select Wave.", VN_SEVERITY_MODE);
     wave_list_struct *wave = vn_waveGetWave();
     if (!wave)
-        return VN_displayStatusError("No wave selected.");
+        return VN_displayStatusError("A wave must be selected.");
 
     const auto extent = [wave] {
         const VN_WaveGraph &graph = wave->amplitude;
@@ -286,14 +286,6 @@ void VN_waveChangeProfile()
 
 // ---- The model that it deforms
 
-// The user reads why before the module's prompts come back.
-static void refuseModel(const char *why)
-{
-    displayStatusWarning(why);
-    VN_pause(1.5);
-    VN_displayStatus("Wave not attached.");
-}
-
 void VN_waveAttachItem(int branch)
 {
     wave_list_struct *wave = selectedWave();
@@ -302,15 +294,15 @@ void VN_waveAttachItem(int branch)
     if (wave->model)
         return VN_displayStatusError("Sorry, only one object per wave allowed.");
 
-    VN_displayStatus(branch ? "Pick Branch Object." : "Pick Node Object.");
+    VN_statusDisplayMessage(branch ? "Pick Branch Object." : "Pick Node Object.", VN_SEVERITY_MODE);
     __VN_Model *model = vn_waveGetMdl();
     if (!model)
         return VN_displayStatusError("No Object Chosen.");
     if (model->type == VN_MODELTYPE_META_SYSTEM || model->type == VN_MODELTYPE_METABALL)
-        return refuseModel("You can't attach a wave on Meta-Clay");
+        return displayStatusWarning("You can't attach a wave on Meta-Clay");
     if (model->type == VN_MODELTYPE_FACE) {
         if (!branch)
-            return refuseModel("Wave has no effect on face.");
+            return displayStatusWarning("Wave has no effect on face.");
         displayStatusWarning("Wave has no effect on face.");
     }
 

@@ -221,7 +221,7 @@ void VN_selFcvInfo()
 {
     const std::vector<fcurve *> curves = vn_selectedCurves();
     if (curves.empty())
-        return VN_displayStatusError("No fcurve selected.");
+        return VN_displayStatusError("An fcurve must be selected.");
     if (curves.size() > 1)
         return VN_displayStatusError("Please select only one fcurve.");
     VN_dialogFcvInfo(curves[0]);

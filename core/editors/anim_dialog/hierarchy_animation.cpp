@@ -34,6 +34,7 @@
 #include "core/system/settings.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
+#include "core/ui/question.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
 #include "core/view/view.h"
@@ -189,7 +190,7 @@ static int askOffset(VN_ElemDict *dict, const __VN_Elem *file)
     VN_dialogDraw(dialog);
     while (VN_dialogGetEvent(dialog) != OK) {
     }
-    const int offset = VN_getTexedLong(dialog, OFFSET);
+    const int offset = vn_dialogEscaped ? proposed : int(VN_getTexedLong(dialog, OFFSET));
     VN_dialogClose(dialog);
     return offset;
 }
@@ -341,7 +342,7 @@ int VN_dialogSaveStructKey()
     static char *name = stringCopy("key0"); // proposed the next time
     const std::vector<Target> targets = selectedHierarchies();
     if (targets.size() != 1) { // a file holds the keys of one
-        VN_displayStatusMessage(targets.empty() ? "You must select an item first."
+        VN_displayStatusMessage(targets.empty() ? "An item must be selected."
                                                 : "Select items from a SINGLE hierarchy.");
         return 0;
     }

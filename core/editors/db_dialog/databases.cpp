@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -21,6 +22,7 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
+#include "core/ui/question.h"
 #include "core/ui/textlist.h"
 
 namespace fs = std::filesystem;
@@ -226,13 +228,32 @@ static std::vector<VN_DbInfo *> selectedDatabases(const VN_DbPane &pane)
     return selected;
 }
 
+// All versions of a scene count as one.
+static size_t countScenes(const VN_DbInfo *db)
+{
+    std::set<string> names;
+    std::error_code unreadable;
+    for (const fs::directory_entry &entry : fs::directory_iterator(fs::path(db->path) / "SCENES", unreadable))
+        if (const string file = entry.path().filename(); file.ends_with(".dsc"))
+            names.insert(file.substr(0, file.find('.')));
+    return names.size();
+}
+
 static bool mayDelete(const VN_DbPane &pane, VN_DbInfo *db)
 {
+    if (const VN_ElemDict *scene = vn_currentDict(); scene && scene->db == db) {
+        pane.tell("The open scene lies in this database.");
+        return false;
+    }
     if (!db->valid || !VN_dbDatabaseCheckAccess(db, W_OK)) {
         pane.tell(81);
         return false;
     }
-    if (VN_dbMRequest2(VN_dbDatabaseIsEmpty(db) ? 21 : 82, 0, 0, 0) == 1)
+    const size_t scenes = countScenes(db);
+    const string question = string("Delete the database ") + db->name + "?",
+                 content =
+                     scenes == 1 ? "It holds 1 scene." : "It holds " + std::to_string(scenes) + " scenes.";
+    if (vn_dialogAskLoss(question.c_str(), db->path, content.c_str(), "Cancel", "Delete") == 1)
         return true;
     pane.tell(15);
     return false;

@@ -12,6 +12,7 @@
 #include "core/editors/db_dialog/pane.h"
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/items.h"
+#include "core/ui/question.h"
 #include "core/ui/textlist.h"
 
 using std::string;
@@ -58,6 +59,8 @@ void vn_dbListOptions(VN_DbPane &pane)
     };
     showSettings();
     VN_dialogDraw(dialog);
+    const VN_ListSettings before = list;
+    const int32_t showedIcons = pane.dict->list.listShowIcons;
     for (int item; (item = VN_dialogGetEvent(dialog)) != DONE; showSettings()) {
         for (const auto &order : orders)
             if (order.item == item)
@@ -75,6 +78,10 @@ void vn_dbListOptions(VN_DbPane &pane)
             pane.dict->list.listShowIcons = !pane.dict->list.listShowIcons;
         if (item == SEQUENCES)
             list.listGroupSequences = !list.listGroupSequences;
+    }
+    if (vn_dialogEscaped) {
+        list = before;
+        pane.dict->list.listShowIcons = showedIcons;
     }
     VN_dialogClose(dialog);
     pane.takeSelection();

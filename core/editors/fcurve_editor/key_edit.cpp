@@ -13,6 +13,7 @@
 #include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -184,7 +185,9 @@ static void deleteKey(const VN_Event *event)
     if (!vn_getSelectedFcurvePointer())
         return;
     const vn_PickedKey picked = vn_pickKey(event, vn_Reach::NEAR);
-    if (!picked || picked.part != vn_KeyPart::KEY || picked.curve->nbKeys < 2)
+    if (!picked || picked.part != vn_KeyPart::KEY)
+        return vn_statusNothingPicked("key");
+    if (picked.curve->nbKeys < 2)
         return;
     if (isTransition(picked.curve))
         return VN_displayStatusError("Cannot delete a Transition fcurve key");
@@ -217,7 +220,7 @@ static void changePicked(const VN_Event *event, Change change)
 {
     const vn_PickedKey picked = vn_isCurveView(event) ? vn_pickKey(event, vn_Reach::AROUND) : vn_PickedKey();
     if (!picked || picked.part != vn_KeyPart::KEY)
-        return;
+        return vn_statusNothingPicked("key");
     vn_saveCurve(picked.curve);
     change(picked.curve->keys[picked.key]);
     vn_keysChanged(picked.curve);
@@ -253,6 +256,8 @@ void VN_editFcurvePoint(VN_Event *event)
         const vn_PickedKey picked = vn_pickKey(event, vn_Reach::AROUND);
         if (picked && picked.part == vn_KeyPart::KEY)
             vn_fcurveSetKeyDialog(picked.curve, picked.key + 1);
+        else
+            vn_statusNothingPicked("key");
     }
     VN_displayStatus("");
 }

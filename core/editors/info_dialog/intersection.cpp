@@ -19,6 +19,7 @@
 #include "core/system/vector_operators.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
+#include "core/ui/told.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
 
@@ -110,7 +111,7 @@ int VN_intersectionInfo(int insert)
     if (!source || !askForPlane())
         return 0;
 
-    VN_displayStatus("Making intersection, please wait...");
+    vn_statusWork("Making intersection, please wait...");
     VN_Spline *curve = VN_splineCopy(static_cast<VN_Spline *>(source->definition));
     if (!curve)
         return 1;

@@ -416,7 +416,7 @@ void VN_dialogPointsInfo(VN_GrafList *list, __VN_Model *model, int contour)
     if (model)
         node = VN_findGlData(list, model, VN_GRAF_MODEL);
     if (!node || !node->data)
-        return VN_displayStatusMessage("Select an object to see its points");
+        return VN_displayStatusMessage("An object must be selected.");
     if (node->type == VN_GRAF_FCURVE)
         return keyList(node);
 

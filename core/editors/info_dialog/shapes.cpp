@@ -96,7 +96,7 @@ int VN_dialogShapeInfo(__VN_GrafNode *node)
             } else if (item == LIST) {
                 showShape();
             } else if (item == REMOVE && selected < 0) {
-                VN_displayStatusError("You must first select a shape.");
+                VN_displayStatusError("A shape must be selected.");
             } else if (item == REMOVE) {
                 VN_displayStatus(("Shape '" + nameOf(selected) + "' has been removed.").c_str());
                 left.erase(left.begin() + selected);

@@ -24,6 +24,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -146,12 +147,15 @@ void VN_motionSelectConstraint(VN_Event *event, int relation)
 
     __VN_GrafNode *reference = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
     if (!reference)
-        return;
+        return vn_statusNothingPicked("object");
     if (const char *fault = faultOfReference(*reference, relation))
         return VN_displayStatusError(fault);
 
     bool isSet = false;
-    for (__VN_GrafNode *node : vn_selectedNodes()) {
+    const std::vector<__VN_GrafNode *> selected = vn_selectedNodes();
+    if (selected.empty())
+        return displayStatusWarning("An object must be selected.");
+    for (__VN_GrafNode *node : selected) {
         if (node == reference || !node->data)
             continue;
         if (const char *fault = faultOf(*node, *reference, relation)) {

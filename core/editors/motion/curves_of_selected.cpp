@@ -117,7 +117,7 @@ static std::vector<Animated> selectedOf(const Curves &curves, bool withMembers)
             all.push_back(found);
     }
     if (all.empty())
-        VN_displayStatus("No valid element selected");
+        displayStatusWarning("An item must be selected.");
     return all;
 }
 
@@ -213,7 +213,7 @@ void vn_copyExpressions(VN_Event *event)
 {
     const std::vector<__VN_GrafNode *> nodes = vn_selectedNodes();
     if (nodes.empty())
-        return VN_displayStatusError("No item selected.");
+        return VN_displayStatusError("An item must be selected.");
     __VN_GrafNode *picked = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
     int chapter, index;
     __VN_Elem *from = picked ? VN_elemdictFindElemFromGrafNode(picked, &chapter, &index) : nullptr;

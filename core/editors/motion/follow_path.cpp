@@ -19,6 +19,7 @@
 #include "core/ui/event.h"
 #include "core/ui/module/client.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 
 bool vn_severalSelected()
 {
@@ -32,14 +33,21 @@ bool vn_severalSelected()
 static __VN_GrafNode *onlySelected()
 {
     __VN_GrafNode *node = nullptr;
-    return !vn_severalSelected() && VN_graflistCountSelected(vn_currentGrafList(), &node) ? node : nullptr;
+    if (vn_severalSelected())
+        return nullptr;
+    if (!VN_graflistCountSelected(vn_currentGrafList(), &node))
+        displayStatusWarning("An item must be selected.");
+    return node;
 }
 
 static __VN_GrafNode *pickCurve(VN_Event *event)
 {
     __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
     const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
-    return model && (vn_pathSpline(model) || vn_pathNurbs(model)) ? node : nullptr;
+    if (model && (vn_pathSpline(model) || vn_pathNurbs(model)))
+        return node;
+    vn_statusNothingPicked("curve");
+    return nullptr;
 }
 
 static bool closesCircle()
@@ -123,7 +131,7 @@ void vn_replacePath(VN_Event *event)
     vn_endMode();
     __VN_GrafNode *curve = pickCurve(event);
     if (!curve)
-        return VN_displayStatusError("A path translation must be a valid curve");
+        return;
 
     vn_flashNodes(nullptr, curve);
     bool allHadPaths = true;
@@ -163,6 +171,6 @@ void vn_translationsToTrajectories()
         }
     if (!isConverted)
         return VN_displayStatusError(isModel ? "No model with explicit translation selected"
-                                             : "No model selected");
+                                             : "A model must be selected.");
     VN_sceneRefresh();
 }

@@ -53,7 +53,7 @@ void vn_frameKeysClick(VN_Event *event)
         return;
     __VN_GrafNode *node = nullptr;
     if (!VN_graflistCountSelected(vn_currentGrafList(), &node))
-        return VN_displayStatusError("No model currently selected.");
+        return VN_displayStatusError("A model must be selected.");
 
     const float time = VN_frameToSec(VN_frameCurrent);
     const int button = event->code;
@@ -89,6 +89,6 @@ void vn_setKeyTypes(VN_Event *event)
             function(item, type, atFrame, VN_frameToSec(VN_frameCurrent));
         });
     if (!isAny)
-        return VN_displayStatusError("No valid item currently selected.");
+        return VN_displayStatusError("An item must be selected.");
     VN_refreshView(1, 1);
 }

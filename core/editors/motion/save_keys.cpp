@@ -294,13 +294,13 @@ static bool isWave(VN_GrafType type)
 static const Objects *objectsOf(int menu)
 {
     static const Objects all[] = {
-        {vn_graftypeIsModel, "No model currently selected.", {720, 725, 726, 727}, saveModel},
-        {vn_graftypeIsModel, "No model currently selected.", {739}, saveNodeOrBranch},
+        {vn_graftypeIsModel, "A model must be selected.", {720, 725, 726, 727}, saveModel},
+        {vn_graftypeIsModel, "A model must be selected.", {739}, saveNodeOrBranch},
         {vn_graftypeIsModel, "No model selected or model doesn't have spline fitting.", {796, 797}, nullptr},
         {vn_graftypeIsModel, "No model selected or model doesn't have patch fitting.", {766, 767}, nullptr},
-        {isCamera, "No camera selected.", {721, 776, 777}, saveCamera},
-        {isLight, "No light selected.", {722, 805, 806}, saveLight},
-        {isWave, "No wave selected.", {810, 752, 753, 773}, saveWave},
+        {isCamera, "A camera must be selected.", {721, 776, 777}, saveCamera},
+        {isLight, "A light must be selected.", {722, 805, 806}, saveLight},
+        {isWave, "A wave must be selected.", {810, 752, 753, 773}, saveWave},
     };
     for (const Objects &objects : all)
         for (const int each : objects.menus)

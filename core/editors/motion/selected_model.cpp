@@ -21,6 +21,7 @@
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/ui/question.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 
@@ -62,7 +63,7 @@ void vn_clusterDialog()
 {
     __VN_GrafNode *node = nullptr;
     if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &node) != 1)
-        return VN_displayStatus("Please select a single model");
+        return displayStatusWarning("One model must be selected.");
     constexpr int SHOW_MENU = 150, TAGS = 5;
     VN_setShowFlag(SHOW_MENU, TAGS, 1);
     VN_dialogClusterInfo(node);
@@ -91,8 +92,8 @@ void vn_saveClusterKey()
 void vn_deleteClusterAnimation()
 {
     __VN_Model *model = vn_modelActive();
-    if (!model || (model->klusters && VN_dialogRequest2("You will lose all your cluster animation...", "",
-                                                        "Delete anyway?", "Ok", "Cancel") != 0))
+    if (!model || (model->klusters && vn_dialogAskLoss("You will lose all your cluster animation...", "",
+                                                       "Delete anyway?", "Ok", "Cancel") != 0))
         return;
     if (!vn_modelDeleteAllClusterAnim(model))
         return VN_displayStatusError("No model cluster");

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "core/anim/path.h"
-#include "core/channel/tablet.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/info_dialog.h"
@@ -25,11 +24,6 @@
 
 int32_t VN_schematicMode = 0;
 
-static bool isHeld(int button)
-{
-    return gl::getbutton(button) || VN_tabletButton == button;
-}
-
 void VN_schematicAction(__VN_Grafport *view, __VN_GrafNode *node)
 {
     int chapter = -1;
@@ -39,12 +33,13 @@ void VN_schematicAction(__VN_Grafport *view, __VN_GrafNode *node)
 
     VN_ElemDict *dict = vn_currentDict();
     bool changed = false;
-    if (isHeld(gl::LEFTMOUSE) && !(elem->schemFlags & VN_SCHEM_COLLAPSED)) {
+    const int button = VN_activeEvent->code;
+    if (button == gl::LEFTMOUSE && !(elem->schemFlags & VN_SCHEM_COLLAPSED)) {
         VN_dialogGrafNodeInfo(node);
         changed = node->type == VN_GRAF_SELECTION; // its name may be another
-    } else if (isHeld(gl::LEFTMOUSE))
+    } else if (button == gl::LEFTMOUSE)
         changed = VN_schematicHierOperation(view, dict, elem, chapter, VN_SCHEMATIC_EXPAND);
-    else if (isHeld(gl::MIDDLEMOUSE))
+    else if (button == gl::MIDDLEMOUSE)
         changed = VN_schematicHierOperation(view, dict, elem, chapter, VN_SCHEMATIC_COLLAPSE);
     if (changed)
         VN_refreshAll(1);

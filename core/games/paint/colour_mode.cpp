@@ -13,6 +13,7 @@
 #include "core/picture/picture.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
+#include "core/ui/question.h"
 #include "core/ui/status.h"
 #include "core/view/settings/dialog.h"
 
@@ -27,7 +28,10 @@ bool vn_paintDitherChoice()
     };
     vn_runDialog(
         9099, [&](__VN_Dialog *dialog) { choose(dialog, dithers ? DITHERED : PLAIN); }, choose,
-        [](__VN_Dialog *dialog) { dithers = vn_itemIsOn(dialog, DITHERED); });
+        [](__VN_Dialog *dialog) {
+            if (!vn_dialogEscaped)
+                dithers = vn_itemIsOn(dialog, DITHERED);
+        });
     return dithers;
 }
 

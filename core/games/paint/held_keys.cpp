@@ -104,8 +104,7 @@ void vn_paintShowToolHelp(bool isForced)
         return;
     shown = help;
     VN_statusDisplayMouse(help.left, help.middle, help.right);
-    if (!std::exchange(vn_leaveMsg, 0)) // what went wrong can still be read
-        VN_statusDisplayMessage(help.title, VN_SEVERITY_MODE);
+    VN_statusDisplayMessage(help.title, VN_SEVERITY_MODE);
 }
 
 // ---- Keys that choose for good

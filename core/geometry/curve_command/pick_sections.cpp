@@ -30,6 +30,7 @@
 #include "core/ui/event.h"
 #include "core/ui/keymode.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -103,7 +104,7 @@ int vn_fourSided(VN_Event *)
     }
     if (!cancelled) {
         VN_statusDisplayMouse(" ", " ", " ");
-        VN_statusDisplayMessage("Creating surface, please wait...", VN_SEVERITY_MODE);
+        vn_statusWork("Creating surface, please wait...");
         if (__VN_Model *surface = fillBetween(curves))
             vn_addNewModel(surface);
         vn_checkScene();

@@ -7,7 +7,6 @@
 #include "core/model/module.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/system/process.h"
 #include "core/ui/status.h"
 
 // ---- Numbers
@@ -92,7 +91,6 @@ static void addNurbsPoint(VN_Face *face, int *index, const VN_Hvector *point)
         ++at;
     } else if (!VN_nurbsCrvIndexHit(curve, &at, &u, 0)) {
         VN_statusDisplayMessage("Unable to insert a point here, please retry.", VN_SEVERITY_ERROR);
-        VN_pause(1);
         VN_mdlStatusMessages();
         return;
     }

@@ -27,7 +27,7 @@ static __VN_Model *selectedMesh()
     if (!list || list->multiSelect)
         refusal = " Polygon material can be used only in single selection mode.";
     else if (!list->lastSelected)
-        refusal = " No model currently selected.";
+        refusal = "A model must be selected.";
     else if (model = vn_grafnodeModel(list->lastSelected); !vn_modelIsMesh(model))
         refusal = " Polygon material can be used only with polygon mesh.";
     if (!refusal)
@@ -193,7 +193,7 @@ void vn_selectPolygonByIndex()
     if (!model)
         return;
     if (model->curMtrl < 0 || model->curMtrl >= model->nbMtrl) {
-        displayStatusWarning(" No material currently selected.");
+        displayStatusWarning("A material must be selected.");
         return;
     }
 

@@ -20,6 +20,7 @@
 #include "core/system/matrix.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 static constexpr float samePlace = 0.0001f;
@@ -131,7 +132,7 @@ static VN_Mesh *clipMesh(const VN_Mesh *mesh, const float world[4][4])
 
 static void clip(__VN_GrafNode *node)
 {
-    VN_displayStatus("Clipping selection, please wait...");
+    vn_statusWork("Clipping selection, please wait...");
     __VN_Model *model = vn_grafnodeModel(node);
     vn_MeshPtr made(clipMesh(static_cast<VN_Mesh *>(model->data[0]), model->gmat));
     if (!made)

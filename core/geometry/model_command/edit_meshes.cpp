@@ -21,6 +21,7 @@
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 namespace
@@ -214,7 +215,7 @@ void vn_recomputeNormal()
     if (vn_selectedModels(VN_WALK_ONCE).empty())
         return displayStatusWarning("An object must be selected.");
 
-    VN_displayStatus("Recomputing normal, please wait...");
+    vn_statusWork("Recomputing normals, please wait...");
     {
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {

@@ -16,7 +16,6 @@
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
-#include "core/system/process.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
@@ -43,7 +42,6 @@ bool vn_modelIsSurface(const __VN_Model *model)
 void vn_warnUser(const char *text)
 {
     displayStatusWarning(text);
-    VN_pause(1);
     VN_mdlStatusMessages();
 }
 

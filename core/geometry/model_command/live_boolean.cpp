@@ -50,7 +50,7 @@ static __VN_Model *selectedModel()
 {
     const std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
     return nodes.size() > 1 ? refuse("Too many models are selected.")
-           : nodes.empty()  ? refuse("You must select one model.")
+           : nodes.empty()  ? refuse("A model must be selected.")
                             : vn_grafnodeModel(nodes[0]);
 }
 
@@ -111,7 +111,7 @@ int VN_dialogAnimBoolean()
     if (!node)
         return 0;
     __VN_Model *second = vn_grafnodeModel(node);
-    second = !second           ? refuse("You must select one model.")
+    second = !second           ? refuse("A model must be selected.")
              : second == first ? refuse("You must select a different model.")
                                : solid(second);
     VN_RelAnimBoolData *data = second ? VN_animBoolAllocate() : nullptr;

@@ -240,7 +240,7 @@ int VN_mergePerform()
         if (__VN_Model *model = vn_grafnodeModel(node); vn_modelIsSurface(model))
             models.push_back(model);
     if (models.size() < 2) {
-        vn_warnUser("At least two valid items must be selected...");
+        vn_warnUser("At least two valid items must be selected.");
         return 1;
     }
     MergeOptions options;

@@ -24,6 +24,7 @@
 #include "core/ui/event.h"
 #include "core/ui/keymode.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
 
@@ -168,7 +169,7 @@ static void mergePatches(const Border &a, const Border &b)
     const bool hasChoice = a.typeAcross == VN_SPLINETYPE_BSPLINE || a.typeAcross == VN_SPLINETYPE_CARDINAL;
     if (hasChoice && !askHow(std::min(a.across, b.across), &how))
         return;
-    VN_statusDisplayMessage("Merging the surfaces..., please wait.", VN_SEVERITY_STATUS);
+    vn_statusWork("Merging the surfaces, please wait...");
 
     // The new patch has the clusters of both: the merge gives the copies their numbers in it.
     __VN_Model *models[] = {a.model, b.model};

@@ -26,6 +26,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 // ---- Mirrored
@@ -77,7 +78,7 @@ int vn_symmetrySelection()
     static vn_Choice choice = {10, 4};
     const std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
     if (nodes.empty()) {
-        displayStatusWarning("No valid item selected.");
+        displayStatusWarning("An item must be selected.");
         return 0;
     }
 
@@ -100,7 +101,7 @@ int vn_symmetrySelection()
         return 0;
     }
 
-    VN_displayStatus("Symmetrizing selection, please wait...");
+    vn_statusWork("Symmetrizing selection, please wait...");
     for (__VN_GrafNode *node : nodes)
         mirror(node, plane);
     VN_refreshAll(1);

@@ -21,6 +21,7 @@
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 // ---- Shaken
@@ -98,7 +99,7 @@ int vn_randomizeSelection()
     std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ONCE);
     std::erase_if(nodes, [](const __VN_GrafNode *node) { return !hasPoints(vn_grafnodeModel(node)); });
     const bool taggedOnly = VN_glbManip.target == VN_MANIP_TAG;
-    const char *refusal = nodes.empty() ? "No valid item selected."
+    const char *refusal = nodes.empty() ? "An item must be selected."
                           : taggedOnly && std::none_of(nodes.begin(), nodes.end(),
                                                        [](const __VN_GrafNode *node) {
                                                            return VN_objectIsTagged(vn_grafnodeModel(node));
@@ -117,7 +118,7 @@ int vn_randomizeSelection()
     shake = {{twice(X), twice(Y), twice(Z)},
              abs(std::clamp(VN_getTexedLong(dialog, STEPS), -INT16_MAX, INT16_MAX)),
              taggedOnly};
-    VN_displayStatus("Randomizing selection, please wait...");
+    vn_statusWork("Randomizing selection, please wait...");
     {
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL))

@@ -7,7 +7,6 @@
 #include "core/geometry/spline.h"
 #include "core/model/module.h"
 #include "core/system/errors.h"
-#include "core/system/process.h"
 #include "core/ui/status.h"
 
 // Without knots: `finished` makes them
@@ -168,7 +167,6 @@ __VN_NurbsCrv *VN_nurbsArc(float radius, float start, float end, int order, int 
         VN_statusDisplayMessage(
             "Unable to create this object with those parameters. Please retry with new values.",
             VN_SEVERITY_ERROR);
-        VN_pause(1);
         VN_mdlStatusMessages();
     }
     return arc;

@@ -13,7 +13,6 @@
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
 #include "core/system/errors.h"
-#include "core/system/process.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
@@ -117,7 +116,6 @@ template <class... Numbers>
 bool refuse(const char *text, Numbers... numbers)
 {
     vn_printMessage(VN_SEVERITY_ERROR, text, numbers...);
-    VN_pause(1);
     VN_mdlStatusMessages();
     return false;
 }

@@ -27,6 +27,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/record_dialog.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 namespace
@@ -225,7 +226,7 @@ static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Mode
     std::string refusal;
     for (__VN_GrafNode *node : nodes) {
         __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
-        VN_statusDisplayMessage("Extruding contour... please wait.", VN_SEVERITY_MODE);
+        vn_statusWork("Extruding contour, please wait...");
         if (!vn_contourIsDrawn(contour))
             continue;
         const VN_Spline *spline = vn_modelSpline(contour);

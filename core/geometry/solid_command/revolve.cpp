@@ -26,6 +26,7 @@
 #include "core/ui/dialog/number_fields.h"
 #include "core/ui/dialog/record_dialog.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 namespace
@@ -174,7 +175,7 @@ void vn_revolution()
 
     std::string refusal;
     for (const __VN_GrafNode *node : nodes) {
-        VN_statusDisplayMessage("Revolving the contour..., please wait.", VN_SEVERITY_MODE);
+        vn_statusWork("Revolving the contour, please wait...");
         __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
         if (data->AXIS == VN_REVOL_NEW_CURVE)
             axis = newAxis();

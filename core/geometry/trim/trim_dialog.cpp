@@ -29,7 +29,6 @@
 #include "core/system/alloc.h"
 #include "core/system/genlist.h"
 #include "core/system/matrix.h"
-#include "core/system/process.h"
 #include "core/system/settings.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/dialog.h"
@@ -468,7 +467,7 @@ void TrimDialog::run()
 void TrimDialog::apply()
 {
     if (!trim || (!trim->orientList && !preview()))
-        return VN_pause(1);
+        return;
 
     // Which ones the user left out, for those who trim by them again
     const std::vector<CurveOrient *> all = imagesOf(*trim);
@@ -484,9 +483,8 @@ void TrimDialog::apply()
     hidePreview();
     const bool any =
         std::any_of(all.begin(), all.end(), [](const CurveOrient *image) { return !image->excluded; });
-    if (any && !VN_nurbsTrimTrim(trim))
-        VN_pause(1); // the user was told why
-    else if (any || VN_glbManip.modellingRelation)
+    const bool isRefused = any && !VN_nurbsTrimTrim(trim); // the user was told why
+    if (!isRefused && (any || VN_glbManip.modellingRelation))
         return keep(data);
     VN_trimmingDataDispose(&data);
 }

@@ -124,7 +124,7 @@ void vn_rotationLimitDialog()
     __VN_GrafNode *node = nullptr;
     const int count = VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &node);
     if (count != 1)
-        return VN_displayStatusError(count ? "Please select a single model" : "No model selected");
+        return VN_displayStatusError(count ? "One model must be selected." : "A model must be selected.");
 
     __VN_Model *model = vn_grafnodeModel(node);
     VN_RelRotLimData entered;

@@ -14,6 +14,7 @@
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -97,14 +98,14 @@ int VN_constraintMenu(VN_Event *event, int *relation)
 
 void VN_relaxConstraintByMouse(VN_Event *event)
 {
-    if (VN_mouseDown(gl::MIDDLEMOUSE)) {
+    if (event->code == gl::MIDDLEMOUSE) {
         VN_flashSelected(2);
         for (const __VN_GrafNode *node : vn_selectedNodes())
             VN_itemRelaxConstraint(node->data, node->type);
     } else {
         __VN_GrafNode *reference = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
         if (!reference)
-            return;
+            return vn_statusNothingPicked("object");
         for (__VN_GrafNode *node : vn_selectedNodes())
             vn_relaxConstraintTo(node, reference, -1);
     }

@@ -4,7 +4,6 @@
 #include <array>
 #include <vector>
 
-#include "core/channel/tablet.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/pick.h"
 #include "core/kinematics/actor_command.h"
@@ -15,6 +14,9 @@
 #include "core/system/process.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/ui/question.h"
+#include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -184,13 +186,13 @@ void vn_doDynamicControlLink(VN_Event *event, int linkKind, int obstacleKind)
 {
     const __VN_GrafNode *node = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
     if (!node)
-        return;
+        return vn_statusNothingPicked("object");
 
     __VN_Model *picked = vn_grafnodeModel(node);
-    const bool branch = VN_mouseDown(gl::MIDDLEMOUSE) || VN_tabletButton == gl::MIDDLEMOUSE;
+    const bool branch = event->code == gl::MIDDLEMOUSE;
     const std::vector<Item> items = selectedItems();
     if (items.empty()) {
-        vn_actorTell("No valid item currently selected.", VN_SEVERITY_WARNING);
+        vn_actorTell("An item must be selected.", VN_SEVERITY_WARNING);
         return;
     }
     const bool isObstacle = linkKind == VN_DYNCONS_OBSTACLE;
@@ -239,7 +241,7 @@ int vn_doDynamicControlShow(int obstacles)
     }
     const __VN_GrafNode *node = list ? list->lastSelected : nullptr;
     if (!node) {
-        vn_actorTell("No item currently selected.", VN_SEVERITY_WARNING);
+        vn_actorTell("An item must be selected.", VN_SEVERITY_WARNING);
         return 0;
     }
     const __VN_Model *model = vn_grafnodeModel(node);
@@ -294,8 +296,8 @@ void vn_doDynamicControlRelax(int obstacles)
 
 int vn_dynamicEnvelopPrepare(__VN_Model *model)
 {
-    if (model->chnVars->simExist && VN_dialogRequest2("Simulation for this item will be lost.", "",
-                                                      "Delete anyway ?", "Ok", "Cancel") != 0)
+    if (model->chnVars->simExist && vn_dialogAskLoss("Simulation for this item will be lost.", "",
+                                                     "Delete anyway ?", "Ok", "Cancel") != 0)
         return 0;
 
     VN_dynaSimulationDispose(model, 1);

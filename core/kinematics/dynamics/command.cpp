@@ -13,6 +13,7 @@
 #include "core/system/parallel.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
+#include "core/ui/question.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 
@@ -148,9 +149,9 @@ static bool mayLoseSimulations()
     vn_eachChain([&](const __VN_GrafNode *node, const __VN_Model *chain) {
         count += node->selected != VN_SELECTED_NOT && chain->chnVars->simExist;
     });
-    return count == 0 || VN_dialogRequest2(count == 1 ? "Simulation for this item will be lost."
-                                                      : "Simulations for these items will be lost.",
-                                           "", "Delete anyway ?", "Ok", "Cancel") == 0;
+    return count == 0 || vn_dialogAskLoss(count == 1 ? "Simulation for this item will be lost."
+                                                     : "Simulations for these items will be lost.",
+                                          "", "Delete anyway ?", "Ok", "Cancel") == 0;
 }
 
 void vn_doOperationDynamics(int operation)
@@ -178,8 +179,8 @@ void vn_doOperationDynamics(int operation)
 static bool removeProperties(__VN_Model *model)
 {
     if (model->chnVars && model->chnVars->simExist) {
-        const int choice = VN_dialogRequest3("This item contains simulated values.", "",
-                                             "Delete it or keep it ?", "Delete", "Keep", "Cancel");
+        const int choice = vn_dialogAskLoss("This item contains simulated values.", "",
+                                            "Delete it or keep it ?", "Delete", "Keep", "Cancel");
         if (choice == 0)
             VN_dynaSimulationDispose(model, 1);
         else if (choice != 1)

@@ -4,6 +4,7 @@
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/ui/dialog.h"
+#include "core/ui/question.h"
 #include "core/view/view.h"
 
 // The first model from here on, as vn_eachBeside goes, that has any; null: none
@@ -80,8 +81,8 @@ int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child)
         return 0;
 
     if (child->chnVars && child->chnVars->simExist) {
-        if (!VN_systemWarning("Simulation for the child part will", "be lost if this operation is performed",
-                              "Do it anyway ?"))
+        if (vn_dialogAskLoss("Simulation for the child part will", "be lost if this operation is performed",
+                             "Do it anyway ?", "Ok", "Cancel") != 0)
             return -1;
         VN_dynaSimulationDispose(child, 1);
     }

@@ -226,7 +226,7 @@ int vn_dynadialogCheckValidity(int number)
 {
     const Page &page = pageOf(number);
     if (!isAnythingSelected()) {
-        vn_actorTell("No item currently selected.", VN_SEVERITY_WARNING);
+        vn_actorTell("An item must be selected.", VN_SEVERITY_WARNING);
         return 0;
     }
     if (number == 6110) {

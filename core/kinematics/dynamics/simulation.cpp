@@ -6,12 +6,13 @@
 #include <unordered_set>
 #include <utility>
 
-#include "core/channel/tablet.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/contact_axes.h"
 #include "core/model/scaling.h"
 #include "core/system/parallel.h"
+#include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
@@ -321,9 +322,7 @@ void Frame::write()
 
 int vn_simulationStopped()
 {
-    if (VN_tabletActive)
-        VN_tabletGetButtonUpEvent();
-    return gl::getbutton(gl::RIGHTMOUSE) || VN_tabletButton == gl::RIGHTMOUSE || gl::getbutton(gl::ESCKEY);
+    return vn_wasPressed(gl::RIGHTMOUSE) || vn_wasPressed(gl::ESCKEY);
 }
 
 int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration,

@@ -60,7 +60,7 @@ void vn_effectorRotationConstraint()
             changed += VN_effectorSetRotationCns(model, !model->father->invKin->chainType);
     });
     if (!changed) {
-        vn_actorRefuse("No valid effector found", VN_SEVERITY_ERROR);
+        vn_actorRefuse("An effector must be selected.", VN_SEVERITY_ERROR);
         return;
     }
 
@@ -83,7 +83,7 @@ void vn_convert2D3DChain()
     });
 
     if (!swapped)
-        vn_actorRefuse("No valid chain root selected");
+        vn_actorRefuse("A chain root must be selected.");
     else if (swapped > 1)
         VN_displayStatusMessage("Chains swapped types");
     else

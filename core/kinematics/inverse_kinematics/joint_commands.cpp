@@ -20,7 +20,10 @@
 #include "core/system/vector_operators.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/ui/question.h"
+#include "core/ui/status.h"
 #include "core/ui/text_rows.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 static bool showsScene(const __VN_Grafport *view)
@@ -183,9 +186,11 @@ void vn_jointBranchMove(VN_Event *event, int branch)
 {
     auto *view = static_cast<__VN_Grafport *>(event->data);
     const __VN_GrafNode *node = showsScene(view) ? VN_gLSelect(view) : nullptr;
-    __VN_Model *model = node && node->selected ? vn_grafnodeModel(node) : nullptr;
+    __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
     if (!model || !vn_modelIsSkeletonPart(model))
-        return;
+        return vn_statusNothingPicked("joint");
+    if (!node->selected)
+        return vn_actorRefuse("A joint must be selected.");
     if (isFirstJoint(model))
         return vn_actorRefuse("Don't move the first joint");
     drag(view, model, branch);
@@ -224,7 +229,7 @@ void vn_dialogJointOrBranchMove(VN_Event *event, __VN_Model *model, int branch)
         return;
     __VN_GrafNode *node = model ? VN_findGlData(list, model, VN_GRAF_MODEL) : nullptr;
     if (!node || !node->selected)
-        return vn_actorRefuse(model ? "No valid model be selected" : "Invalid model");
+        return vn_actorRefuse(model ? "A joint must be selected." : "Invalid model");
     if (isFirstJoint(model))
         return vn_actorRefuse("Don't move the first joint");
 
@@ -245,7 +250,7 @@ __VN_Model *vn_dialogJointSelected()
             names.emplace_back(model->name);
         }
     if (nodes.empty()) {
-        vn_actorRefuse("No valid model be selected");
+        vn_actorRefuse("A joint must be selected.");
         return nullptr;
     }
     __VN_Dialog *dialog = VN_dialogOpen(6900);
@@ -266,7 +271,10 @@ __VN_Model *vn_dialogJointSelected()
                 chosen = size_t(rows.clicked());
         }
     }
+    const bool isChosen = !vn_dialogEscaped;
     VN_dialogClose(dialog);
+    if (!isChosen)
+        return nullptr;
 
     __VN_Model *model = vn_grafnodeModel(nodes[chosen]);
     if (!isFirstJoint(model))

@@ -10,7 +10,6 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
-#include "core/channel/tablet.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -25,6 +24,7 @@
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -145,7 +145,8 @@ static std::vector<__VN_Model *> makeFlocks(VN_ParticleStatus &setup, bool &isHa
         if (!flock)
             break;
         flocks.push_back(flock);
-        isHalted = i > 1 && i < setup.Repetition && VN_mouseDown(gl::RIGHTMOUSE);
+        isHalted =
+            i > 1 && i < setup.Repetition && (vn_wasPressed(gl::RIGHTMOUSE) || vn_wasPressed(gl::ESCKEY));
     }
     return flocks;
 }

@@ -14,6 +14,7 @@
 #include "core/system/vector_operators.h"
 #include "core/ui/canvas.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/over_picture.h"
 #include "core/view/view.h"
 
@@ -152,7 +153,7 @@ void vn_camResetAllViews()
 void VN_cameraReset()
 {
     VN_cursorChange(VN_CURSOR_BUSY);
-    VN_displayStatus("Reset camera, please wait...");
+    vn_statusWork("Reset camera, please wait...");
 
     if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), VN_procData->camera, VN_GRAF_ANY))
         VN_cameraSaveHistory(node);

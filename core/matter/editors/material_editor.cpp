@@ -587,7 +587,7 @@ int vn_materialDialog()
         return 0;
     }
     if (std::none_of(nodes.begin(), nodes.end(), vn_grafnodeModel)) {
-        displayStatusWarning("Nothing currently selected.");
+        displayStatusWarning("An object must be selected.");
         return 0;
     }
     const std::vector<__VN_Model *> models = vn_selectedForLooks();

@@ -28,7 +28,9 @@
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/draw.h"
 #include "core/ui/dialog/items.h"
+#include "core/ui/question.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/ui/typed_text.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
@@ -275,7 +277,7 @@ bool vn_Texture2DPage::takePicture(bool again)
         VN_pictureDisposeRGBA(&view->picture); // what was made of it goes with the next one
         return false;
     }
-    VN_displayStatus(" Loading the texture.");
+    vn_statusWork("Loading the texture, please wait...");
     shownFrame = frame;
     VN_setFileName(work, frame);
     const std::string path = vn_picturePath(work->fileName ? work->fileName : "");
@@ -424,7 +426,7 @@ void vn_Texture2DPage::chooseMethod(int former)
     const bool reflected = former == VN_T2D_TRACED_REFLECTION || former == VN_T2D_REFLECTION;
     if (!work->shader || isReflection(*work) == reflected)
         return;
-    if (VN_dialogRequest2("Incompatible shader types.", "Delete shader anyway ?", "", "Yes", "No") == 0) {
+    if (vn_dialogAskLoss("Incompatible shader types.", "Delete shader anyway ?", "", "Yes", "No") == 0) {
         VN_udfDispose(std::exchange(work->shader, nullptr));
         displayStatusWarning("Incompatible shader types. Deleted.");
     } else {

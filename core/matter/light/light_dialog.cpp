@@ -419,7 +419,7 @@ void VN_editLightDialog(__VN_GrafNode *node)
     if (!isLight(node))
         node = vn_currentGrafList() ? vn_currentGrafList()->lastSelected : nullptr;
     if (!isLight(node)) {
-        VN_displayStatus("You must select a light first");
+        displayStatusWarning("A light must be selected.");
         return;
     }
     auto *edited = static_cast<light *>(node->data);

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "core/channel/tablet.h"
 #include "core/database/chapters.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -132,7 +131,7 @@ int VN_selectiveLightHandler(VN_Event *event)
     if (picked->type == VN_GRAF_SELECTION) {
         toggleNamedSelection(lig, picked);
     } else {
-        const bool branch = VN_mouseDown(102) || VN_tabletButton == 102;
+        const bool branch = event->code == gl::MIDDLEMOUSE;
         int left = branch ? picked->nbSub : 0;
         for (__VN_GrafNode *node = picked; node && left >= 0; node = node->next, --left)
             toggle(lig, node, vn_grafnodeModel(node));

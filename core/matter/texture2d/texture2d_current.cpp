@@ -113,7 +113,7 @@ static void step(__VN_Model *model, int way, int transform)
     if (!first) {
         VN_statusDisplayMessage(VN_globalTextures ? "Selected model has no global texture."
                                 : material        ? "Current material has no texture."
-                                                  : " No material currently selected.",
+                                                  : "A material must be selected.",
                                 VN_SEVERITY_WARNING);
         return;
     }

@@ -22,6 +22,7 @@
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 // ---- Polygons, inside their mesh
@@ -187,7 +188,7 @@ static void duplicateObjects(VN_GrafList *list, int instance, const __VN_Repetit
     if (sources.empty())
         return;
 
-    VN_statusDisplayMessage("Duplicating selection, please wait...\n", VN_SEVERITY_STATUS);
+    vn_statusWork("Duplicating selection, please wait...");
     const __VN_RepetitionData once = {1, {}, {}, {}}, &each = steps ? *steps : once;
     int models = 0;
     for (const Source &source : sources)

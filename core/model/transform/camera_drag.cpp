@@ -29,13 +29,14 @@ static __VN_GrafNode *nodeOf(VN_Camera *camera)
 }
 
 CameraDrag::CameraDrag(__VN_Grafport *of)
-    : view(of), camera(of->camera), dragging(of), node(nodeOf(camera)),
+    : view(of), camera(of->camera), dragging(std::in_place, of), node(nodeOf(camera)),
       constrains(node && VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 1))
 {
 }
 
 CameraDrag::~CameraDrag()
 {
+    dragging.reset();
     if (!moved)
         return;
     for (const int swap : {int(VN_REFRESH_SWAP), 0})

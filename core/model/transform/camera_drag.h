@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "core/model/transform/step.h"
 
 struct VN_Camera;
@@ -22,8 +24,8 @@ class CameraDrag
   private:
     void refresh(int flags) const;
 
-    const Dragging dragging;
-    __VN_GrafNode *const node; // null: a view's own camera, of which no other view knows
+    std::optional<Dragging> dragging; // ends before the last drawing
+    __VN_GrafNode *const node;        // null: a view's own camera, of which no other view knows
     const bool constrains;
     bool moved = false;
 };

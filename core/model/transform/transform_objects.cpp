@@ -28,7 +28,6 @@
 #include "core/model/scene_valid.h"
 #include "core/model/transform/objects.h"
 #include "core/system/errors.h"
-#include "core/system/process.h"
 #include "core/system/settings.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/event.h"
@@ -305,8 +304,6 @@ bool vn_refusesRotation(const ObjectTransform &pass)
     if (pass.kind != ROTATION || pass.view->camera->viewType != VN_VIEW_FCURVES)
         return false;
     VN_statusDisplayMessage("No rotation in the Function Curve window.", VN_SEVERITY_WARNING);
-    VN_pause(1);
-    VN_displayStatus("");
     return true;
 }
 

@@ -234,8 +234,6 @@ static void save(const std::vector<EditedModel> &models, const std::vector<fcurv
 static void tellNothingTagged()
 {
     VN_statusDisplayMessage("There are no tagged points...", VN_SEVERITY_WARNING);
-    VN_pause(1);
-    VN_displayStatus("");
 }
 
 static bool hasMarkedKey(const fcurve *curve)

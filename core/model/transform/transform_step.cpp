@@ -15,6 +15,7 @@
 #include "core/system/vector_operators.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -24,17 +25,11 @@ static constexpr float RADIANS = 0.0174532925f;
 
 // ---- Buttons ----
 
-static bool isHeld(int button)
-{
-    return gl::getbutton(button) || VN_tabletButton == button;
-}
-
 HeldButtons vn_heldButtons()
 {
     if (VN_tabletActive)
         VN_tabletGetButtonUpEvent();
-    const bool left = isHeld(gl::LEFTMOUSE), middle = isHeld(gl::MIDDLEMOUSE), right = isHeld(gl::RIGHTMOUSE);
-    return {left, middle, right};
+    return {vn_isPressed(gl::LEFTMOUSE), vn_isPressed(gl::MIDDLEMOUSE), vn_isPressed(gl::RIGHTMOUSE)};
 }
 
 int vn_dragDirections(HeldButtons held)

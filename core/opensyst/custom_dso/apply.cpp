@@ -237,9 +237,9 @@ class Picker
         const char *own = parameter.isResult ? VN_reldictGetResPickMessage(&VN_RD, parameter.rule)
                                              : VN_reldictGetArgPickMessage(&VN_RD, parameter.rule);
         if (own)
-            VN_displayStatus(own);
+            VN_statusDisplayMessage(own, VN_SEVERITY_MODE);
         else
-            vn_printMessage(VN_SEVERITY_STATUS, "Pick %s %s%s", parameter.isResult ? "result" : "argument",
+            vn_printMessage(VN_SEVERITY_MODE, "Pick %s %s%s", parameter.isResult ? "result" : "argument",
                             parameter.name(), conditionOf(parameter).c_str());
     }
 

@@ -24,7 +24,7 @@ static custom_effect_list_struct *selectedEffect()
     const __VN_GrafNode *node = vn_currentGrafList() ? vn_currentGrafList()->lastSelected : nullptr;
     __VN_Model *icon = node ? vn_grafnodeModel(node) : nullptr;
     if (!icon || icon->role != VN_ALGO_CUS_ICON) {
-        VN_displayStatusError("No currently selected icon.");
+        VN_displayStatusError("An icon must be selected.");
         return nullptr;
     }
     __VN_CustomStatus *module;

@@ -21,6 +21,7 @@
 #include "core/ui/replace_files.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
+#include "core/ui/told.h"
 #include "core/ui/typed_text.h"
 #include "core/view/settings/dialog.h"
 #include "platform/gl/gl.h"
@@ -272,7 +273,7 @@ class EffectDialog
         const std::string to = name.find('/') == name.npos ? inDirectory(name) : name;
         if (!vn_mayReplace({vn_foreignPath(to, "pic")}))
             return;
-        VN_displayStatus("Processing request ...");
+        vn_statusWork("Changing the picture, please wait...");
         const bool done = apply(read(), selected, to);
         list();
         if (!done)

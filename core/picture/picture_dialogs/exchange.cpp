@@ -14,7 +14,6 @@
 #include "core/picture/picture.h"
 #include "core/picture/picture_dialogs.h"
 #include "core/system/errors.h"
-#include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/replace_files.h"
@@ -117,7 +116,6 @@ static bool hasSize(const Job &job)
     if (job.picture.width > 0 && job.picture.height > 0)
         return true;
     vn_printMessage(VN_SEVERITY_ERROR, "Width = %d\tHeight = %d", job.picture.width, job.picture.height);
-    VN_pause(2);
     return false;
 }
 
@@ -162,23 +160,20 @@ static void convertAll(const Format &format, const std::string &title, const cha
 {
     enum { NORMAL_CURSOR, BUSY_CURSOR = 5 };
     VN_statusDisplayMessage(title.c_str(), VN_SEVERITY_STATUS);
-    int done = 0;
+    int done = 0, failed = 0;
     for (Job &job : askForJobs(format, title, suffix)) {
         report((title + " of %s").c_str(), VN_shortName(job.from.c_str()), VN_SEVERITY_STATUS);
         VN_cursorChange(BUSY_CURSOR);
-        done += convert(&job);
-        VN_pause(2); // to read what the status line says
+        ++(convert(&job) ? done : failed);
         VN_cursorChange(NORMAL_CURSOR);
     }
-    if (done)
+    if (done && !failed) // else it still says why
         vn_printMessage(VN_SEVERITY_STATUS, "Done %d conversion(s).", done);
-    else
-        VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
 }
 
 static void import(const Format &format)
 {
-    convertAll(format, std::string(format.word) + " -to-> Vantor", format.suffix, [&](Job *job) {
+    convertAll(format, std::string(format.word) + " -to-> Lumacast", format.suffix, [&](Job *job) {
         if (!format.convert(job)) {
             if (format.failure)
                 report(format.failure, job->from, VN_SEVERITY_ERROR);
@@ -192,7 +187,7 @@ static void import(const Format &format)
 
 static void exportTo(const Format &format)
 {
-    convertAll(format, std::string("Vantor -to-> ") + format.word, ".pic", [&](Job *job) {
+    convertAll(format, std::string("Lumacast -to-> ") + format.word, ".pic", [&](Job *job) {
         if (!VN_pictureRead(job->from.c_str(), &job->picture))
             return false;
         const bool written = format.convert(job);
@@ -213,7 +208,6 @@ static std::string withPrefix(const std::string &path, char prefix)
 
 static void tellName(const char *program, const std::string &path)
 {
-    VN_pause(3);
     vn_printMessage(VN_SEVERITY_MESSAGE, "%s filename is %s", program, VN_shortName(path.c_str()));
 }
 
@@ -258,7 +252,7 @@ static std::string nameWithPrefix(const Job &job)
 static bool readVertigo(Job *job)
 {
     if (job->toggles[0])
-        tellName("Vantor", job->to);
+        tellName("Lumacast", job->to);
     return VN_pictureReadVertigo(job->from.c_str(), &job->picture, job->toggles[1]) == 1;
 }
 

@@ -16,8 +16,8 @@
 
 // ---- What the arguments ask for
 
-static constexpr char usage[] = "This standalone program converts VANTOR line files into\n"
-                                "VANTOR picture files.\n\n"
+static constexpr char usage[] = "This standalone program converts Lumacast line files into\n"
+                                "Lumacast picture files.\n\n"
                                 "The output picture height will be computed automatically according\n"
                                 "to its width and the bounding rectangle of the input image.\n\n"
                                 "Usage: %s <input> <output> <image width> [-a]\n"
@@ -25,8 +25,8 @@ static constexpr char usage[] = "This standalone program converts VANTOR line fi
                                 "       [-f <red> <green> <blue> [<alpha>]]\n"
                                 "       [-p <pixel ratio>] [-A]\n"
                                 "       [-r <repeat count>] [-s <start frame> <end frame> <step>] [-v]\n\n"
-                                "       <input  file> : name of the VANTOR line file (.lin).\n"
-                                "       <output file> : name of the VANTOR picture file (.pic).\n"
+                                "       <input  file> : name of the Lumacast line file (.lin).\n"
+                                "       <output file> : name of the Lumacast picture file (.pic).\n"
                                 "       <image width> : output picture width in pixels.\n\n"
                                 "Options:  a turns on the antialiasing mode.\n"
                                 "          A suppresses the creation of an alpha channel.\n"

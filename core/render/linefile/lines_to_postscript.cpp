@@ -12,12 +12,13 @@
 #include <fstream>
 #include <sstream>
 
-#include "core/channel/tablet.h"
 #include "core/render/linefile.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/temporary.h"
 #include "core/system/text.h"
+#include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
@@ -148,7 +149,6 @@ static int refuse(const char *text)
 static int print(const vn_LinePrint &job, const std::string &pages)
 {
     vn_printMessage(VN_SEVERITY_STATUS, "Printing to %s", job.printer.c_str());
-    VN_pause(1);
 
     Temporary file;
     if (!file.makeFile(VN_temporaryDirectory()) || !(std::ofstream(file.path()) << pages << std::flush))
@@ -187,9 +187,7 @@ static bool readInclude(const vn_LinePrint &job, std::string *text)
 
 static bool isStopped()
 {
-    if (VN_tabletActive)
-        VN_tabletGetData();
-    return !VN_standaloneRenderer && (gl::getbutton(gl::LEFTMOUSE) || VN_tabletButton == gl::LEFTMOUSE);
+    return !VN_standaloneRenderer && (vn_wasPressed(gl::LEFTMOUSE) || vn_wasPressed(gl::ESCKEY));
 }
 
 int VN_linPrintPostScript(const vn_LinePrint &job)

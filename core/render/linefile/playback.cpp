@@ -17,6 +17,8 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/canvas.h"
+#include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
@@ -70,8 +72,7 @@ static Buttons readButtons()
 {
     if (VN_tabletActive)
         VN_tabletGetData();
-    const auto isDown = [](int button) { return gl::getbutton(button) || VN_tabletButton == button; };
-    return {isDown(gl::LEFTMOUSE), isDown(gl::MIDDLEMOUSE), isDown(gl::RIGHTMOUSE)};
+    return {vn_isPressed(gl::LEFTMOUSE), vn_isPressed(gl::MIDDLEMOUSE), vn_isPressed(gl::RIGHTMOUSE)};
 }
 
 // ---- The window
@@ -107,7 +108,7 @@ class LinePlayer
         const VN_FbndChunk &bounds = first.bounds;
         aspect = (bounds.xmax - bounds.xmin) / (bounds.ymax - bounds.ymin);
         if (!(aspect > 0 && isfinite(aspect)))
-            return refuse("The line file bounds nothing!\n", 0);
+            return refuse("The line file bounds nothing!\n");
 
         VN_setPlaybox(options.start, options.start, options.end, options.step);
         VN_playboxUpdate();
@@ -117,7 +118,7 @@ class LinePlayer
             gl::noborder();
         const int window = gl::winopen("showlin");
         if (window < 0)
-            return refuse("Unable to open a window!\n", 2);
+            return refuse("Unable to open a window!\n");
 
         gl::RGBmode();
         gl::doublebuffer();
@@ -137,10 +138,9 @@ class LinePlayer
     void play() { options.isTimed ? playTimed() : playSteps(); }
 
   private:
-    static int refuse(const char *text, float seconds)
+    static int refuse(const char *text)
     {
         VN_displayStatusError(text);
-        VN_pause(seconds);
         return -1;
     }
 

@@ -11,7 +11,6 @@
 
 #include "core/render/linefile.h"
 #include "core/render/linefile/lines_to_postscript.h"
-#include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
@@ -162,7 +161,6 @@ class PrintDialog
             return value;
         VN_setTexed(dialog, item, "1");
         VN_displayStatusMessage(message);
-        VN_pause(2);
         return 1;
     }
 

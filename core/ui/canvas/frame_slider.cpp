@@ -14,6 +14,8 @@
 #include "core/ui/canvas.h"
 #include "core/ui/canvas/main_window.h"
 #include "core/ui/dialog.h"
+#include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/view/view.h"
 
 using namespace gl;
@@ -97,11 +99,6 @@ void VN_fsliderDraw(int frame)
 
 // ---- Dragging ----
 
-static bool held(int button)
-{
-    return getbutton(button) || (VN_tabletActive && VN_tabletButton == button);
-}
-
 static bool showsScene()
 {
     return VN_playBoxMode == 0;
@@ -145,10 +142,10 @@ void VN_setTimeline(int x)
     VN_playBackRun = 1;
 
     // Where the button is let go counts too.
-    const bool looks = held(VN_buttonRight);
+    const bool looks = vn_isPressed(RIGHTMOUSE);
     int last = x;
     for (bool first = true, down = true; down; first = false) {
-        down = held(VN_buttonLeft) || held(VN_buttonMiddle) || held(VN_buttonRight);
+        down = vn_isPressed(LEFTMOUSE) || vn_isPressed(MIDDLEMOUSE) || vn_isPressed(RIGHTMOUSE);
         if (showsScene() && VN_tabletActive)
             VN_tabletGetButtonUpEvent();
         x = first ? x : getvaluator(VN_coordx);

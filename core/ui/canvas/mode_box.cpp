@@ -169,13 +169,6 @@ void VN_modeBoxRefresh()
 
 // ---- The reference object of the REF modes ----
 
-static void refuse(const char *text, int severity)
-{
-    VN_statusDisplayMessage(text, severity);
-    VN_pause(1);
-    VN_statusDisplayMessage("Choose reference object", VN_SEVERITY_MODE);
-}
-
 // What was picked flashes.
 static void take(__VN_GrafNode *node)
 {
@@ -203,12 +196,12 @@ static int pickReference()
                 take(node);
                 answer = 1;
             } else if (node) {
-                refuse("An object must be selected.", VN_SEVERITY_WARNING);
+                VN_statusDisplayMessage("An object must be selected.", VN_SEVERITY_WARNING);
             }
         } else if (event->type == VN_EVENT_VIEW && VN_glbManip.refNode) {
             answer = 1;
         } else if (event->type == VN_EVENT_VIEW) {
-            refuse("There is no reference object.", VN_SEVERITY_ERROR);
+            VN_statusDisplayMessage("There is no reference object.", VN_SEVERITY_ERROR);
             answer = event->code == VN_buttonRight ? 0 : -1;
         } else if (event->type != VN_EVENT_NONE) {
             VN_gotcha = 1; // the module's own

@@ -7,6 +7,7 @@
 #include "core/ui/canvas/groups.h"
 #include "core/ui/canvas/main_window.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 using namespace gl;
@@ -50,7 +51,7 @@ static void drawStatusArea()
     }
     VN_statusDisplayMouse("", "", "");
     vn_statusDisplayUserLogin();
-    VN_displayStatus("");
+    vn_statusRedraw();
     vn_statusDisplayModeBox();
     VN_fsliderDraw(VN_frameCurrent);
 }

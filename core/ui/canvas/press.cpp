@@ -17,6 +17,7 @@
 #include "core/ui/event/handlers.h"
 #include "core/ui/menu.h"
 #include "core/ui/menu/open.h"
+#include "core/ui/question.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 
@@ -105,8 +106,8 @@ static void putBack(int device, int value, int x, int y)
 
 bool vn_exitAgreed()
 {
-    const char *unsaved = VN_sceneDirty() ? "WARNING : The scene has been modified..." : "";
-    return VN_systemWarning("This will exit the Vantor system", unsaved, "Press [Ok] to exit.");
+    return !VN_sceneDirty() || vn_dialogAskLoss("The scene has changes that aren't saved.", "",
+                                                "Leave Lumacast without them?", "Ok", "Cancel") == 0;
 }
 
 static int chooseExit()
@@ -179,7 +180,7 @@ static void pressColourBox(int x, int y)
     } else if (onBar) {
         VN_log(VN_LOGTYPE_USER, "Color Box Display");
         vn_colorBoxDisplay();
-        VN_displayStatus("Select object");
+        VN_statusDisplayMessage("Select object", VN_SEVERITY_MODE);
     } else if (shown) {
         const int swatch = vn_colorBoxFnd(x, y);
         VN_log(VN_LOGTYPE_USER, "Color Box %d", swatch);

@@ -5,9 +5,11 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <string_view>
 #include <utility>
 
 #include "core/channel/tablet.h"
+#include "core/database/autosave.h"
 #include "core/editors/dbicon.h"
 #include "core/editors/playbox.h"
 #include "core/mrTrans/shader_preview.h"
@@ -15,11 +17,16 @@
 #include "core/ui/canvas.h"
 #include "core/ui/dialog/draw.h"
 #include "core/ui/event.h"
+#include "core/ui/icon.h"
+#include "core/ui/press.h"
+#include "core/ui/question.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
+#include "core/ui/told.h"
 #include "core/ui/window.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/wheel.h"
 #include "platform/irix/clock.h"
 
 int32_t vn_dialogMoved = 0;
@@ -47,9 +54,8 @@ bool vn_buttonHeld(int button)
     if (VN_tabletActive)
         VN_tabletGetButtonUpEvent();
     if (button)
-        return gl::getbutton(button) || VN_tabletButton == button;
-    return gl::getbutton(gl::LEFTMOUSE) || gl::getbutton(gl::MIDDLEMOUSE) || gl::getbutton(gl::RIGHTMOUSE) ||
-           VN_tabletButton != 0;
+        return vn_isPressed(button);
+    return vn_isPressed(gl::LEFTMOUSE) || vn_isPressed(gl::MIDDLEMOUSE) || vn_isPressed(gl::RIGHTMOUSE);
 }
 
 bool vn_stillHeld(int button)
@@ -72,24 +78,13 @@ void vn_endPress()
 
 void vn_repeatPause()
 {
-    const auto isHeld = [](int button) { return gl::getbutton(button) || VN_tabletButton == button; };
-    irix::pause(isHeld(gl::LEFTMOUSE) ? 0.06 : isHeld(gl::MIDDLEMOUSE) ? 0.04 : 0.01);
+    irix::pause(vn_isPressed(gl::LEFTMOUSE) ? 0.06 : vn_isPressed(gl::MIDDLEMOUSE) ? 0.04 : 0.01);
 }
 
-static int queued(int valuator)
-{
-    if (gl::qtest() != valuator)
-        return gl::getvaluator(valuator);
-    short value = 0;
-    gl::qread(&value);
-    return value;
-}
-
-// It follows the button in the queue.
 static void readPosition(VN_Event *event)
 {
-    event->x = queued(VN_coordx);
-    event->y = queued(VN_coordy);
+    event->x = vn_tiedPosition(VN_coordx);
+    event->y = vn_tiedPosition(VN_coordy);
 }
 
 static void choose(VN_Event *event, int item, bool isDouble = false)
@@ -337,13 +332,35 @@ static void buttonUp(__VN_Dialog *dialog, VN_Event *event, int device, int value
 
 // ---- All that comes out of the queue
 
+// Of a dialog that can only be accepted: the button that closes it, 0 none. Painted pictures are never thrown away, or
+// saved, by a stray key: where there is a "Discard", Escape only ends what was begun
+static int onlyWayOut(const __VN_Dialog *dialog)
+{
+    int found = 0;
+    for (int i = 0; i < dialog->nitems; ++i) {
+        const VN_Scroll &item = dialog->items[i];
+        const auto *button = item.type == VN_ITEM_BUTTON ? vn_dataOf<VN_TitleData>(&item) : nullptr;
+        const std::string_view title = button && button->title ? button->title : "";
+        if (title == "Discard")
+            return 0;
+        if (!found && (title == "OK" || title == "Ok" || title == "Close"))
+            found = i + 1;
+    }
+    return found;
+}
+
+bool vn_dialogEscaped = false;
+
 static void cancel(const __VN_Dialog *dialog, VN_Event *event)
 {
     constexpr int cancelsEdit = 3;
+    vn_dialogEscaped = true;
     if (isLaidOver(dialog))
         choose(event, cancelsEdit);
     else if (dialog->cancelItem >= 0)
         choose(event, dialog->cancelItem + 1);
+    else if (const int item = onlyWayOut(dialog))
+        choose(event, item);
 }
 
 bool vn_dialogQuits = false;
@@ -355,11 +372,29 @@ static void quit(const __VN_Dialog *dialog, VN_Event *event)
     cancel(dialog, event);
 }
 
+// What lies below the pointer scrolls.
+static void wheelTurned(__VN_Dialog *dialog, bool isUp)
+{
+    constexpr int rows = 3, steps = 6;
+    int x, y;
+    VN_getMouse(&x, &y);
+    if (vn_iconWheel(x, y, isUp ? steps : -steps))
+        return;
+    VN_Scroll *item = vn_dialogItem(dialog, itemAt(dialog, x, y));
+    if (item && item->type == VN_ITEM_TEXTVIEW)
+        vn_listTurn(item, isUp ? -rows : rows);
+}
+
 VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device, int value)
 {
+    if (device == gl::WHEELUP || device == gl::WHEELDOWN) {
+        wheelTurned(dialog, device == gl::WHEELUP);
+        return event;
+    }
     switch (VN_fndEvent(device, value)) {
     case VN_QUEUE_BUTTON_DOWN:
     case VN_QUEUE_TABLET_DOWN:
+        vn_statusUserGoesOn();
         buttonDown(dialog, event, device, value);
         break;
     case VN_QUEUE_BUTTON_UP:
@@ -367,6 +402,7 @@ VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device,
         buttonUp(dialog, event, device, value);
         break;
     case VN_QUEUE_KEY_DOWN:
+        vn_statusUserGoesOn();
         VN_keyLog(device, value);
         event->code = -1;
         break;
@@ -413,13 +449,15 @@ static void waitForEntry()
 VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog)
 {
     VN_stopActivity();
+    vn_statusWorkDone();
+    vn_autosaveWhileIdle();
     waitForEntry();
     short value = 0;
     const int device = gl::qread(&value);
     VN_Event *event = VN_activeDialEvent;
     *event = {VN_EVENT_DIALOG_NONE, device, 0, 0, 0, nullptr, 0, device};
     vn_dialogMoved = 0;
-    vn_dialogQuits = false;
+    vn_dialogQuits = vn_dialogEscaped = false;
     vn_dialogForgetTyped();
 
     const int window = gl::winget();

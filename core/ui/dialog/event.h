@@ -21,6 +21,7 @@ void vn_dialogRelease(__VN_Dialog *dialog, VN_Event *event);
 // The presses that last: each returns when the button is released.
 void vn_textEditPress(VN_Scroll *item, int button, int x, int y); // places the cursor or selects
 void vn_dialogDrag(__VN_Dialog *dialog, int x, int y);            // by its title, from there
+void vn_listTurn(VN_Scroll *item, int rows);                      // by the mouse wheel: the list scrolls
 void vn_tuningArrowsTrack(__VN_Dialog *dialog, int item, int button,
                           int y); // steps the number that they belong to
 

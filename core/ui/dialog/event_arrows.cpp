@@ -8,6 +8,7 @@
 #include "core/ui/dialog/draw.h"
 #include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
@@ -29,8 +30,8 @@ static void drawHeld(const VN_Scroll *item, int way)
 // Two or three buttons held together make larger steps.
 static float stepHeld(const VN_ArrowData *arrows)
 {
-    const bool left = VN_mouseDown(gl::LEFTMOUSE), middle = VN_mouseDown(gl::MIDDLEMOUSE),
-               right = VN_mouseDown(gl::RIGHTMOUSE);
+    const bool left = vn_isPressed(gl::LEFTMOUSE), middle = vn_isPressed(gl::MIDDLEMOUSE),
+               right = vn_isPressed(gl::RIGHTMOUSE);
     const float both = arrows->steps[0] + arrows->steps[1];
     if (left && middle)
         return right ? both + arrows->steps[2] : both;

@@ -89,6 +89,13 @@ void vn_handleSliderView(VN_Scroll *item, int, int y, int inDialog)
     vn_endPress();
 }
 
+void vn_listTurn(VN_Scroll *item, int rows)
+{
+    const auto *view = vn_dataOf<VN_TextView>(item);
+    if (view && view->count > view->visibleRows && view->visibleRows > 0)
+        scrollTo(item, view->topRow + rows, 1);
+}
+
 // ---- Rows
 
 static void mark(VN_Scroll *item, int row, int selected, int inDialog)

@@ -128,7 +128,7 @@ static int handled(VN_Event *event)
         VN_dialogRefresh();
         return 1;
     case VN_EVENT_QUIT:
-        if (VN_sceneDirty() && !vn_exitAgreed())
+        if (!vn_exitAgreed())
             return 1;
         VN_serverClean();
         VN_serverExit(0);
@@ -152,7 +152,5 @@ static int handled(VN_Event *event)
 
 int vn_eventFilter(VN_Event *event)
 {
-    const int consumed = handled(event);
-    vn_autosaveWhenDue();
-    return consumed;
+    return handled(event);
 }

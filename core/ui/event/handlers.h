@@ -16,7 +16,7 @@ int vn_mouseButtonDown(int device, int value, int x, int y);
 // part as of vn_groupFindIt; control null: the group. 1: to be acted on
 int vn_controlChoose(VN_Group *group, VN_Control *control, int part, int device, int value, int x, int y);
 
-bool vn_exitAgreed(); // asks the user, and says so when work isn't saved
+bool vn_exitAgreed(); // asks the user when work isn't saved
 
 // a held-key mode's group and its first control look active; side 0 the first group list
 void VN_activeSupraMode(int group, int side);

@@ -13,6 +13,7 @@
 #include "core/ui/menu.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/input.h"
+#include "platform/gl/wheel.h"
 
 using namespace gl;
 
@@ -29,7 +30,7 @@ static constexpr int modeKeys[] = {
     F8KEY,      F9KEY,        F10KEY,        F11KEY,       F12KEY,       F7KEY,
 };
 
-// What dialogs hear beside them
+// What dialogs hear beside them: text keys, and the wheel of the mouse
 static constexpr int textKeys[] = {
     PAD0,           PAD1,
     PAD2,           PAD3,
@@ -46,6 +47,7 @@ static constexpr int textKeys[] = {
     QUOTEKEY,       PADVIRGULEKEY,
     PADASTERKEY,    PADPLUSKEY,
     PADMINUS,       PADPERIOD,
+    WHEELUP,        WHEELDOWN,
 };
 
 void vn_qdeviceSupraMode()

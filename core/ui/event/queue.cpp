@@ -1,5 +1,6 @@
 // The queue of the main window, read one entry at a time and turned into events.
 
+#include "core/database/autosave.h"
 #include "core/ui/event.h"
 
 #include <algorithm>
@@ -19,7 +20,9 @@
 #include "core/ui/event/handlers.h"
 #include "core/ui/event/keyboard.h"
 #include "core/ui/keymode.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
@@ -152,8 +155,7 @@ int VN_DoubleClickStatus()
     return lastPress.isDouble;
 }
 
-// The position that follows a button in the queue
-static int tied(int valuator)
+int vn_tiedPosition(int valuator)
 {
     short value;
     if (gl::qtest() != valuator)
@@ -164,7 +166,7 @@ static int tied(int valuator)
 
 static void buttonDown(int device, int value)
 {
-    const int x = tied(VN_coordx), y = tied(VN_coordy);
+    const int x = vn_tiedPosition(VN_coordx), y = vn_tiedPosition(VN_coordy);
     VN_mouseLog(device, value, x, y);
     lastPress.isDouble = int(uint32_t(ticks()) - uint32_t(VN_timeClk)) < VN_doubleClickDelay &&
                          abs(x - lastPress.x) <= 1 && abs(y - lastPress.y) <= 1;
@@ -176,7 +178,7 @@ static void buttonDown(int device, int value)
 
 static void buttonUp(int device, int value)
 {
-    const int x = tied(VN_coordx), y = tied(VN_coordy);
+    const int x = vn_tiedPosition(VN_coordx), y = vn_tiedPosition(VN_coordy);
     VN_mouseLog(device, value, x, y);
 }
 
@@ -228,6 +230,8 @@ VN_Event *vn_getNextEvent(int allowSwift)
         lastPress.isDouble = false;
     if (kind == VN_QUEUE_KEY_DOWN || kind == VN_QUEUE_KEY_UP || kind == VN_QUEUE_CHARACTER)
         VN_keyLog(event.device, value);
+    if (kind == VN_QUEUE_KEY_DOWN || kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN)
+        vn_statusUserGoesOn();
     switch (kind) {
     case VN_QUEUE_KEY_DOWN:
         vn_keyDown(event.device, value);
@@ -267,6 +271,7 @@ VN_Event *vn_getNextEvent(int allowSwift)
 VN_Event *VN_getMainEvent(int allowSwift)
 {
     VN_stopActivity();
+    vn_statusWorkDone();
     if (!VN_supraMode && !VN_standaloneRenderer)
         vn_dropTypedAhead();
     if (!pushed.empty()) {
@@ -277,6 +282,8 @@ VN_Event *VN_getMainEvent(int allowSwift)
     if (VN_standaloneRenderer || !gl::inputPossible())
         return nullptr;
 
+    if (allowSwift) // else a command waits
+        vn_autosaveWhileIdle();
     VN_Event *event = vn_getNextEvent(allowSwift);
     if (vn_eventFilter(event))
         event->type = VN_EVENT_NONE;
@@ -290,6 +297,32 @@ VN_Event *VN_getEvent()
 
 // ---- Questions of long operations ----
 
+int VN_mouseDown(int button)
+{
+    return gl::getbutton(button == gl::LEFTMOUSE     ? VN_buttonLeft
+                         : button == gl::MIDDLEMOUSE ? VN_buttonMiddle
+                                                     : VN_buttonRight);
+}
+
+bool vn_isPressed(int button)
+{
+    return VN_mouseDown(button) || VN_tabletButton == button;
+}
+
+namespace
+{
+struct Entry {
+    int device;
+    short value;
+};
+} // namespace
+
+static void putBack(const std::vector<Entry> &entries)
+{
+    for (const Entry &entry : entries)
+        gl::qenter(entry.device, entry.value);
+}
+
 // What the window system said meanwhile goes back into the queue.
 int VN_mouseInterrupt()
 {
@@ -297,10 +330,6 @@ int VN_mouseInterrupt()
         return 0;
     VN_tabletGetData();
 
-    struct Entry {
-        int device;
-        short value;
-    };
     std::vector<Entry> kept;
     bool pressed = false;
     while (!pressed && gl::qtest()) {
@@ -312,26 +341,46 @@ int VN_mouseInterrupt()
             isWindowEvent(entry.device) ? VN_QUEUE_OTHER : VN_fndEvent(entry.device, entry.value);
         pressed = kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN;
         if (kind == VN_QUEUE_BUTTON_DOWN) {
-            tied(VN_coordx);
-            tied(VN_coordy);
+            vn_tiedPosition(VN_coordx);
+            vn_tiedPosition(VN_coordy);
         }
     }
-    for (const Entry &entry : kept)
-        gl::qenter(entry.device, entry.value);
+    putBack(kept);
     return pressed;
 }
 
-int VN_mouseDown(int button)
+bool vn_wasPressed(int key)
 {
-    return gl::getbutton(button == gl::LEFTMOUSE     ? VN_buttonLeft
-                         : button == gl::MIDDLEMOUSE ? VN_buttonMiddle
-                                                     : VN_buttonRight);
+    if (VN_tabletActive)
+        VN_tabletGetData();
+
+    std::vector<Entry> kept;
+    bool pressed = key == gl::ESCKEY ? gl::getbutton(key) : vn_isPressed(key);
+    while (gl::qtest()) {
+        Entry entry;
+        entry.device = gl::qread(&entry.value);
+        pressed |= entry.device == key && entry.value;
+        kept.push_back(entry);
+    }
+    putBack(kept);
+    return pressed;
 }
 
 void VN_getMouse(int *x, int *y)
 {
     *x = gl::getvaluator(VN_coordx);
     *y = gl::getvaluator(VN_coordy);
+}
+
+void vn_getPressPlace(const __VN_Grafport *view, int *x, int *y)
+{
+    const VN_Event &press = *VN_activeEvent;
+    VN_getMouse(x, y);
+    const bool hasPlace = press.type == VN_EVENT_VIEW && press.data == view && (press.x || press.y);
+    if (hasPlace && press.code > 0 && !vn_isPressed(press.code)) {
+        *x = press.x;
+        *y = press.y;
+    }
 }
 
 // ---- Places ----

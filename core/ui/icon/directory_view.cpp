@@ -13,6 +13,7 @@
 #include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "core/ui/icon/environment.h"
+#include "core/ui/press.h"
 #include "core/ui/textlist.h"
 
 // ---- Kinds of files
@@ -123,9 +124,9 @@ __VN_Icon *VN_dirViewHandleEvent(VN_DirView *view, VN_Event *event)
 
 static bool isInterrupted()
 {
-    const bool isMiddleHeld = VN_mouseDown(gl::MIDDLEMOUSE);
+    const bool isMiddleHeld = vn_isPressed(gl::MIDDLEMOUSE);
     return VN_tabletActive ? isMiddleHeld
-                           : isMiddleHeld && VN_mouseDown(gl::LEFTMOUSE) && VN_mouseDown(gl::RIGHTMOUSE);
+                           : isMiddleHeld && vn_isPressed(gl::LEFTMOUSE) && vn_isPressed(gl::RIGHTMOUSE);
 }
 
 static __VN_Icon *newIcon(const VN_DirView *view, const std::string &path, int kind)

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "core/graphic/colour.h"
 #include "core/system/alloc.h"
@@ -120,6 +121,22 @@ static int openIn(int parent, VN_Irect place, const VN_RGB &background)
     return window;
 }
 
+static std::vector<__VN_IconEnv *> openOnes;
+
+bool vn_iconWheel(int x, int y, int steps)
+{
+    for (__VN_IconEnv *env : openOnes) {
+        vn_iconEnvLayOut(env);
+        const VN_Irect &place = env->windowRect;
+        if (x < place.xmin || x > place.xmax || y < place.ymin || y > place.ymax)
+            continue;
+        vn_uiscrollPairTurn(env->scrollPair, steps);
+        VN_iconEnvDraw(env);
+        return true;
+    }
+    return false;
+}
+
 int vn_iconEnvOpen(__VN_Dialog *dialog, int item, __VN_IconEnv *env)
 {
     if (!env || !dialog || item < 1 || item > dialog->nitems || dialog->window <= 0)
@@ -128,8 +145,10 @@ int vn_iconEnvOpen(__VN_Dialog *dialog, int item, __VN_IconEnv *env)
     const VN_Scroll &place = dialog->items[item - 1];
     vn_iconEnvClose(env);
     env->window = openIn(dialog->window, {place.x1, place.x2, place.y1, place.y2}, env->background);
-    if (env->window != -1)
+    if (env->window != -1) {
+        openOnes.push_back(env);
         vn_iconEnvLayOut(env);
+    }
     VN_iconEnvDraw(env);
     return env->window;
 }
@@ -140,6 +159,7 @@ void vn_iconEnvClose(__VN_IconEnv *env)
         return;
     const int former = winget();
     winclose(env->window);
+    std::erase(openOnes, env);
     if (former != env->window)
         winset(former);
     env->window = -1;

@@ -50,7 +50,7 @@ static const FactoryMode factoryModes[] = {
     {"INTERPOLATION", "Fkey Interpolation", 705, 0, key(IKEY), "i"},
     {"MOVE", "Move Point", 180, 0, key(MKEY), "m"},
     {"REFRESH_SCENE", "Refresh Scene", -1, 0, key(RKEY), "r"},
-    {"REFRESH_ALL", "Refresh VANTOR Windows", -1, 0, key(RKEY, LEFTSHIFTKEY), "Left Shift + r",
+    {"REFRESH_ALL", "Refresh Lumacast Windows", -1, 0, key(RKEY, LEFTSHIFTKEY), "Left Shift + r",
      key(RKEY, RIGHTSHIFTKEY), "Right Shift + r"},
     {"NEXTFRAME", "Next Frame", -1, 0, key(RIGHTARROWKEY), "Right Arrow"},
     {"PREVIOUSFRAME", "Previous Frame", -1, 0, key(LEFTARROWKEY), "Left Arrow"},

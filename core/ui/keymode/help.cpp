@@ -70,7 +70,7 @@ static Help helpOf(VN_TSupraMode mode)
     case VN_KEYMODE_REFRESH_SCENE:
         return {"Refresh Scene"};
     case VN_KEYMODE_REFRESH_ALL:
-        return {"Refresh VANTOR"};
+        return {"Refresh Lumacast"};
     case VN_KEYMODE_NEXTFRAME:
         return {"Next Frame"};
     case VN_KEYMODE_PREVIOUSFRAME:
@@ -127,18 +127,15 @@ static void show(const Help &help)
     VN_statusDisplayMouse(help.left, help.middle, help.right);
 }
 
-// A warning or an error stays to be read until the next key.
 static void showModuleHelp()
 {
     static void (*const modules[])() = {VN_mdlStatusMessages, VN_scnmodStatus, VN_actorStatus, VN_mtrstatus};
 
-    if (!vn_leaveMsg && !vn_actorShowMsg)
-        show({""});
+    show({""});
     if (VN_activeCanvas && VN_activeCanvas->transformOn)
         VN_modeBoxRefresh();
-    else if (!vn_leaveMsg && VN_active >= 0 && VN_active < static_cast<int>(std::size(modules)))
+    else if (VN_active >= 0 && VN_active < static_cast<int>(std::size(modules)))
         modules[VN_active]();
-    vn_leaveMsg = 0;
 }
 
 void VN_displayMessages(VN_TSupraMode mode)
@@ -146,8 +143,6 @@ void VN_displayMessages(VN_TSupraMode mode)
     if (vn_learnMode())
         return;
 
-    if (mode != VN_KEYMODE_NIL)
-        vn_leaveMsg = vn_actorShowMsg = 0; // what stood there is written over
     switch (mode) {
     case VN_KEYMODE_NIL:
         showModuleHelp();

@@ -18,7 +18,6 @@ static const char *const keySuffixes[] = {"sks"};
 static void tellFailure(const std::string &path)
 {
     vn_printMessage(VN_SEVERITY_ERROR, "user Keys Setup file %s: %s\n", path.c_str(), strerror(errno));
-    VN_pause(2);
 }
 
 static int write(const std::string &path)
@@ -64,7 +63,8 @@ int vn_userKeysLoad()
     VN_initSupraKeys();
     if (VN_userPrefFileLoadPath(path.c_str()))
         return 1;
-    tellFailure(path);
+    if (errno != ENOENT) // who never changed a key has none
+        tellFailure(path);
     VN_defaultSupraKeys();
     return 0;
 }

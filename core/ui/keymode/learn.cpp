@@ -132,8 +132,7 @@ void vn_learnDirectKey()
     vn_setLearnMode(0);
     VN_cursorChange(VN_CURSOR_NORMAL);
     VN_controlOff(nullptr, 1);
-    if (!vn_leaveMsg)
-        VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
+    VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
 }
 
 // ---- Keys for it ----

@@ -9,6 +9,7 @@
 #include "core/system/settings.h"
 #include "core/ui/canvas.h"
 #include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
@@ -51,11 +52,6 @@ VN_TSupraMode vn_findCurrentMode(int pressed, const int keys[4], int *count)
 
 // ---- Scale, rotate, translate while their key is held: the mouse buttons choose the axes ----
 
-static bool isDown(int button)
-{
-    return gl::getbutton(button) || VN_tabletButton == button;
-}
-
 template <class Condition>
 static void waitWhile(Condition condition)
 {
@@ -89,19 +85,19 @@ static void supraTransform(VN_TSupraMode mode)
     waitWhile([=] {
         if (!VN_isSupraModeValid(mode))
             return false;
-        const bool left = isDown(gl::LEFTMOUSE), middle = isDown(gl::MIDDLEMOUSE);
+        const bool left = vn_isPressed(gl::LEFTMOUSE), middle = vn_isPressed(gl::MIDDLEMOUSE);
         if (left && middle) {
             chooseAxis(0);
             vn_dropTypedAhead();
             vn_typeTransformation(mode - VN_KEYMODE_SCALE + 1);
-            waitWhile([] { return isDown(gl::LEFTMOUSE) || isDown(gl::MIDDLEMOUSE); });
-        } else if (left || middle || isDown(gl::RIGHTMOUSE)) {
+            waitWhile([] { return vn_isPressed(gl::LEFTMOUSE) || vn_isPressed(gl::MIDDLEMOUSE); });
+        } else if (left || middle || vn_isPressed(gl::RIGHTMOUSE)) {
             chooseAxis(left ? 0 : middle ? 1 : 2);
             VN_modeBoxRefresh();
             waitWhile([=] {
-                return left     ? isDown(gl::LEFTMOUSE) && !isDown(gl::MIDDLEMOUSE)
-                       : middle ? isDown(gl::MIDDLEMOUSE) && !isDown(gl::LEFTMOUSE)
-                                : isDown(gl::RIGHTMOUSE);
+                return left     ? vn_isPressed(gl::LEFTMOUSE) && !vn_isPressed(gl::MIDDLEMOUSE)
+                       : middle ? vn_isPressed(gl::MIDDLEMOUSE) && !vn_isPressed(gl::LEFTMOUSE)
+                                : vn_isPressed(gl::RIGHTMOUSE);
             });
         }
         return true;

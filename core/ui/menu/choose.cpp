@@ -18,6 +18,7 @@
 #include "core/ui/keymode.h"
 #include "core/ui/menu.h"
 #include "core/ui/menu/open.h"
+#include "core/ui/press.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
@@ -34,10 +35,11 @@ struct Selection {
     __VN_Menu *menu; // the deepest open one
     int row;         // under the highlight; the menu's current entry follows when it is chosen
     VN_Event *event;
-    bool byLetter = false; // Alt or Ctrl is held: underlined letters choose at once
-    bool stowed = false;   // the main window is an icon: nothing follows the mouse
-    int y = -1;            // of the pointer, last seen
-    bool opening = true;   // nothing was pressed since, and the pointer stands where the menu put it
+    bool byLetter = false;   // Alt or Ctrl is held: underlined letters choose at once
+    bool stowed = false;     // the main window is an icon: nothing follows the mouse
+    int y = -1;              // of the pointer, last seen
+    bool opening = true;     // nothing was pressed since, and the pointer stands where the menu put it
+    bool wasPressed = false; // a button, since the menu opened
     double opened = irix::now();
     bool over = false;
 };
@@ -84,13 +86,18 @@ static void goTo(Selection &s, int row)
     }
 }
 
+static bool isInside(const __VN_Menu *menu, int x, int y)
+{
+    return x >= menu->x1 && x <= menu->x2 && y >= menu->y1 && y <= menu->y2;
+}
+
 static int rowAt(const __VN_Menu *menu, int y)
 {
     const int row = (menu->y2 - y) / VN_baseline;
     return row < 0 ? 0 : row >= menu->count ? menu->count - 1 : row;
 }
 
-// Follows the pointer, entry by entry, until there is something to read.
+// Follows the pointer, entry by entry, until there is something to read. Beside the menu it points to nothing new.
 static void followPointer(Selection &s)
 {
     if (vn_silentMode() || s.stowed)
@@ -104,6 +111,8 @@ static void followPointer(Selection &s)
         }
         s.opening = false;
         s.y = y;
+        if (!isInside(s.menu, getvaluator(VN_coordx), y))
+            continue;
         for (int target = rowAt(s.menu, y); s.row != target; target = rowAt(s.menu, getvaluator(VN_coordy)))
             highlight(s, s.row + (target > s.row ? 1 : -1));
     }
@@ -218,6 +227,14 @@ static bool isOpeningClick(Selection &s, int device)
     return isShort && (device == LEFTMOUSE || device == MIDDLEMOUSE);
 }
 
+// On a menu that the open one came from it leads back there, elsewhere out of all of them.
+static void clickedBeside(Selection &s, int x, int y)
+{
+    do
+        leaveMenu(s);
+    while (!s.over && !isInside(s.menu, x, y));
+}
+
 // A button or the Return key was let go over the row.
 static void released(Selection &s, int device)
 {
@@ -293,6 +310,23 @@ static void pressed(Selection &s, int key)
         typed(s, key);
 }
 
+static void buttonMoved(Selection &s, int device, bool isDown)
+{
+    const int x = vn_tiedPosition(VN_coordx), y = vn_tiedPosition(VN_coordy);
+    if (isDown) {
+        s.opening = false;
+        s.wasPressed = true;
+    } else if (device == RIGHTMOUSE || device == BPAD3) {
+        giveUp(s);
+    } else if (isInside(s.menu, x, y)) {
+        if (const int row = rowAt(s.menu, y); row != s.row)
+            highlight(s, row); // the click came with the move
+        released(s, device);
+    } else if (s.wasPressed) { // else the button that opened the menu was let go
+        clickedBeside(s, x, y);
+    }
+}
+
 // ---- The main window ----
 
 static void stowed(Selection &s)
@@ -341,16 +375,19 @@ static void handleEntry(Selection &s, int device, int value)
         s.byLetter = vn_menuLettersShow();
         return drawAnew(s, vn_popupDraw);
     }
+    if (device == LEFTMOUSE || device == MIDDLEMOUSE || device == RIGHTMOUSE || device == BPAD3)
+        return buttonMoved(s, device, value != 0);
+    if (device == VN_coordx || device == VN_coordy)
+        return;
     if (value)
         return pressed(s, device);
 
     const int back = s.menu->direction ? LEFTARROWKEY : RIGHTARROWKEY;
     if (device == back)
         leaveMenu(s);
-    else if (device == RETKEY || device == LEFTARROWKEY || device == RIGHTARROWKEY || device == MIDDLEMOUSE ||
-             device == LEFTMOUSE)
+    else if (device == RETKEY || device == LEFTARROWKEY || device == RIGHTARROWKEY)
         released(s, device);
-    else if (device == ESCKEY || device == RIGHTMOUSE || device == BPAD3)
+    else if (device == ESCKEY)
         giveUp(s);
 }
 
@@ -366,9 +403,6 @@ void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y)
     s.byLetter = vn_menuLettersShow();
     vn_popupOpen(menu);
 
-    // The release of a button is one entry here.
-    for (int button : {VN_buttonLeft, VN_buttonMiddle, VN_buttonRight})
-        tie(button, 0, 0);
     for (int device : {REDRAW, DRAWOVERLAY, WINFREEZE, WINTHAW, INPUTCHANGE})
         qdevice(device);
     s.y = getvaluator(VN_coordy);
@@ -388,8 +422,6 @@ void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y)
     for (__VN_Menu *open = s.menu; open; open = open->parent)
         vn_popupErase(open);
     vn_popupReleaseCursor(x, y);
-    for (int button : {VN_buttonLeft, VN_buttonMiddle, VN_buttonRight})
-        tie(button, VN_coordx, VN_coordy);
     winset(VN_sysid);
     drawmode(NORMALDRAW);
     if (!VN_supraMode)

@@ -294,7 +294,7 @@ void vn_popupErase(__VN_Menu *menu)
     }
 }
 
-// ---- The pointer: inside the menu while it is open, on the row that can be chosen ----
+// ---- The pointer: on the row that can be chosen. It may leave the menu, and a click there closes it ----
 
 void vn_popupConfineCurrent(__VN_Menu *menu)
 {
@@ -305,9 +305,8 @@ void vn_popupConfineCurrent(__VN_Menu *menu)
     VN_glbxHigh = menu->x2 - 1;
     VN_glbyLow = menu->y1 + 1;
     VN_glbyHigh = menu->y2;
-    setvaluator(VN_coordy, menu->y2 - (menu->current + 1) * VN_baseline + VN_baseline / 2, menu->y1 + 1,
-                menu->y2);
-    setvaluator(VN_coordx, menu->x1 + 1, menu->x1 + 1, menu->x2 - 1);
+    setvaluator(VN_coordy, menu->y2 - (menu->current + 1) * VN_baseline + VN_baseline / 2, 0, VN_ymaxscreen);
+    setvaluator(VN_coordx, menu->x1 + 1, 0, VN_xmaxscreen);
     cursoff();
 }
 

@@ -6,7 +6,7 @@ struct VN_Event;
 struct __VN_Menu;
 
 // A menu while it is open: how it is drawn, and the loop in which the user chooses from it. It lies in the pop-up
-// planes of the main window, or in a window of its own while shaded views are shown. The pointer is kept inside.
+// planes of the main window, or in a window of its own while shaded views are shown. A click beside it closes it.
 
 // ---- Choosing ----
 
@@ -17,7 +17,7 @@ void vn_menuSelect(__VN_Menu *menu, VN_Event *event, int x, int y);
 
 // ---- Drawing: nothing of it without a screen or in silent mode ----
 
-void vn_popupOpen(__VN_Menu *menu);  // draws it and takes the pointer in
+void vn_popupOpen(__VN_Menu *menu);  // draws it and puts the pointer on its current entry
 void vn_popupErase(__VN_Menu *menu); // and gives the pointer back to its parent
 void vn_popupDraw(__VN_Menu *menu);
 void vn_popupDrawEntry(__VN_Menu *menu, int entry, int colour,

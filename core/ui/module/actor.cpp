@@ -36,7 +36,7 @@ static void setMode(int mode)
 template <int Is3D>
 static void chainClick(VN_Event **event)
 {
-    if (VN_mouseDown(gl::MIDDLEMOUSE))
+    if ((*event)->code == gl::MIDDLEMOUSE)
         vn_actorNewChain = 1;
     else if (!vn_actorNewChain)
         vn_jointInsert(*event, vn_actorMode, Is3D);
@@ -49,9 +49,9 @@ static void chainsDone()
     VN_schemComputeHierarchiesBBox(vn_currentDict());
 }
 
-static void skeletonColourClick(VN_Event **)
+static void skeletonColourClick(VN_Event **event)
 {
-    vn_envelopSkelColour(VN_mouseDown(gl::LEFTMOUSE));
+    vn_envelopSkelColour((*event)->code == gl::LEFTMOUSE);
 }
 
 static void constraintClick(VN_Event **event)
@@ -233,15 +233,8 @@ template <int Mode, void (*Run)()>
 static void simulate(VN_Event **)
 {
     setMode(Mode);
-    vn_actorShowMsg = 0;
     Run();
-    if (!vn_actorShowMsg)
-        return setMode(0);
-
-    // What it told stays to be read: mostly why nothing moved.
-    vn_actorMode = 0;
-    VN_buttonOff(6150);
-    VN_statusDisplayMouse("", "", "");
+    setMode(0);
 }
 
 static void fromStart()
@@ -446,11 +439,7 @@ int VN_actorGetMode()
 
 void VN_actorStatus()
 {
-    // The command's own message stays.
-    if (vn_actorShowMsg)
-        vn_actorShowMsg = 0;
-    else
-        vn_clientShowMode(actor);
+    vn_clientShowMode(actor);
 }
 
 FCURVE_MODE_SETTERS(act, actor)

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "core/channel/tablet.h"
 #include "core/editors/playbox.h"
 #include "core/editors/schematic.h"
 #include "core/editors/spreadsheet.h"
@@ -132,11 +131,6 @@ void vn_endMode()
     modeEnds = true;
 }
 
-static bool rightButton()
-{
-    return gl::getbutton(VN_buttonRight) || VN_tabletButton == gl::RIGHTMOUSE;
-}
-
 static void viewClicked(const VN_ModuleClient &client, VN_Event **event)
 {
     auto *view = static_cast<__VN_Grafport *>((*event)->data);
@@ -155,7 +149,7 @@ static void viewClicked(const VN_ModuleClient &client, VN_Event **event)
     const VN_ModuleMode *mode = findMode(client, *client.mode);
     if (!mode || !mode->click)
         return;
-    if (mode->end && rightButton()) {
+    if (mode->end && (*event)->code == gl::RIGHTMOUSE) {
         mode->end();
         vn_clientSetMode(client, 0);
         return;
@@ -175,6 +169,12 @@ static void run(const VN_ModuleClient &client, const VN_ModuleCommand &command, 
     command.run(event);
     if (command.after)
         command.after();
+
+    // Prompts that the command left are done with.
+    if (VN_activeCanvas->transformOn)
+        VN_modeBoxRefresh();
+    else
+        vn_clientShowMode(client);
 }
 
 static void menuChosen(const VN_ModuleClient &client, VN_Event **event)

@@ -334,7 +334,7 @@ static void clusterInfo(VN_Event **)
     if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &node) == 1)
         VN_dialogClusterInfo(node);
     else
-        VN_displayStatus("Please select a single model");
+        displayStatusWarning("One model must be selected.");
 }
 
 template <int Shown>

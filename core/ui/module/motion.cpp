@@ -290,7 +290,7 @@ static void playControl(VN_Event **)
 static void shiftSelected(VN_Event **)
 {
     if (!VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_ANY, VN_GRAF_ANY, nullptr))
-        return VN_displayStatusError("No item selected.");
+        return VN_displayStatusError("An item must be selected.");
     vn_sequenceDialogBox(0);
     VN_sceneRefresh();
 }

@@ -26,6 +26,7 @@
 #include "core/ui/module/client.h"
 #include "core/ui/module/shared_modes.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -175,7 +176,7 @@ static void deleteSelection(VN_Event **)
 template <int All>
 static void frame(VN_Event **)
 {
-    VN_displayStatusMessage("Zoom display, please wait...");
+    vn_statusWork("Zoom display, please wait...");
     VN_autozoom(vn_currentGrafList(), nullptr, 0, All, 1);
     VN_displayStatusMessage("");
 }

@@ -8,11 +8,11 @@
 #include <cmath>
 #include <initializer_list>
 
-#include "core/channel/tablet.h"
 #include "core/system/errors.h"
 #include "core/ui/canvas/number_entry.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/ui/scrollbar.h"
 #include "core/ui/spreadsheet.h"
 #include "core/ui/status.h"
@@ -135,7 +135,7 @@ void vn_Sheet::drag(vn_SheetPart part, vn_CellPlace from, int button)
         }
         last = to;
         draw(true);
-    } while (gl::getbutton(button) || VN_tabletButton == button);
+    } while (vn_isPressed(button));
 }
 
 // ---- Editing

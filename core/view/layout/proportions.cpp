@@ -11,6 +11,8 @@
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/ui/canvas.h"
+#include "core/ui/event.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "core/view/layout.h"
 #include "core/view/main_window.h"
@@ -81,7 +83,7 @@ void vn_winCusLayDispMsg()
         return VN_statusDisplayMessage("Cannot change the window layout. 4 views must be visible",
                                        VN_SEVERITY_WARNING);
 
-    VN_statusDisplayMessage("Drag the mouse to change the 4 views' shape", VN_SEVERITY_STATUS);
+    VN_statusDisplayMessage("Drag the mouse to change the 4 views' shape", VN_SEVERITY_MODE);
     VN_statusDisplayMouse("Resize views", "Restore layout", "");
     drawHandle();
 }
@@ -92,7 +94,7 @@ static bool stillDragging()
 {
     if (VN_tabletActive)
         VN_tabletGetButtonUpEvent();
-    return gl::getbutton(gl::LEFTMOUSE) || VN_tabletButton == gl::LEFTMOUSE;
+    return vn_isPressed(gl::LEFTMOUSE);
 }
 
 static void followPointer()

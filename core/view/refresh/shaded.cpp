@@ -7,6 +7,7 @@
 
 #include "core/channel/video_device.h"
 #include "core/database/playctrl.h"
+#include "core/graphic/draw_patience.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gl_definitions.h"
 #include "core/graphic/gl_layer.h"
@@ -124,6 +125,7 @@ void VN_rgbRefreshOne(__VN_Grafport *view, int swap)
     VN_glClear(view->gprops);
     if (view->displayType == VN_DISPLAY_ROTO_SH)
         drawPictureBehind(view);
+    vn_drawBegins();
     const int stopped = VN_sceneDrawAntialias(dict, view->camera, view->gprops);
     if (stopped)
         showLess(view);
