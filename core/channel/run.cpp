@@ -21,7 +21,6 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <unordered_map>
 
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
@@ -33,6 +32,7 @@
 #include "core/database/playctrl.h"
 #include "core/editors/motion.h"
 #include "core/editors/playbox.h"
+#include "core/graphic/former_selection.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/module.h"
@@ -59,23 +59,16 @@ class SingleSelection
   public:
     SingleSelection()
     {
-        if (!list || !list->multiSelect)
-            return;
-        for (__VN_GrafNode *node = list->first; node; node = node->next)
-            if (node->selected != VN_SELECTED_NOT)
-                before.emplace(node, node->selected);
-        VN_setSingleSelection(VN_motionRefreshMulti);
-        isChanged = true;
+        if (isChanged)
+            VN_setSingleSelection(VN_motionRefreshMulti);
     }
     ~SingleSelection()
     {
+        const VN_GrafList *list = vn_currentGrafList();
         if (!isChanged || list->multiSelect)
             return;
         VN_setMultiSelection(VN_motionRefreshMulti);
-        VN_graflistUnselectAll(list);
-        for (__VN_GrafNode *node = list->first; node; node = node->next)
-            if (const auto former = before.find(node); former != before.end())
-                node->selected = former->second;
+        before.restore();
         VN_refreshAllControls();
         for (const int buffer : {1, 0})
             VN_refreshFcurve(buffer);
@@ -83,9 +76,8 @@ class SingleSelection
     SingleSelection(const SingleSelection &) = delete;
 
   private:
-    VN_GrafList *const list = vn_currentGrafList();
-    std::unordered_map<const __VN_GrafNode *, VN_SelectState> before;
-    bool isChanged = false;
+    const vn_FormerSelection before;
+    const bool isChanged = vn_currentGrafList() && vn_currentGrafList()->multiSelect;
 };
 
 class ChannelRun

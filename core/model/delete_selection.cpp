@@ -21,6 +21,7 @@
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
 #include "core/ui/question.h"
@@ -225,7 +226,7 @@ void VN_deleteSelection(int noQuestions)
     VN_elemdictRemoveAllEmptyAnim(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION]);
     VN_schemComputeHierarchiesBBox(vn_currentDict());
     vn_checkScene();
-    VN_refreshAll(1);
+    vn_cusRefreshAll();
     VN_refreshFcurve(1);
     VN_refreshCounter();
 }

@@ -268,6 +268,9 @@ void VN_cusDeleteElement(__VN_Elem *elem, int chapter, int index);
 void VN_cusDeleteModel(__VN_Model *model); // deletes the icons that use it
 void VN_cusDeleteIcon(__VN_Model *icon);   // deletes its instance
 
+// Draws the views after icons may have come or gone: the other effects on their models are evaluated before
+void vn_cusRefreshAll();
+
 // definition becomes a copy when it is the shape itself; 1: of all below it too
 void VN_cusMakeDefinition(__VN_Model *model, int hierarchy);
 

@@ -2,10 +2,12 @@
 
 #include <cmath>
 
+#include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/model/duplicate.h"
+#include "core/model/module.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "sceneapi/context.h"
@@ -173,6 +175,46 @@ TEST_F(CustomEffects, FollowTheirUser)
             EXPECT_NEAR(10, swing(), 1e-3);
         });
     }
+}
+
+// Without another frame. The effect turns by 6 x 75 degrees up to the last one.
+TEST_F(CustomEffects, ShowWhatTheirCommandsDid)
+{
+    PresentUser user;
+    const auto node = [](const char *name) {
+        return VN_findGlData(vn_currentGrafList(), find(name), VN_GRAF_MODEL);
+    };
+    const auto select = [&](const char *name) {
+        VN_graflistUnselectAll(vn_currentGrafList());
+        VN_selectGrafnode(vn_currentGrafList(), node(name), VN_SELECT_NODE);
+    };
+    const double once = 6 * 75 * 23 / 47.0;
+    const auto expect = [&](double angle, const char *what, const std::map<std::string, Points> &shown) {
+        EXPECT_NEAR(0, std::remainder(twistOf(shown.at("column")) - angle, 360), 0.02) << what;
+    };
+    expect(2 * once, "duplicated", after([&] {
+               VN_frameCurrent = 24;
+               select("twister");
+               vn_duplicateSelection(0, 0);
+           }));
+    expect(once, "deleted", after([] { VN_deleteSelection(1); }));
+    expect(0, "detached", after([&] {
+               select("twister");
+               VN_cusActivateEffect(0);
+           }));
+    expect(once, "attached", after([] { VN_cusActivateEffect(1); }));
+    expect(once, "given up", after([&] {
+               select("column");
+               EXPECT_EQ(-1, vn_cusApply("Model", "twist", nullptr, 0, nullptr)) << "nothing is picked";
+               EXPECT_EQ(node("column"), vn_currentGrafList()->lastSelected);
+               EXPECT_TRUE(VN_grafNodeIsSelected(node("column")));
+           }));
+    expect(once, "frozen", after([&] {
+               select("twister");
+               VN_cusFreeze();
+               EXPECT_EQ(nullptr, find("twister"));
+               VN_sceneFrameUpdate(48);
+           }));
 }
 
 // Of the effect that turns by 6 x 75 degrees up to the last frame, and of the one that swings by 35

@@ -18,15 +18,26 @@ TEST_F(Descriptions, TheLatestVersionStandsInTheMenu)
 {
     put("blur.cus", "Menu 2");
     put("blur.v3.cus", "Menu 2");
-    put("blur.v12.cus", "Menu 5");
-    put("blur.v.cus", "Menu 2"); // no version: an effect of its own
+    put("blur.v+12.cus", "Menu 500"); // a menu of another version of the system
+    put("blur.v.cus", "Menu 2");      // no version: an effect of its own
     put("nowhere.cus", "Icon a b");
     scan();
 
     const auto find = [](const char *name) { return VN_cusStatusGetEffectByName(&VN_cusModel, name); };
-    ASSERT_NE(nullptr, find("blur.v12"));
-    for (const char *name : {"blur", "blur.v3", "blur.v12"})
-        EXPECT_EQ(find("blur.v12"), find(name)->latest) << name;
+    const custom_effect_list_struct *latest = find("blur.v+12");
+    ASSERT_NE(nullptr, latest);
+    for (const char *name : {"blur", "blur.v3", "blur.v+12"})
+        EXPECT_EQ(latest, find(name)->latest) << name;
+    const custom_menu_list_struct *menu = VN_cusModel.menus.next;
+    while (menu && menu->menu != 2099)
+        menu = menu->next;
+    ASSERT_NE(nullptr, menu);
+    EXPECT_TRUE(std::any_of(&menu->effects, &menu->effects + 1, [=](const auto &first) {
+        const custom_effect_list_struct *effect = first.next;
+        while (effect && effect != latest)
+            effect = effect->next;
+        return effect;
+    })) << "the Custom menu has it";
     EXPECT_EQ(find("blur.v"), find("blur.v")->latest);
     EXPECT_EQ(nullptr, find("nowhere"));
 

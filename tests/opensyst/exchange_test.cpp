@@ -91,6 +91,54 @@ TEST_F(Exchange, TagsAndKeysArePutOnTheModel)
     }
 }
 
+// An effect that stays with all that its icon keeps, in either order
+TEST_F(Exchange, EffectsComeBackWithTagsAndValues)
+{
+    __VN_Model *tower = VN_modelAllocate("tower"), *roof = VN_modelAllocate("roof");
+    for (__VN_Model *model : {tower, roof})
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
+    VN_modelCreateParentship(tower, roof);
+    add(other, tower);
+    vn_PointRun points;
+    ASSERT_TRUE(vn_pointRun(tower->definition, tower->type, 0, &points));
+    vn_setTagged(points, 2, true);
+    const std::string dialog = "Dialog\n1, \"S\", 2, 0, 0, 0, 0, 300, 200\n"
+                               "1, 5, \"0\", 0, 0, 80, 20, 1, MIN, MAX, 0\n"
+                               "2, 3, \"\", 0, 30, 80, 50, 0\n_SYMBOLS\nsize 1\nTag 2\n_END\n_EXCLUSIVE\n_END\n";
+    const std::string kept[] = {"Write tower marks -tag\nData values\n", "Data values\nWrite tower marks -tag\n"};
+    for (int i = 0; i < 2; ++i) {
+        const std::string name = "keeps" + std::to_string(i);
+        install(name, dialog + "Icon sign EFFECT_ICON\nSelect hrc tower\nProcess p reshape shapes\n" + kept[i] +
+                          "Shell grep nothing values\nWrite tower p\nSavekey tower p -hrc\n");
+        const QLN_Elem picked = handleOf(tower);
+        custom_effect_list_struct *effect;
+        ASSERT_EQ(1, vn_cusApply("Model", name.c_str(), &picked, 1, &effect)) << name;
+        valueOf(effect, "size")->fvalue = 7;
+        valueOf(effect, "Tag")->state = 1;
+    }
+    EXPECT_GT(tower->nbdef, 1);
+    EXPECT_EQ(tower->nbdef, roof->nbdef) << "keys for both";
+
+    const int database = makeDatabase("db");
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "kept"));
+    ASSERT_EQ(0, QLN_sceneSave(&database, &other)) << said();
+    ASSERT_EQ(0, QLN_sceneClear(&other));
+    ASSERT_EQ(0, QLN_sceneLoad(&database, "kept", &other)) << said();
+    custom_effect_list_struct *effect = firstInstance();
+    for (int i = 0; i < 2; ++i, effect = effect->next) {
+        ASSERT_NE(nullptr, effect) << i;
+        EXPECT_EQ(7, valueOf(effect, "size")->fvalue) << kept[i];
+        EXPECT_EQ(1, valueOf(effect, "Tag")->state) << kept[i];
+        const custom_command_list_struct *command = effect->commands.next;
+        while (command && command->type != VN_CUS_KEPT_TAGS)
+            command = command->next;
+        ASSERT_NE(nullptr, command) << i;
+        ASSERT_EQ(8, command->nbTags) << kept[i];
+        for (int point = 0; point < 8; ++point)
+            EXPECT_EQ(point == 2, command->tags[point]) << kept[i] << point;
+    }
+}
+
 TEST_F(Exchange, PicturesAreLaidOverAndUnderTheRenderedOne)
 {
     for (const auto set : {QLN_sceneSetRenCtrlXRes, QLN_sceneSetRenCtrlYRes})

@@ -15,6 +15,7 @@
 #include "core/deform/envelope/weights_copy.h"
 #include "core/editors/dopesheet.h"
 #include "core/geometry/model_command/frame.h"
+#include "core/graphic/former_selection.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/actor_command.h"
 #include "core/model/current_scene.h"
@@ -41,28 +42,16 @@ struct Skin {
 class SelectionAside
 {
   public:
-    SelectionAside() : list(vn_currentGrafList()), multiSelect(list->multiSelect), last(list->lastSelected)
+    SelectionAside()
     {
-        for (__VN_GrafNode *node = list->first; node; node = node->next)
-            states.emplace_back(node, node->selected);
-        VN_graflistUnselectAll(list);
-        list->multiSelect = 1;
+        VN_graflistUnselectAll(vn_currentGrafList());
+        vn_currentGrafList()->multiSelect = 1;
     }
-    ~SelectionAside()
-    {
-        VN_graflistUnselectAll(list);
-        list->multiSelect = multiSelect;
-        for (const auto &[node, state] : states)
-            node->selected = state;
-        list->lastSelected = last;
-    }
+    ~SelectionAside() { former.restore(); }
     SelectionAside(const SelectionAside &) = delete;
 
   private:
-    VN_GrafList *list;
-    int32_t multiSelect;
-    __VN_GrafNode *last;
-    std::vector<std::pair<__VN_GrafNode *, VN_SelectState>> states;
+    const vn_FormerSelection former;
 };
 
 class WeightEditor

@@ -16,6 +16,7 @@
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
@@ -228,7 +229,7 @@ static void duplicate(int polygons, int instance, const __VN_RepetitionData *ste
     VN_dynamicChainsUpdate();
     vn_checkScene();
     VN_refreshCounter();
-    VN_refreshAll(1);
+    vn_cusRefreshAll();
 }
 
 void vn_duplicateSelection(int polygons, int instance)

@@ -69,6 +69,7 @@ namespace
 struct Parameter {
     int rule, line;
     bool isResult;
+    int number; // from 1, of the arguments or of the results
 
     const char *name() const { return VN_reldictGetName(&VN_RD, rule, isResult); }
     int chapter() const { return VN_reldictGetChap(&VN_RD, rule, isResult); }
@@ -82,12 +83,13 @@ struct Parameter {
 template <class Work>
 bool eachParameter(int operation, bool isResult, Work work)
 {
-    Parameter parameter = {operation, 0, isResult};
+    Parameter parameter = {operation, 0, isResult, 1};
     const int count = isResult ? VN_reldictGetNbDistinctRes(&VN_RD, operation)
                                : VN_reldictGetNbDistinctArgs(&VN_RD, operation);
     for (int i = 0; i < count; ++i) {
         if (!work(parameter))
             return false;
+        ++parameter.number;
         parameter.line += parameter.nbInstances();
         parameter.rule = isResult ? VN_reldictGetNextDistinctRes(&VN_RD, parameter.rule)
                                   : VN_reldictGetNextDistinctArg(&VN_RD, parameter.rule);
@@ -239,8 +241,23 @@ class Picker
         if (own)
             VN_statusDisplayMessage(own, VN_SEVERITY_MODE);
         else
-            vn_printMessage(VN_SEVERITY_MODE, "Pick %s %s%s", parameter.isResult ? "result" : "argument",
-                            parameter.name(), conditionOf(parameter).c_str());
+            vn_printMessage(VN_SEVERITY_MODE, "Pick %sobject for %s, %s %d%s", kindOf(parameter.chapter()),
+                            parameter.name(), parameter.isResult ? "result" : "argument", parameter.number,
+                            conditionOf(parameter).c_str());
+    }
+
+    static const char *kindOf(int chapter)
+    {
+        static constexpr struct {
+            VN_ChapKind chapter;
+            const char *name;
+        } kinds[] = {{VN_CHAP_MODELS, "model "},          {VN_CHAP_CAMERAS, "Camera "},
+                     {VN_CHAP_LIGHTS, "Light "},          {VN_CHAP_MATERIALS, "Material "},
+                     {VN_CHAP_TEXTURES2D, "2D Texture "}, {VN_CHAP_TEXTURES3D, "3D Texture "}};
+        for (const auto &kind : kinds)
+            if (VN_cid.id[kind.chapter] == chapter)
+                return kind.name;
+        return "";
     }
 
     static const VN_AttribCond *condition(const Parameter &parameter)
@@ -262,6 +279,7 @@ class Picker
                 text += (i > 0 ? " or " : " ") + std::string(value);
         return text;
     }
+
     // null: it will do
     const char *whyNot(const Parameter &parameter, const QLN_Elem &elem) const
     {
@@ -393,7 +411,7 @@ bool areElementsThere(const custom_effect_list_struct *effect)
 static int abandon(custom_effect_list_struct *effect)
 {
     vn_cusFreeLines(effect->dsoData);
-    vn_cusAbandonIcon(effect);
+    vn_cusAbandonIcon(std::exchange(effect->icon, nullptr));
     vn_cusEffectClose(effect);
     return -1;
 }
@@ -426,8 +444,8 @@ static int makeInstance(__VN_CustomStatus *module, custom_effect_list_struct *ef
         vn_printMessage(VN_SEVERITY_ERROR, "Custom effect %s can't stay in the scene", instance->name);
         if (isCopy)
             VN_cusDeleteIcon(instance->icon);
-        else if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), instance->icon, VN_GRAF_MODEL))
-            VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
+        else
+            vn_cusAbandonIcon(instance->icon);
         return -1;
     }
     if (!update)
@@ -475,14 +493,15 @@ int vn_cusDsoEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect
                     int dialog)
 {
     int changed = 0;
-    effect->icon = nullptr;
     for (custom_command_list_struct *command = effect->commands.next; command; command = command->next)
         if (command->type != VN_CUS_DIALOG &&
-            VN_cusCmd(module, effect, command, time, update, &changed, nullptr) < 0)
+            VN_cusCmd(module, effect, command, time, update, &changed, nullptr) < 0) {
+            vn_cusAbandonIcon(std::exchange(effect->icon, nullptr));
             return -1;
+        }
 
     if (!vn_cusEffectOpen(effect)) {
-        vn_cusAbandonIcon(effect);
+        vn_cusAbandonIcon(std::exchange(effect->icon, nullptr));
         return -1;
     }
     if (!vn_cusMakeOperatorLines(effect))

@@ -8,6 +8,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/editors/playbox.h"
+#include "core/graphic/fastplay.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
@@ -71,12 +72,15 @@ void VN_cusFreeze()
     keepResults(effect);
     VN_graflistDeleteGrafnode(vn_currentGrafList(),
                               VN_findGlData(vn_currentGrafList(), effect->icon, VN_GRAF_MODEL));
+    VN_sceneRefresh(); // other effects on these models go on from there
 }
 
 void VN_cusActivateEffect(int on)
 {
     if (custom_effect_list_struct *effect = selectedEffect()) {
         effect->active = on;
+        VN_fastSetDirty(nullptr, -1, 1);
+        VN_sceneRefresh();
         VN_displayStatus(on ? "Effect re-attached." : "Effect detached.");
     }
 }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "core/anim/fcurve.h"
+#include "core/database/attdict.h"
 #include "core/database/playctrl.h"
 #include "core/editors/fcurve_editor.h"
 #include "core/editors/playbox.h"
@@ -18,6 +19,7 @@
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/system/errors.h"
+#include "core/system/text.h"
 #include "core/ui/canvas.h"
 #include "core/ui/menu.h"
 #include "core/view/view.h"
@@ -56,10 +58,24 @@ void eachCurve(const std::vector<custom_effect_list_struct *> &effects, Work wor
                     work(effect, value, i);
 }
 
+// A short one, as curves of other objects have it
+std::string labelOf(const custom_effect_list_struct *effect, const custom_value_struct *value)
+{
+    __VN_AttribGroup *group =
+        VN_attdictGetAttGrpByPath(&VN_ATD, (std::string(effect->module->name) + "/" + effect->name).c_str());
+    for (int i = 0; group && i < VN_attdictAttGrpGetNbAttributes(group); ++i) {
+        const VN_Attribute *attribute = VN_attdictAttGrpGetAttribute(&VN_ATD, group, i);
+        if (attribute && vn_textsEqual(attribute->name, value->name) && attribute->nbFcvs > 0 &&
+            attribute->fcvNames[0])
+            return attribute->fcvNames[0];
+    }
+    return value->name;
+}
+
 void showCurve(const custom_effect_list_struct *effect, const custom_value_struct *value, int component,
                bool isFirst)
 {
-    std::string name = std::string(effect->icon->name) + "." + value->name;
+    std::string name = std::string(effect->icon->name) + "." + labelOf(effect, value);
     if (value->type == VN_CUSTOM_COLOUR)
         name += std::string(".") + "RGBA"[component];
     VN_customFcvScnglAdd(value->fcv[component], name.c_str(), isFirst);

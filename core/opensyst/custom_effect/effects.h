@@ -73,7 +73,8 @@ void vn_cusResolveNameLinks(custom_effect_list_struct *effect, bool tell);
 custom_effect_list_struct *vn_cusAddInstance(__VN_CustomStatus *module, custom_effect_list_struct *effect,
                                              int position);
 
-void vn_cusAbandonIcon(custom_effect_list_struct *effect); // of a run that failed: deletes it
+void vn_cusAbandonIcon(
+    __VN_Model *icon); // of a run that failed: deletes it, and selects what was selected before
 
 // It may run again once it is re-attached; what it did stays until the next frame
 void vn_cusDisable(custom_effect_list_struct *effect);

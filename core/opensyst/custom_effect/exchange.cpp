@@ -280,7 +280,13 @@ int runShell(const vn_CusRun &run, const Command *command)
             return fail("A program of a custom effect takes too long, and was stopped.");
         usleep(1000);
     }
-    return program.wait() == 0 ? 1 : fail("Error executing shell command!");
+    // What a command answers is its own affair: grep says 1 when it has found nothing. env answers for one that can't
+    // be run.
+    constexpr int firstOfEnv = 125, lastOfEnv = 127;
+    const int status = program.wait();
+    return status < 0 || (status >= firstOfEnv && status <= lastOfEnv)
+               ? fail("Error executing shell command!")
+               : 1;
 }
 
 // ---- Numbers
@@ -436,20 +442,33 @@ int replaceTags(const vn_CusRun &run, const Command *command)
     return 1;
 }
 
+// Warns of an instance that has no points to give
+bool hasAllGeometry(const Command *command, __VN_Model *top)
+{
+    __VN_Model *model = top;
+    while (model && !(model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_INSTANCE))
+        model = isHierarchy(command) ? VN_modelNextSon(top, model) : nullptr;
+    if (model == top)
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        "Selected [%s] instance has no geometry needed by custom effect. May not result in "
+                        "desired effect!",
+                        model->name);
+    else if (model)
+        vn_printMessage(
+            VN_SEVERITY_WARNING,
+            "Selected %s contains [%s] instance which has no geometry needed by custom effect. May "
+            "not result in desired effect!",
+            command->nameLink->type == VN_CUS_SELECT_BRANCH ? "branch" : "hierarchy", model->name);
+    return !model;
+}
+
 int writeModelCommand(const Command *command)
 {
     __VN_Model *model = sourceOf(command);
     if (!model)
         return fail("Invalid model reference!");
 
-    int result = 1;
-    if (model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_INSTANCE) {
-        vn_printMessage(VN_SEVERITY_WARNING,
-                        "Selected [%s] instance has no geometry needed by custom effect. May not result in "
-                        "desired effect!",
-                        model->name);
-        result = 0;
-    }
+    const int result = hasAllGeometry(command, model);
     // A hierarchy of names, with only what is asked for
     OwnModel bare;
     if (command->type == VN_CUS_WRITE_ALL_SRT || command->type == VN_CUS_WRITE_USER_DATA) {
@@ -572,7 +591,11 @@ int keyShapes(const vn_CusRun &run, const Command *command)
         }
         if (!takePoints(command, read.get(), model))
             return fail("Cannot transfer CV's");
-        VN_shapeAddKey(model, 0, 1);
+        eachPair(read.get(), model, [](const __VN_Model *, __VN_Model *taken) {
+            if (taken->nbdef > 0)
+                VN_shapeAddKey(taken, 0, 1);
+            return true;
+        });
         return 1;
     });
 }

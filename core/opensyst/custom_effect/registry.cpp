@@ -1,11 +1,11 @@
 // Which effects are installed: each is a file NAME.cus in a folder of its module, and NAME may end in a version,
 // like ".v12"
 
+#include <limits.h>
 #include <stdlib.h>
 #include <string.h>
 
 #include <algorithm>
-#include <charconv>
 #include <filesystem>
 #include <memory>
 #include <string>
@@ -28,8 +28,9 @@ namespace fs = std::filesystem;
 
 enum { SHOWN_NOWHERE = -100, MOST_LETTERS = 39 };
 
-// The menus of a module in which effects can stand, by the number that their description gives
-static const std::vector<int> &menusOf(const __VN_CustomStatus *module)
+// The menu of a module in which an effect stands, by the number that its description gives. Other versions of the system
+// have more menus: effects that ask for one of these go into the module's menu of effects, or where their like is.
+static int menuAt(const __VN_CustomStatus *module, int slot)
 {
     static const std::vector<int> model = {4,   10,  25,  30,   40,   50,  80,  81,
                                            100, 110, 125, 140,  150,  160, 193, SHOWN_NOWHERE,
@@ -42,32 +43,34 @@ static const std::vector<int> &menusOf(const __VN_CustomStatus *module)
     static const std::vector<int> tools = {940, 300, 825, 878, 879, 952, 954, 962, 964, 970, 980};
     static const std::vector<int> actor = {4,   10,   25,   30,   40,   125,  140,  150,  160, 600,
                                            723, 1002, 6100, 6150, 6151, 6200, 6250, 6300, 6400};
-    return module == &VN_cusModel    ? model
-           : module == &VN_cusMatter ? matter
-           : module == &VN_cusTools  ? tools
-           : module == &VN_cusActor  ? actor
-                                     : motion;
+    constexpr int custom = 2099, materials = 905, getPicture = 952, simulate = 6150;
+    const auto at = [slot](const std::vector<int> &menus, int other) {
+        return size_t(slot) < menus.size() ? menus[size_t(slot)] : other;
+    };
+    return slot == SHOWN_NOWHERE     ? slot
+           : module == &VN_cusModel  ? at(model, custom)
+           : module == &VN_cusMatter ? at(matter, materials)
+           : module == &VN_cusTools  ? at(tools, getPicture)
+           : module == &VN_cusActor  ? at(actor, simulate)
+                                     : at(motion, custom);
 }
 
 // ---- Names and versions
 
 int VN_cusEffectGetVersion(const char *name, int *baseLength)
 {
-    const std::string_view text = name ? name : "";
+    const std::string text = name ? name : "";
     const size_t dot = text.rfind(".v");
-    int version = 0;
-    size_t base = text.size();
+    unsigned long version = ULONG_MAX;
     if (dot != text.npos && dot + 2 < text.size()) {
-        const char *end = text.data() + text.size();
-        const auto [stop, error] = std::from_chars(text.data() + dot + 2, end, version);
-        if (error == std::errc() && stop == end && version >= 0)
-            base = dot;
-        else
-            version = 0;
+        char *stop;
+        version = strtoul(text.c_str() + dot + 2, &stop, 10); // "+7", too
+        version = *stop ? ULONG_MAX : version;
     }
+    const bool hasVersion = version <= unsigned(INT_MAX);
     if (baseLength)
-        *baseLength = int(base);
-    return version;
+        *baseLength = int(hasVersion ? dot : text.size());
+    return hasVersion ? int(version) : 0;
 }
 
 static std::string_view baseOf(const char *name)
@@ -164,15 +167,14 @@ static void registerEffect(__VN_CustomStatus *module, const fs::path &path, int 
                             known->folder, known->fileName);
         return;
     }
-    const std::vector<int> &menus = menusOf(module);
-    if (slot != SHOWN_NOWHERE && (slot < 0 || slot >= int(menus.size()))) {
+    if (slot < 0 && slot != SHOWN_NOWHERE) {
         vn_printMessage(VN_SEVERITY_WARNING, "Custom effect %s asks for menu %d, which there is not",
                         name.c_str(), slot);
         slot = SHOWN_NOWHERE;
     }
 
     custom_effect_list_struct *old = latestOf(module, name.c_str());
-    custom_menu_list_struct *menu = menuOf(module, slot == SHOWN_NOWHERE ? slot : menus[size_t(slot)]);
+    custom_menu_list_struct *menu = menuOf(module, menuAt(module, slot));
     custom_effect_list_struct *effect = menu ? vn_cusEffectCreate() : nullptr;
     if (!effect)
         return;

@@ -10,6 +10,7 @@
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/playbox.h"
+#include "core/graphic/former_selection.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
@@ -109,11 +110,18 @@ int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect,
     }
 }
 
-void vn_cusAbandonIcon(custom_effect_list_struct *effect)
+// Of the effect that is being applied: its icon is selected in place of what was.
+static const vn_FormerSelection *formerSelection = nullptr;
+
+void vn_cusAbandonIcon(__VN_Model *icon)
 {
-    __VN_Model *icon = std::exchange(effect->icon, nullptr);
-    if (__VN_GrafNode *node = icon ? VN_findGlData(vn_currentGrafList(), icon, VN_GRAF_MODEL) : nullptr)
-        VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
+    __VN_GrafNode *node = icon ? VN_findGlData(vn_currentGrafList(), icon, VN_GRAF_MODEL) : nullptr;
+    if (!node)
+        return;
+    VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
+    if (formerSelection)
+        formerSelection->restore();
+    VN_refreshAll(1);
 }
 
 // ---- Effects with a program
@@ -168,7 +176,7 @@ static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effe
 
     if (result < 0) {
         VN_displayStatusError("Unable to complete custom effect");
-        vn_cusAbandonIcon(effect);
+        vn_cusAbandonIcon(std::exchange(effect->icon, nullptr));
     }
     const bool stays = result >= 0 && effect->icon && vn_cusAddInstance(module, effect, -1);
     if (!stays)
@@ -183,13 +191,19 @@ static int runProgram(__VN_CustomStatus *module, custom_effect_list_struct *effe
 int VN_cusEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
                  int dialog, _vn_ChnDrv *driver)
 {
-    if (update && !effect->active)
-        return 1;
-    if (vn_cusIsDso(effect))
-        return vn_cusDsoEffect(module, effect, time, update, dialog);
-    if (!update)
-        effect->icon = nullptr;
-    return runProgram(module, effect, time, update, dialog, driver);
+    const auto run = [=] {
+        return vn_cusIsDso(effect) ? vn_cusDsoEffect(module, effect, time, update, dialog)
+                                   : runProgram(module, effect, time, update, dialog, driver);
+    };
+    if (update)
+        return effect->active ? run() : 1;
+
+    effect->icon = nullptr;
+    const vn_FormerSelection selection;
+    const vn_FormerSelection *outer = std::exchange(formerSelection, &selection);
+    const int result = run();
+    formerSelection = outer;
+    return result;
 }
 
 // ---- From a menu, or by its name

@@ -11,6 +11,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/fcurve_editor.h"
+#include "core/editors/playbox.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
@@ -20,6 +21,7 @@
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/value_changes.h"
 #include "core/system/process.h"
+#include "core/view/view.h"
 
 // ---- Evaluation
 
@@ -73,6 +75,14 @@ void VN_cusSceneUpdate(float time)
                  (effect->kind == VN_CUS_HYBRID && effect == vn_cusDialogEffect))
             VN_cusEffect(module, effect, time, 1, 0, nullptr);
     });
+}
+
+void vn_cusRefreshAll()
+{
+    if (vn_cusHasInstances())
+        VN_sceneRefresh();
+    else
+        VN_refreshAll(1);
 }
 
 // ---- What they use is deleted

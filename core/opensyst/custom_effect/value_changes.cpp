@@ -34,8 +34,11 @@ int VN_customValueCallbackAdd(custom_value_struct *value, int dictIndex, int gra
     if (!callback)
         return VN_ERR_MEMORY;
 
-    *callback = {dictIndex, grafIndex, effect, function, data, value->callbacks};
-    value->callbacks = callback;
+    *callback = {dictIndex, grafIndex, effect, function, data, nullptr};
+    custom_value_callback_struct **end = &value->callbacks;
+    while (*end)
+        end = &(*end)->next;
+    *end = callback;
     ++VN_cusValNumCallback;
     return 0;
 }

@@ -189,7 +189,7 @@ class Replay
 static bool repeatCommands(custom_effect_list_struct *effect, __VN_Model *icon, int position,
                            std::vector<__VN_Model *> models)
 {
-    // The values lie between the models, so they are read at once and for all Data commands.
+    // At once and for all Data commands, as a later version may have other ones
     vn_iconReadValues(icon, effect);
     custom_effect_list_struct *instance = nullptr;
     if (Replay(effect, icon, std::move(models)).run())

@@ -263,8 +263,36 @@ std::string_view vn_IconScript::take(size_t size)
     return taken;
 }
 
+// 0: no tags come next. They are bytes of 0 and 1, which no text has: so a value may be called Tag.
+size_t vn_IconScript::nbTags() const
+{
+    int count = 0;
+    if (sscanf(textIn(rest.substr(0, LINE)).c_str(), "Tag %d", &count) != 1 || count <= 0 ||
+        rest.size() < LINE + size_t(count))
+        return 0;
+    const std::string_view tags = rest.substr(LINE, size_t(count));
+    return std::all_of(tags.begin(), tags.end(), [](char tag) { return tag == 0 || tag == 1; }) ? tags.size()
+                                                                                                : 0;
+}
+
+// The line of a model is known by its length, too: behind a value called Selected other lines follow at once.
+vn_IconScript::Line vn_IconScript::next() const
+{
+    if (rest.starts_with("Selected ") && rest.size() >= MODEL_LINE &&
+        rest.find_first_not_of('\0', rest.find('\0')) >= MODEL_LINE)
+        return MODEL;
+    return nbTags() > 0 ? TAGS : VALUE;
+}
+
+void vn_IconScript::stepOverValues()
+{
+    while (!rest.empty() && next() == VALUE)
+        takeValue();
+}
+
 std::string vn_IconScript::nextModel()
 {
+    stepOverValues();
     const std::string line = textIn(take(MODEL_LINE));
     const size_t blank = line.find(' ');
     return blank == line.npos ? "" : line.substr(blank + 1);
@@ -272,9 +300,10 @@ std::string vn_IconScript::nextModel()
 
 void vn_IconScript::nextTags(custom_command_list_struct *to)
 {
-    int count = 0;
-    sscanf(textIn(take(LINE)).c_str(), "%*s %d", &count);
-    const std::string_view tags = take(size_t(std::max(count, 0)));
+    stepOverValues();
+    const size_t count = nbTags();
+    take(count > 0 ? LINE : 0);
+    const std::string_view tags = take(count);
     free(std::exchange(to->tags, nullptr));
     to->tags = static_cast<uint8_t *>(VN_malloc(tags.size()));
     to->nbTags = to->tags ? int32_t(tags.size()) : 0;
@@ -282,7 +311,7 @@ void vn_IconScript::nextTags(custom_command_list_struct *to)
 }
 
 // Long texts begin with a blank, and tell their length: " name 60 text". The line is as long as they need.
-std::string_view vn_IconScript::nextValue()
+std::string_view vn_IconScript::takeValue()
 {
     if (rest.empty() || rest[0] != ' ') {
         const std::string_view line = take(LINE);
@@ -301,12 +330,14 @@ std::string_view vn_IconScript::nextValue()
     return take(whole / LINE * LINE + LINE).substr(0, whole);
 }
 
-std::vector<std::string_view> vn_IconScript::nextValues(size_t count)
+std::vector<std::string_view> vn_IconScript::values()
 {
     std::vector<std::string_view> lines;
-    while (lines.size() < count && !rest.empty())
-        if (const std::string_view line = nextValue(); !line.empty())
-            lines.push_back(line);
+    while (!rest.empty())
+        if (const Line line = next(); line != VALUE)
+            take(line == MODEL ? size_t(MODEL_LINE) : LINE + nbTags());
+        else if (const std::string_view value = takeValue(); !value.empty())
+            lines.push_back(value);
     return lines;
 }
 
@@ -358,7 +389,7 @@ static void readColours(std::string_view text, custom_value_struct *first)
 int vn_iconReadValues(const __VN_Model *icon, custom_effect_list_struct *instance)
 {
     int strangers = 0;
-    for (const std::string_view line : vn_IconScript(icon).nextValues(SIZE_MAX))
+    for (const std::string_view line : vn_IconScript(icon).values())
         strangers += !setFromLine(instance->dialog.values.next, line);
     readColours(block(icon, "CUSE"), instance->dialog.values.next);
     return strangers;

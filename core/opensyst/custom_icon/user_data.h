@@ -24,19 +24,23 @@ std::optional<vn_IconHeader> vn_iconHeader(const __VN_Model *icon);
 
 void vn_iconCopyUserData(const __VN_Model *icon, __VN_Model *copy);
 
-// One line after the other, as far as the block goes. Lines have fields of fixed size
+// Models and tags in the order of the commands, and between them, wherever the program was told them, the values
 class vn_IconScript
 {
   public:
     explicit vn_IconScript(const __VN_Model *icon);
 
-    std::string nextModel();                                // "" none
-    void nextTags(custom_command_list_struct *to);          // replaces those that it has
-    std::vector<std::string_view> nextValues(size_t count); // as "name value"
+    std::string nextModel();                       // "" none
+    void nextTags(custom_command_list_struct *to); // replaces those that it has
+    std::vector<std::string_view> values();        // all that are left, as "name value"
 
   private:
+    enum Line { VALUE, MODEL, TAGS };
+    Line next() const;
+    size_t nbTags() const;
     std::string_view take(size_t size);
-    std::string_view nextValue();
+    std::string_view takeValue();
+    void stepOverValues();
 
     std::string_view rest;
 };
