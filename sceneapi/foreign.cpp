@@ -74,7 +74,7 @@ int QLN_modelExport(const QLN_Scene *scene, const QLN_Elem *el, const char *file
         int done = 0;
         if (kind == VN_MODEL_FILE_WAVEFRONT)
             done = vn_objectWriteWavefront(model, file);
-        else if (VN_Mesh *mesh = kind == VN_MODEL_FILE_VERTIGO ? VN_modelConvertToMesh(model) : nullptr) {
+        else if (VN_Mesh *mesh = kind == VN_MODEL_FILE_VERTIGO ? vn_modelShownMesh(model) : nullptr) {
             done = vn_writeVertigoModel(model, mesh, file);
             VN_meshDispose(&mesh);
         }

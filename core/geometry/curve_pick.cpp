@@ -68,7 +68,7 @@ int vn_meshExtrudeSelectedPolOnCurve(__VN_Model *curve, __VN_ExtrusionData *data
         if (opened)
             VN_historyCloseCluster();
         VN_meshExtrudePolOnSpline(static_cast<VN_Mesh *>(model->data[model->curdef]), model, path.get(),
-                                  curve->gmat, data->repetition, data->pathAtPolygons);
+                                  curve->latdep->gmat, data->repetition, data->pathAtPolygons);
     }
     return 0;
 }

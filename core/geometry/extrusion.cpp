@@ -30,7 +30,7 @@ __VN_ExtrusionData *VN_extrusionDataAllocate()
 
 // ---- Following the curves
 
-// A spline needs two keys to be drawn, a rounded one as a path two more, a NURBS curve as many points as its order.
+// A contour has to be drawn, a path to go on between its ends: a rounded one has four keys, even if it is closed.
 static bool hasEnoughPoints(const __VN_Model *curve, bool asPath)
 {
     if (curve->type == VN_MODELTYPE_NURBS_CURVE) {
@@ -39,9 +39,9 @@ static bool hasEnoughPoints(const __VN_Model *curve, bool asPath)
     }
     if (curve->type != VN_MODELTYPE_SPLINE)
         return true;
-    const auto *spline = static_cast<VN_Spline *>(curve->definition);
+    auto *spline = static_cast<VN_Spline *>(curve->definition);
     const bool rounded = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
-    return spline->nbKey >= (asPath && rounded ? 4 : 2);
+    return asPath && rounded ? spline->nbKey >= 4 : VN_splineNbSegment(spline) > 0;
 }
 
 void VN_extrusionUpdate(VN_UpdNode *node, float)

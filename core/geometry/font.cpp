@@ -91,6 +91,7 @@ static Loop loopOf(const Contour &contour, float slope)
         if (points[(i + 1) % points.size()].onCurve) {
             from.outHandle = (2 * from.position + to.position) * (1 / 3.0f);
             to.inHandle = (from.position + 2 * to.position) * (1 / 3.0f);
+            to.segment = VN_SEGMENT_STRAIGHT;
         } else {
             const VN_Vector bend = at(i + 1);
             from.outHandle = (from.position + 2 * bend) * (1 / 3.0f);

@@ -250,6 +250,8 @@ VN_Mesh *VN_orderMesh(VN_Mesh *mesh);    // new, consistently oriented, not link
 
 // new, in the model's own space; null = no surface, or beyond VN_nbPolMax
 VN_Mesh *VN_modelConvertToMesh(__VN_Model *model);
+VN_Mesh *
+vn_modelShownMesh(__VN_Model *model); // the same where the working geometry lies, in the space of latdep
 VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system);
 void VN_meshDraw(VN_Mesh *mesh); // GL lines
 void VN_meshDump(FILE *file, VN_Mesh *mesh, int unused, const char *title);

@@ -58,4 +58,7 @@ void VN_modelShift(__VN_Model *model, int fresh, int countU, int countV);
 // The mirror image in the world of a model alone or with its branch: new, a root, not in the scene. Null: the plane has
 // no normal
 __VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branch);
+
+// What the image and the models below it got from their originals since: lattices, shapes and clusters are mirrored, too
+void vn_modelMirrorCopied(__VN_Model *image);
 void nurbsDump(int what); // prints the selected model

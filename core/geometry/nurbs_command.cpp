@@ -29,6 +29,7 @@ static __VN_Model *addPiece(const char *name, VN_ModelType type, void *geometry,
     __VN_Model *piece = nullptr;
     if (!geometry || !vn_modelTakeSurface(&piece, name, type, geometry))
         return nullptr;
+    vn_modelBringHome(source, type, piece->definition);
     VN_modelCopyTransformation(source, piece);
     VN_graflistAddData(vn_currentGrafList(), piece, VN_GRAF_MODEL, 0);
     return piece;

@@ -12,7 +12,7 @@ struct vn_Pieces {
     __VN_Model *first, *second;
 };
 
-// `curve` is the model's, or a piece of it. None: an open one ends there, which the user is told
+// `curve` is what the model shows. None: an open one ends there, which the user is told
 vn_Pieces vn_cutNurbsCurve(__VN_Model *model, const __VN_NurbsCrv *curve, double u);
 vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t,
                              int direction); // 0 at u = t

@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "core/database/relation_types.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 
@@ -39,6 +40,11 @@ vn_NurbsCrvPtr vn_worldNurbsCrv(const __VN_Model *model);
 // Gives the model this geometry in place of its first shape; *model null: makes one of that name. The geometry is
 // taken over in any case. 0 without memory
 int vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type, void *geometry);
+
+// By these a model is made anew from others when they change
+inline constexpr VN_RelationType vn_madeFromOthers[] = {
+    VN_REL_ANIMATED_BOOLEAN,   VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE,  VN_REL_SKINNED_SURFACE,
+    VN_REL_FOUR_SIDED_SURFACE, VN_REL_EXTRACTED_CURVE,  VN_REL_TRIM_OR_PROJECTION};
 
 // ---- Its relation. Each curve is linked twice: curve i is the input 2i of the node
 

@@ -22,6 +22,7 @@
 #include "core/editors/fcurve_editor.h"
 #include "core/editors/schematic.h"
 #include "core/editors/spreadsheet.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/graphic/fastplay.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
@@ -124,9 +125,7 @@ static void releaseModel(VN_GrafList *list, __VN_Model *model, bool withFittings
 {
     VN_modelUnlinkAllWaves(model);
     leaveSelectiveLights(model);
-    for (const int relation :
-         {VN_REL_ANIMATED_BOOLEAN, VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE, VN_REL_SKINNED_SURFACE,
-          VN_REL_FOUR_SIDED_SURFACE, VN_REL_EXTRACTED_CURVE, VN_REL_TRIM_OR_PROJECTION})
+    for (const int relation : vn_madeFromOthers)
         VN_edRelaxRelFromDelModel(model, relation);
     if (withFittings)
         VN_modelRemoveAllFittings(model);

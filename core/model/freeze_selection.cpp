@@ -10,6 +10,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/model_command/frame.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
@@ -105,11 +106,14 @@ static void freezeConstruction(const std::vector<__VN_GrafNode *> &models)
     for (__VN_Model *model : made) {
         if (!VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
             continue;
-        for (const int id : {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE, VN_REL_SKINNED_SURFACE,
-                             VN_REL_FOUR_SIDED_SURFACE, VN_REL_EXTRACTED_CURVE, VN_REL_TRIM_OR_PROJECTION,
-                             VN_REL_INVERTED_MODEL, VN_REL_ANIMATED_BOOLEAN})
-            VN_edFreezeConstructFromModel(model, id, deletesGenerators);
-        VN_edFreezeConstructFromModel(model, VN_REL_SURFACE_ZIP, 0);
+        const auto freeze = [=](int id, int withGenerators) {
+            vn_modelSaveHistoryRelations(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL), id);
+            VN_edFreezeConstructFromModel(model, id, withGenerators);
+        };
+        for (const int id : vn_madeFromOthers)
+            freeze(id, deletesGenerators);
+        freeze(VN_REL_INVERTED_MODEL, 0);
+        freeze(VN_REL_SURFACE_ZIP, 0);
         shapesChanged |= VN_modelValidateShape(model) != 0;
     }
     if (shapesChanged)

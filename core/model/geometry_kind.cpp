@@ -8,6 +8,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/model/model.h"
 
 template <class Record, auto Copy>
 static void *copyAs(void *geometry)
@@ -191,4 +192,12 @@ const vn_GeometryKind *vn_geometryKind(VN_ModelType type)
             return &kind;
 
     return nullptr;
+}
+
+void *vn_modelShownCopy(const __VN_Model *model)
+{
+    const vn_GeometryKind *kind = model->definition ? vn_geometryKind(model->type) : nullptr;
+    void *copy = kind ? kind->copy(model->definition) : nullptr;
+    vn_modelBringHome(model, model->type, copy);
+    return copy;
 }

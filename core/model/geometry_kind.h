@@ -2,6 +2,8 @@
 
 #include "core/model/model_types.h"
 
+struct __VN_Model;
+
 // What every kind of geometry can do, so that definitions are kept, copied and exchanged by one code.
 // `geometry` is a record of the kind: VN_Patch, VN_Face, VN_Mesh, VN_Spline, __VN_NurbsCrv or VN_NurbsSrf.
 struct vn_GeometryKind {
@@ -17,3 +19,9 @@ struct vn_GeometryKind {
 
 // null for models without geometry and for metaballs, whose records know their model
 const vn_GeometryKind *vn_geometryKind(VN_ModelType type);
+
+// Turns the geometry round. VN_gblIndex takes the new numbers of its points
+void vn_geometryInverse(VN_ModelType type, void *geometry);
+
+// What the model shows, deformed as it is, as a new record in the model's own space. Null: nothing of these kinds
+void *vn_modelShownCopy(const __VN_Model *model);

@@ -68,6 +68,9 @@ int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate
 int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target);
 int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, int cut); // 0: they are joined
 
+// before a command makes, ends or changes what the model is tied to by relations of that type
+int vn_modelSaveHistoryRelations(__VN_GrafNode *node, int id);
+
 // before lattices, curve or surface deformations of a model come, go or are switched, which then come back with their keys
 int vn_modelSaveHistoryDeformers(__VN_GrafNode *node);
 
@@ -113,7 +116,7 @@ int vn_grafnodeSaveHistoryAdd(__VN_GrafNode *node); // after it was added: undo 
 int VN_historyUndoRedo(int redo); // 1 a step was replayed
 void vn_historyUndoCommand();     // the user's: the status line tells what was undone
 void vn_historyRedoCommand();
-void VN_historyDispose(); // a load ends with it, too: what was before belongs to another scene
+void VN_historyDispose();             // a load ends with it, too: what was before belongs to another scene
 void VN_historySetup();               // dialog
 void vn_historySetLevels(int levels); // how many steps are kept, at least 1
 int vn_historyLevels();

@@ -20,6 +20,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/duplicate/copy_in_scene.h"
+#include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
@@ -109,9 +110,10 @@ static void moveChildren(__VN_Model *from, __VN_GrafNode *to)
         }
         if (!VN_modelCut(node, reason)) {
             // A part of a chain may not be cut by the user, but here it goes on with all the rest.
-            VN_modelCutFather(child);
-            VN_graflistCutModel(vn_currentGrafList(), node, from);
+            VN_modelSaveHistoryParenting(node, nodeOf(from), 1);
+            vn_modelCutFromFather(node);
         }
+        VN_modelSaveHistoryParenting(node, to, 0);
         VN_modelCreateParent(to, node, 0);
     }
 }
@@ -140,7 +142,7 @@ static void connectExpandFromInstance(__VN_Model *master, __VN_Model *instance, 
 
     takeColour(node, copyNode);
     if (instance->father)
-        VN_modelCreateParent(nodeOf(instance->father), copyNode, 0);
+        vn_modelJoinInPlace(nodeOf(instance->father), copyNode);
     moveChildren(instance, copyNode);
     VN_graflistDeleteSelection(list, node);
     VN_dynamicChainsUpdate();
@@ -212,8 +214,10 @@ void edSwapMaster(__VN_Model *former, __VN_Model *master)
     for (const __VN_Elem *elem :
          vn_relatedElems(dict, VN_edGetElemFromModel(former, nullptr), 0, VN_RELGR_CUSTOM,
                          VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS])) {
+        auto *instance = static_cast<__VN_Model *>(elem->data);
+        vn_modelSaveHistoryRelations(nodeOf(instance), VN_REL_INSTANCE_MASTER);
         VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, VN_REL_INSTANCE_MASTER);
-        VN_instSetRelation(static_cast<__VN_Model *>(elem->data), master);
+        VN_instSetRelation(instance, master);
     }
 }
 

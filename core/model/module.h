@@ -38,10 +38,13 @@ VN_Event *vn_nextPick();
 
 // keeps its place; models, nodes and elements
 void VN_modelCreateParent(__VN_GrafNode *father, __VN_GrafNode *child, int selectFather);
+
+// A new object joins its father where it stands, whether or not what the user parents keeps its place
+void vn_modelJoinInPlace(__VN_GrafNode *father, __VN_GrafNode *child);
 void vn_modelCutFromFather(__VN_GrafNode *node); // the reverse; VN_modelCut asks first
 void VN_doFather(VN_Event *event);
 int vn_modelMayJoin(__VN_Model *father, __VN_Model *child); // 0 refused; asks and tells the user
-int vn_nullMakesSurface(const __VN_Model *model); // 1: a surface follows the curves below it
+int vn_nullMakesSurface(const __VN_Model *model);           // 1: a surface follows the curves below it
 void VN_cutSelected();
 void VN_deleteAll(); // asks first, but not without a screen
 void VN_deleteSelection(int noQuestions);

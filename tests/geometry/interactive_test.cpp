@@ -298,6 +298,25 @@ TEST_F(Interactive, SelectedContoursAreExtruded)
     node = nodeOf(addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}}));
     solid = run({{Z}, {DEGREE_1}, {OK}});
     ASSERT_EQ(solid->type, VN_MODELTYPE_NURBS_SURFACE);
+
+    // What can't be chosen for polygons can be again for a contour.
+    enum { MESH = 5, X = 24 };
+    node = nodeOf(add("cube", VN_MODELTYPE_MESH, makeCube().release()));
+    VN_glbManip.target = VN_MANIP_POL;
+    EXPECT_EQ(run({{CANCEL}}), nullptr);
+    VN_glbManip.target = VN_MANIP_OBJ;
+    node = nodeOf(curve);
+    solid = run({{MESH}, {X}, User::typed(DEPTH, "3"), {OK}});
+    ASSERT_EQ(solid->type, VN_MODELTYPE_MESH);
+    for (const VN_Vector &point : pointsOf(solid))
+        EXPECT_GE(point.x, -3.001f);
+    EXPECT_EQ(person.seen.back()[X], "1");
+
+    // Nothing is drawn of three keys.
+    node = nodeOf(addSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {1, 2, 0}, {3, 2, 0}}));
+    const size_t before = nbModels();
+    run({{PATCH}, {OK}});
+    EXPECT_EQ(nbModels(), before);
 }
 
 TEST_F(Interactive, SelectedContoursAreRevolved)
@@ -317,7 +336,7 @@ TEST_F(Interactive, SelectedContoursAreRevolved)
     EXPECT_EQ(run({{OK}}), 1u);
     EXPECT_EQ(person.seen.back()[ANGLE].substr(0, 5), "360.0");
     EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->nbPolygons, 8 * 2);
-    EXPECT_EQ(run({User::typed(STEPS, "1"), {OK}}), 0u) << "no full turn in one step";
+    EXPECT_EQ(run({User::typed(STEPS, "2"), {OK}}), 0u) << "no full turn in two steps";
     EXPECT_EQ(run({User::typed(ANGLE, "90"), {PATCH}, {NEW_AXIS}, {OK}}), 2u);
     EXPECT_EQ(run({{MESH}, User::typed(STEPS, "3"), {Y}, {OK}}), 1u);
     EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->nbPolygons, 3 * 2);
@@ -524,8 +543,16 @@ TEST_F(TrimCommands, LiveTrimsGatherOnASecondSurface)
     ownNew();
     __VN_Model *follower = models.back();
     ASSERT_NE(follower, first);
-    trimBy(addWindow(-2, -2), {{ACCEPT}});
+    __VN_Model *second = addWindow(-2, -2);
+    vn_historyBeginCommand("Trim");
+    trimBy(second, {{ACCEPT}});
+    vn_historyEndCommand();
     const size_t count = nbModels();
+    for (const int redo : {0, 1}) {
+        EXPECT_EQ(holes(follower), redo ? 1 : 2);
+        EXPECT_EQ(VN_historyUndoRedo(redo), 1);
+        at(0);
+    }
     EXPECT_EQ(holes(follower), 2);
     EXPECT_EQ(holes(sheet), 0);
     EXPECT_EQ(count, 4u);

@@ -8,6 +8,7 @@
 #include "core/geometry/spline.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
+#include "core/model/transform.h"
 #include "core/system/settings.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
@@ -233,4 +234,44 @@ TEST(MeshBevel, RoundingLeavesTheBorderWhereItIs)
     }
     EXPECT_EQ(low.x, 0);
     EXPECT_EQ(high.y, 2);
+}
+
+TEST(MeshExtrude, ThePolygonsEndWhereThePathDoes)
+{
+    constexpr int steps = 400;
+    for (const int atPolygons : {0, 1}) {
+        __VN_Model *model = VN_modelAllocate("cube");
+        VN_Mesh *mesh = makeCube().release();
+        mesh->polygons[1].flags = 1; // the top
+        VN_meshUpdate(mesh);
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+        const VN_Vector size = {2, 2, 2}, turn = {0.3f, 0.5f, -0.2f}, place = {5, 1, -2};
+        VN_modelSetState(model, &size, &turn, &place);
+        VN_Vector top;
+        VN_meshPolygonCentroid(mesh, 1, &top);
+        VN_vectorMultiplyMatrix(&top, model->gmat, &top, 1);
+
+        // A quarter of a circle, from the top upwards in the world
+        VN_Spline *path = VN_splineAllocate();
+        path->keys = VN_splineKeyAllocate(steps + 1);
+        path->nbKey = steps + 1;
+        for (int i = 0; i <= steps; ++i) {
+            const float angle = float(M_PI) / 2 * float(i) / steps;
+            path->keys[i].position = top + VN_Vector{10 - 10 * std::cos(angle), 10 * std::sin(angle), 0};
+        }
+        const VN_Vector end = path->keys[steps].position;
+        VN_meshExtrudePolOnSpline(mesh, model, path, VN_identite, nullptr, atPolygons);
+        EXPECT_EQ(mesh->nbPolygons, 6 + 4 * steps);
+        EXPECT_EQ(VN_validMesh(mesh, 1), 1);
+        VN_Vector reached;
+        VN_meshPolygonCentroid(mesh, 1, &reached);
+        VN_vectorMultiplyMatrix(&reached, model->gmat, &reached, 1);
+        if (!atPolygons) {
+            EXPECT_LT(length(reached - end), 1e-3f);
+        } else { // turned into their frame, as far away
+            EXPECT_NEAR(length(reached - top), length(end - top), 1e-3f);
+        }
+        VN_splineDispose(&path);
+        VN_modelDispose(&model, 0);
+    }
 }

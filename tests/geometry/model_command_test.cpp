@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <tuple>
 
 #include "core/deform/cluster.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/primitive.h"
@@ -432,4 +434,141 @@ TEST_F(ModelCommand, TextIsWrittenInTheChosenFont)
     const __VN_Model *text = made(VN_dialogGetText, {{4, 0}, {1, -1, "Hi", 6}});
     ASSERT_TRUE(text);
     EXPECT_EQ(VN_modelNbSubModels(const_cast<__VN_Model *>(text)), 2 + 3); // a base each, and the faces
+}
+
+// Where its points are seen
+static std::vector<VN_Vector> shownPoints(const std::vector<const __VN_Model *> &models)
+{
+    std::vector<VN_Vector> points;
+    for (const __VN_Model *model : models)
+        for (VN_Vector &point : pointsOf(model)) {
+            VN_vectorMultiplyMatrix(&point, model->latdep->gmat, &point, 1);
+            points.push_back(point);
+        }
+    std::sort(points.begin(), points.end(), [](const VN_Vector &a, const VN_Vector &b) {
+        const auto rounded = [](float value) { return std::lround(value * 100); };
+        return std::tuple(rounded(a.x), rounded(a.y), rounded(a.z)) <
+               std::tuple(rounded(b.x), rounded(b.y), rounded(b.z));
+    });
+    return points;
+}
+
+static void putIntoBentLattice(__VN_Model *model, int branch)
+{
+    const int cells[] = {1, 1, 1};
+    const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
+    VN_Lattice *lattice = vn_latticeAround(model, branch, cells, linear);
+    lattice->points[7] += VN_Vector{0.2f, 0.3f, 1};
+    vn_modelPutIntoLattice(model, branch, lattice);
+    VN_modelUpdateDependency(model, nullptr);
+}
+
+// Its father is moved and scaled, and has a lattice for all below him.
+TEST_F(ModelCommand, WhatIsMadeBelowALatticeLiesWhereItsSourceIsSeen)
+{
+    const Points square = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}};
+    VN_Face *face = VN_faceAllocate();
+    const vn_SplinePtr contour(splineOf(VN_SPLINETYPE_LINEAR, square, true));
+    VN_splineTransfer(contour.get(), &face->contour);
+    const struct {
+        const char *name;
+        VN_ModelType type;
+        void *geometry;
+        void (*command)();
+        std::deque<User::Action> dialog;
+    } cases[] = {
+        {"merge", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}), [] { VN_mergePerform(); }, {{1}}},
+        {"convert a curve",
+         VN_MODELTYPE_SPLINE,
+         splineOf(VN_SPLINETYPE_LINEAR, square),
+         vn_convert,
+         {{2}, {10}, {16}}},
+        {"convert a face", VN_MODELTYPE_FACE, face, vn_convert, {{7}, {1}}},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.name);
+        __VN_Model *father = newModel("father"), *model = newModel("model", father);
+        VN_modelAddDefinition(model, test.type, test.geometry);
+        VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+        const VN_Vector one = {1, 1, 1}, two = {2, 2, 2}, none = {}, high = {0, 5, 0}, away = {10, 0, 0};
+        VN_modelSetState(father, &two, &none, &away);
+        VN_modelSetState(model, &one, &none, &high);
+        putIntoBentLattice(father, 1);
+        ASSERT_EQ(model->latdep, father);
+        std::vector<const __VN_Model *> sources = {model};
+        if (test.type == VN_MODELTYPE_MESH)
+            sources.push_back(add("other", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1})));
+        const std::vector<VN_Vector> seen = shownPoints(sources);
+
+        VN_clearSelection(nullptr);
+        VN_graflistSetMultiSelection(list, 1);
+        for (const __VN_Model *source : sources)
+            VN_selectGrafnode(list, VN_findGlData(list, const_cast<__VN_Model *>(source), VN_GRAF_MODEL),
+                              VN_SELECT_NODE);
+        const __VN_Model *fresh = made(test.command, test.dialog);
+        VN_graflistSetMultiSelection(list, 0);
+        ASSERT_TRUE(fresh);
+        expectNear(shownPoints({fresh}), seen, 1e-3f);
+    }
+}
+
+TEST_F(ModelCommand, TheImageOfADeformedModelIsItsMirrorImage)
+{
+    __VN_Model *box = add("box", VN_MODELTYPE_MESH, VN_meshCube({1, 1, 4}, {-1, -1, 0}));
+    const VN_Vector one = {1, 1, 1}, turn = {0.2f, 0.5f, 0}, place = {5, 1, 0};
+    VN_modelSetState(box, &one, &turn, &place);
+    putIntoBentLattice(box, 0);
+    const std::vector<VN_Vector> original = shownPoints({box});
+    VN_selectGrafnode(list, VN_findGlData(list, box, VN_GRAF_MODEL), VN_SELECT_NODE);
+    const __VN_Model *image = made([] { vn_symmetrySelection(); }, {{12}, {1}});
+    ASSERT_TRUE(image);
+    for (const VN_Vector &point : shownPoints({image})) {
+        const VN_Vector before = {-point.x, point.y, point.z};
+        EXPECT_TRUE(std::any_of(original.begin(), original.end(),
+                                [&](const VN_Vector &p) { return length(p - before) < 1e-3f; }))
+            << before.x << " " << before.y << " " << before.z;
+    }
+}
+
+// They would leave crossing polygons behind.
+TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
+{
+    __VN_Model *cube = made(VN_dialogGetCube, {{1, -1, "2", 3}});
+    const VN_Vector two = {2, 2, 2}, none = {};
+    VN_modelSetState(cube, &two, &none, &none); // its sides are 4 long in the world
+    const struct {
+        void (*command)();
+        const char *amount;
+        bool isPossible;
+    } cases[] = {{vn_roundSelection, "5", false},
+                 {vn_roundSelection, "-1", false},
+                 {vn_bevelPerform, "2.1", false},
+                 {vn_bevelPerform, "-1", false},
+                 {vn_bevelPerform, "1.9", true}};
+    for (const auto &[command, amount, isPossible] : cases) {
+        person.dialogs = {{{1, -1, amount, 3}}};
+        command();
+        EXPECT_EQ(meshOf(cube)->nbVertices, isPossible ? 24 : 8) << amount;
+    }
+}
+
+// A curve that becomes a face is turned round.
+TEST_F(ModelCommand, AClusterStaysOnItsPointWhenANurbsCurveBecomesAFace)
+{
+    __VN_Model *model = addNurbs({{0, 0, 0}, {4, 0, 0}, {4, 6, 0}, {0, 6, 0}, {-2, 3, 0}}, 4, true);
+    auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
+    const VN_Vector place = vector(curve->points[1].x, curve->points[1].y, 0);
+    int16_t on = 1;
+    VN_ctrlVertexGetSetTagged(model, 1, 0, &on);
+    kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+    ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
+    VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+    vn_createFace();
+    ASSERT_EQ(model->type, VN_MODELTYPE_FACE);
+    cluster = model->klusters;
+    ASSERT_TRUE(cluster && cluster->nbPoints == 1);
+    const VN_NurbsPoint &point = static_cast<VN_Face *>(model->definition)
+                                     ->nurbsCurves[cluster->indexes[0]]
+                                     .points[cluster->indexes[1]];
+    EXPECT_LT(length(vector(point.x, point.y, 0) - place), 1e-4f);
 }

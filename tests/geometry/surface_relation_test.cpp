@@ -3,9 +3,15 @@
 #include "core/database/reldata.h"
 #include "core/geometry/curve_extraction.h"
 #include "core/geometry/nurbs_command.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/revolution.h"
+#include "core/geometry/revolution/revolve.h"
+#include "core/geometry/skinning.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/geometry/surface_zip.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"
+#include "core/model/history.h"
 #include "core/system/settings.h"
 #include "tests/geometry/curve_scene.h"
 #include "tests/geometry/sample_mesh.h"
@@ -350,4 +356,87 @@ TEST_F(LiveSurfaces, SubdivisionKeepsTheCurveInAllShapes)
     EXPECT_LT(length(atFactor(model, 0.7) - before), 1e-5f);
     EXPECT_EQ(vn_subdivideNurbsCurve(model, 0.3, 1), 1); // up to three there
     EXPECT_EQ(vn_subdivideNurbsCurve(model, 0.3, 1), 0);
+}
+
+// ---- What they are made from goes and comes back
+
+TEST_F(LiveSurfaces, TakeHoldOfAllTheirSourcesAgain)
+{
+    VN_historyDispose();
+    VN_historySetActive(1);
+    const auto line = [&](float x, float z) {
+        return addSpline(VN_SPLINETYPE_LINEAR, {{x, 0, z}, {x + 1, 2, z}, {x, 4, z}});
+    };
+    const auto window = [&](float x, float z) {
+        return addNurbs({{x - 1, 2, z - 1}, {x + 1, 2, z - 1}, {x + 1, 2, z + 1}, {x - 1, 2, z + 1}}, 2,
+                        true);
+    };
+    struct Case {
+        const char *name;
+        int relation;
+        std::vector<__VN_Model *> sources;
+        __VN_Model *made = nullptr;
+    };
+    Case skin = {"skin", VN_REL_SKINNED_SURFACE, {line(0, 0), line(0, 2), line(1, 4)}};
+    __VN_SkinningData *how = VN_skinningDataAllocate();
+    how->IS_PATCH = how->STEP = 1;
+    how->NB_SPLINE = 3;
+    vn_createSkinFromSpline(skin.sources.data(), &skin.made, how);
+    VN_edModelSetSkinning(own(skin.made), skin.sources.data(), how);
+
+    Case turned = {"revolution", VN_REL_REVOLVED_SURFACE, {line(3, 0), line(0, 0)}};
+    __VN_RevolutionData *turn = VN_revolutionDataAllocate();
+    turn->AXIS = VN_REVOL_PICKED_CURVE;
+    std::string why;
+    vn_revolveModel(turned.sources[0], turned.sources[1], &turned.made, *turn, &why);
+    VN_edModelSetRevolution(own(turned.made), turned.sources[0], turned.sources[1], turn);
+
+    Case trimmed = {"trim", VN_REL_TRIM_OR_PROJECTION, {}};
+    for (__VN_Model **sheet : {&trimmed.sources.emplace_back(), &trimmed.made})
+        *sheet = add("sheet", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
+    for (__VN_Model *curve : {window(2, 2), window(-2, -1), window(-2, 3)}) {
+        __VN_TrimmingData *cut = VN_trimmingDataAllocate();
+        cut->coordType = trimCoordGlobal;
+        cut->paraAxis = {0, -1, 0};
+        vn_trimAddRelation(trimmed.made, trimmed.sources[0], curve, cut);
+        trimmed.sources.push_back(curve);
+    }
+
+    const auto sourcesOf = [&](const Case &test) {
+        return vn_relatedElems(dict, elemOf(test.made), 1, VN_RELGR_GEOM, test.relation,
+                               VN_cid.id[VN_CHAP_MODELS]);
+    };
+    const auto shapeOf = [](const __VN_Model *model) {
+        vn_Digest digest;
+        const std::vector<VN_Vector> points = pointsOf(model);
+        digest.add(points.data(), points.size() * sizeof(VN_Vector));
+        if (model->type == VN_MODELTYPE_NURBS_SURFACE)
+            digest.addTrimmed(*static_cast<VN_NurbsSrf *>(model->definition));
+        return digest.value();
+    };
+    float time = 0;
+    at(++time);
+    for (const Case &test : {skin, turned, trimmed})
+        for (__VN_Model *source : test.sources) {
+            SCOPED_TRACE(test.name + std::string(", source ") +
+                         std::to_string(std::find(test.sources.begin(), test.sources.end(), source) -
+                                        test.sources.begin()));
+            const std::vector<__VN_Elem *> before = sourcesOf(test);
+            const uint64_t shape = shapeOf(test.made);
+            VN_historyOpenCluster();
+            VN_graflistDeleteNode(list, VN_findGlData(list, source, VN_GRAF_MODEL), 1);
+            VN_historyCloseCluster();
+            at(++time);
+            EXPECT_LT(sourcesOf(test).size(), before.size());
+            ASSERT_EQ(VN_historyUndoRedo(0), 1);
+            EXPECT_EQ(sourcesOf(test), before);
+            at(++time);
+            EXPECT_EQ(shapeOf(test.made), shape);
+            lift(source, 0.5f);
+            at(++time);
+            EXPECT_NE(shapeOf(test.made), shape) << "it follows";
+            lift(source, 0);
+            at(++time);
+        }
+    VN_historyDispose();
 }

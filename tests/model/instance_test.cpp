@@ -10,6 +10,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/settings.h"
 #include "tests/database/current_scene.h"
 #include "tests/graphic/pointer.h"
 
@@ -414,4 +415,39 @@ TEST_F(InstanceCommands, ATakenOverMasterServesAllInstances)
     for (__VN_Model *model : three)
         EXPECT_EQ(VN_modelMasterFromInstance(model), master);
     EXPECT_FALSE(VN_modelIsMaster(former));
+}
+
+// Whether or not what the user parents keeps its place
+TEST_F(InstanceCommands, ExpandingIsOneStepInTheSamePlace)
+{
+    VN_historyDispose();
+    VN_historySetActive(1);
+    for (const int compensates : {0, 1}) {
+        const int32_t former = std::exchange(VN_hrchCpst, compensates);
+        __VN_Model *wheel = show("wheel"), *car = show("car");
+        __VN_Model *model = showInstance("front", wheel, car), *cap = show("cap", model);
+        put(car, {2, 2, 2}, {0, 0, 0}, {10, 0, 0});
+        put(model, {1, 1, 1}, {0, 0, 0}, {4, 0, 0});
+        put(cap, {1, 1, 1}, {0, 0, 0}, {0, 1, 0});
+        const VN_Vector place = inWorld(model), capPlace = inWorld(cap);
+
+        VN_graflistUnselectAll(list);
+        nodeOf(model)->selected = VN_SELECTED_NODE;
+        vn_historyBeginCommand("Expand Instances");
+        VN_expandInstance(0);
+        vn_historyEndCommand();
+        for (const int redo : {0, 1, 0}) {
+            const bool isExpanded = car->son != model;
+            EXPECT_SAME_PLACE(inWorld(car->son), place);
+            EXPECT_SAME_PLACE(inWorld(cap), capPlace);
+            EXPECT_EQ(cap->father, car->son);
+            EXPECT_EQ(isExpanded, !redo);
+            ASSERT_EQ(VN_historyUndoRedo(redo), 1);
+        }
+        EXPECT_EQ(car->son, model);
+        EXPECT_EQ(VN_modelNbSubModels(car), 2) << "the copy has gone";
+        EXPECT_EQ(VN_modelMasterFromInstance(model), wheel);
+        VN_hrchCpst = former;
+    }
+    VN_historyDispose();
 }

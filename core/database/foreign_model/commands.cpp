@@ -226,7 +226,7 @@ void vn_dialogModelWriteVertigo()
     bool whole = true;
     for (__VN_GrafNode *node : nodes) {
         __VN_Model *model = vn_grafnodeModel(node);
-        VN_Mesh *mesh = VN_modelConvertToMesh(model);
+        VN_Mesh *mesh = vn_modelShownMesh(model);
         if (!mesh) {
             vn_printMessage(VN_SEVERITY_WARNING, "Skipping object: %s", model->name);
             VN_pause(1);

@@ -394,7 +394,7 @@ bool WavefrontWriter::addOwn(__VN_Model *model, const WavefrontOptions &options)
         mesh(model, own);
         return true;
     }
-    VN_Mesh *made = own ? VN_meshCopy(own) : VN_modelConvertToMesh(model);
+    VN_Mesh *made = own ? VN_meshCopy(own) : vn_modelShownMesh(model);
     if (made && hasHoles(made))
         VN_meshTriangulate(made, 0);
     const bool whole = made && !hasHoles(made);

@@ -136,28 +136,27 @@ void VN_edModelDefMovePtSet(__VN_Model *model, kluster *cluster)
 
 // Questions about it
 
-static bool hasRelation(__VN_Model *model, std::initializer_list<int> ids)
+static bool hasRelation(__VN_Model *model, int id)
 {
     const __VN_Elem *elem = model && vn_currentDict() ? VN_edGetElemFromModel(model, nullptr) : nullptr;
-    return elem && std::any_of(ids.begin(), ids.end(),
-                               [=](int id) { return vn_relCheck(&elem->forward, VN_RELGR_GEOM, id) >= 0; });
+    return elem && vn_relCheck(&elem->forward, VN_RELGR_GEOM, id) >= 0;
 }
 
 int VN_modelHasRegenModellingRel(__VN_Model *model)
 {
-    return hasRelation(model, {VN_REL_ANIMATED_BOOLEAN, VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE,
-                               VN_REL_SKINNED_SURFACE, VN_REL_FOUR_SIDED_SURFACE, VN_REL_EXTRACTED_CURVE,
-                               VN_REL_TRIM_OR_PROJECTION});
+    return std::any_of(std::begin(vn_madeFromOthers), std::end(vn_madeFromOthers),
+                       [=](int id) { return hasRelation(model, id); });
 }
 
 int VN_modelHasModellingRel(__VN_Model *model)
 {
-    return VN_modelHasRegenModellingRel(model) || hasRelation(model, {VN_REL_SURFACE_ZIP});
+    return VN_modelHasRegenModellingRel(model) || hasRelation(model, VN_REL_SURFACE_ZIP);
 }
 
 int VN_modelHasSelfModellingRel(__VN_Model *model)
 {
-    return hasRelation(model, {VN_REL_INVERTED_MODEL, 261}); // files may hold the second, which nothing makes
+    return hasRelation(model, VN_REL_INVERTED_MODEL) ||
+           hasRelation(model, 261); // files may hold the second, which nothing makes
 }
 
 // Giving a construction up
@@ -224,13 +223,12 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
         if (id != VN_REL_SURFACE_ZIP && isZipped(made) && made->data)
             VN_patchZipSetFlag(static_cast<__VN_Model *>(made->data));
 
-        // A surface keeps its other trimming curves, as long as two are left.
+        // A surface keeps its other trimming curves.
+        const std::vector<__VN_Elem *> from = relatedModels(made, 1, id);
         if (id == VN_REL_TRIM_OR_PROJECTION && source->type == VN_MODELTYPE_NURBS_CURVE &&
-            VN_elemdictRelationsCount(dict, made, 1, VN_RELGR_GEOM, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION,
-                                      VN_cid.id[VN_CHAP_MODELS]) > 2) {
+            std::count_if(from.begin(), from.end(), [=](const __VN_Elem *each) { return each != elem; }) > 1)
             VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, index, VN_REL_TRIM_OR_PROJECTION, 1, 0);
-            return;
-        }
-        removeRelations(made->index, id);
+        else
+            removeRelations(made->index, id);
     }
 }

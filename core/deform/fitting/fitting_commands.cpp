@@ -109,6 +109,10 @@ static void putOn(VN_Event **event, int branch)
         return;
     if (model->type == VN_MODELTYPE_META_SYSTEM || model->type == VN_MODELTYPE_METABALL)
         return displayStatusWarning(Kind::noClay);
+    if (!branch && model->nbdef == 0 && model->son)
+        return displayStatusWarning(Kind::isCurve
+                                        ? "This model has no points itself: choose \"Curve, Branch\"."
+                                        : "This model has no points itself: choose \"Surface, Branch\".");
 
     branch = branch != 0;
     if (auto *present = Kind::of(model, branch)) {

@@ -99,7 +99,7 @@ void VN_metaballAddInSystem(__VN_GrafNode *ball, VN_MetaSystem *system)
     __VN_GrafNode *node =
         system ? VN_findGlData(vn_currentGrafList(), system->owner, VN_GRAF_MODEL) : nullptr;
     if (node)
-        VN_modelCreateParent(node, ball, 0);
+        vn_modelJoinInPlace(node, ball);
 }
 
 void VN_addMetaSystem()

@@ -106,7 +106,7 @@ struct BooleanOperand {
         if (model->type == VN_MODELTYPE_MESH) {
             mesh = static_cast<VN_Mesh *>(model->definition);
         } else {
-            converted.reset(VN_modelConvertToMesh(model));
+            converted.reset(vn_modelShownMesh(model));
             mesh = converted.get();
         }
         if (mesh && mesh->nbPolygons == 0)

@@ -209,6 +209,10 @@ void vn_freeFormNurbsDraw(VN_Event *event)
         if (fitted)
             fitted->uniformity = 2;
         replace(drawn, fitted ? VN_modelGetNode(fitted, VN_MODELTYPE_NURBS_CURVE, "nurbs") : nullptr);
+    } else if (curve->dir.closed) {
+        --curve->dir.noPoints; // the last one repeats the first
+        VN_knotsCrvReparametrization(curve);
+        VN_modelTouchGeometry(vn_grafnodeModel(drawn));
     }
     finish();
 }

@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -65,8 +66,11 @@ static void becomeFace(__VN_GrafNode *node)
         std::find(model->data, model->data + model->nbdef, model->definition) == model->data + model->nbdef;
     if (isCopy)
         former->dispose(model->definition);
+    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
     for (int i = 0; i < model->nbdef; ++i) {
         VN_Face *face = faceOf(model->data[i], type);
+        if (i == 0)
+            VN_indexModifPropagate(model, &VN_gblIndex, 1);
         if (!isCopy && model->definition == model->data[i])
             model->definition = face;
         former->dispose(model->data[i]);
@@ -92,12 +96,20 @@ static void becomeFace(__VN_GrafNode *node)
 static void addFaceBeside(__VN_Model *curve)
 {
     __VN_Model *model = VN_modelAllocate("face");
-    VN_modelAddDefinition(model, VN_MODELTYPE_FACE, faceOf(curve->definition, curve->type));
+    VN_gblIndex = VN_indexModifAllocate(curve, VN_IMODIF_IDENTITY);
+    VN_Face *face = faceOf(curve->definition, curve->type);
+    int32_t *numbers = std::exchange(VN_gblIndex, nullptr);
+    vn_modelBringHome(curve, VN_MODELTYPE_FACE, face);
+    VN_modelAddDefinition(model, VN_MODELTYPE_FACE, face);
     VN_modelCopyTransformation(curve, model);
     vn_addNewModel(model);
     VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(curve, 0, 1, 1));
     VN_clusterModelUpdate(model);
     VN_modelklusterListCvtToFace(model);
+    if (numbers)
+        vn_renumberPoints(model,
+                          {numbers, vn_geometryKind(curve->type)->nbPoints(curve->data[0]), face, face}, 1);
+    VN_indexModifFree(&numbers);
     VN_refreshCounter();
 }
 
@@ -187,7 +199,7 @@ void vn_attachHole(VN_Event *event)
     float inverse[4][4], toFace[4][4];
     VN_matrixCopy(VN_identite, inverse);
     VN_matrixInverse(model->gmat, inverse);
-    VN_matrixMultiply(curve->gmat, inverse, toFace);
+    VN_matrixMultiply(curve->latdep->gmat, inverse, toFace);
     vn_changeDefinitions(node,
                          [&](void *geometry) { addHole(static_cast<VN_Face *>(geometry), curve, toFace); });
     if (!hasArea(static_cast<VN_Face *>(model->definition)))
@@ -203,6 +215,7 @@ static __VN_Model *curveOf(__VN_Model *model, int hole)
         face->isSpline
             ? VN_modelGetNode(VN_splineCopy(&face->holes[hole - 1]), VN_MODELTYPE_SPLINE, "spline")
             : VN_modelGetNode(VN_nurbsCrvCopy(&face->nurbsCurves[hole]), VN_MODELTYPE_NURBS_CURVE, "nurbs");
+    vn_modelBringHome(model, curve->type, curve->definition);
     VN_modelCopyTransformation(model, curve);
     return curve;
 }

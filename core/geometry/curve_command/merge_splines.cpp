@@ -1,6 +1,7 @@
 // Two open splines become one. They stay; the new one lies in the world and has the clusters of both.
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 
 #include "core/deform/cluster.h"
@@ -42,7 +43,7 @@ struct Half {
         : model(model), own(VN_splineCopy(static_cast<VN_Spline *>(model->definition))),
           map(VN_indexModifAllocate(model, VN_IMODIF_IDENTITY))
     {
-        VN_splineMultiplyDefinition(own.get(), model->gmat);
+        VN_splineMultiplyDefinition(own.get(), model->latdep->gmat);
         bezier.reset(VN_splineConvertToBezier(own.get()));
     }
     Half(const Half &) = delete;
@@ -78,14 +79,15 @@ struct Half {
 } // namespace
 
 static int32_t method = SEGMENT; // for the next time
+static float blend = 0.5f;
 
-static bool askForMethod(float *blend)
+static bool askForMethod()
 {
     const vn_RecordField fields[] = {{3, &method, VN_CHOICE, SEGMENT},
                                      {4, &method, VN_CHOICE, APPEND},
                                      {5, &method, VN_CHOICE, MOVE},
                                      {6, &method, VN_CHOICE, BLEND},
-                                     {7, blend}};
+                                     {7, &blend}};
     return vn_runRecordDialog(1529, fields);
 }
 
@@ -109,13 +111,14 @@ static __VN_Model *pickSpline(VN_Event **event)
     }
 }
 
-static VN_Spline *join(Half &first, Half &second, float blend, VN_Vector *moved)
+static VN_Spline *join(Half &first, Half &second, VN_Vector *moved)
 {
     VN_gblIndex = first.map;
     VN_gblIndex2 = second.map;
-    VN_Spline *joined = method == BLEND
-                            ? VN_splineMerge(first.own.get(), second.own.get(), blend)
-                            : VN_bezierMerge(first.bezier.get(), second.bezier.get(), method, moved);
+    VN_Spline *joined =
+        method == BLEND
+            ? VN_splineMerge(first.own.get(), second.own.get(), std::clamp(std::fabs(blend), 0.f, 1.f))
+            : VN_bezierMerge(first.bezier.get(), second.bezier.get(), method, moved);
     VN_gblIndex = VN_gblIndex2 = nullptr;
     return joined;
 }
@@ -140,8 +143,7 @@ void vn_dialogSplineMerge(VN_Event **event)
         return;
     if (first.own->closed)
         return refuse("Both splines should be open,", "to perform a merge.");
-    float blend = 0.5f;
-    __VN_Model *picked = askForMethod(&blend) ? pickSpline(event) : nullptr;
+    __VN_Model *picked = askForMethod() ? pickSpline(event) : nullptr;
     if (!picked)
         return;
     Half second(picked);
@@ -153,7 +155,7 @@ void vn_dialogSplineMerge(VN_Event **event)
         return vn_warnUser("The two splines must have the same type.");
 
     VN_Vector moved = {0, 0, 0};
-    VN_Spline *joined = join(first, second, std::clamp(blend < 0 ? -blend : blend, 0.f, 1.f), &moved);
+    VN_Spline *joined = join(first, second, &moved);
     if (!joined)
         return;
     if (method != BLEND) {

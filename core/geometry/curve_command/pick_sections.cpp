@@ -122,17 +122,18 @@ namespace
 struct Section {
     VN_Spline *spline;
     __VN_NurbsCrv *nurbs;
-    bool hasHoles;
+    bool hasHoles, isClosed;
 
     explicit Section(const __VN_Model *model) : spline(vn_modelSpline(model)), nurbs(vn_modelNurbsCrv(model))
     {
         const auto *face =
             model->type == VN_MODELTYPE_FACE ? static_cast<const VN_Face *>(model->definition) : nullptr;
         hasHoles = face && face->nbHoles > (face->isSpline ? 0 : 1);
+        isClosed = face || (spline ? spline->closed : nurbs && nurbs->dir.closed);
     }
     bool isVisible() const
     {
-        return spline ? spline->nbKey > 1 : nurbs && nurbs->dir.noPoints >= nurbs->dir.order;
+        return spline ? VN_splineNbSegment(spline) > 0 : nurbs && nurbs->dir.noPoints >= nurbs->dir.order;
     }
 };
 
@@ -150,6 +151,7 @@ static std::optional<Skin> skin; // while its sections are picked
 
 bool Skin::mayFollow(const Section &next) const
 {
+    constexpr const char *unlikeEnds = "the curves must ALL be open or closed";
     if (!next.spline && !next.nurbs)
         return refuse("A curve must be selected.");
     if (!next.isVisible())
@@ -163,11 +165,12 @@ bool Skin::mayFollow(const Section &next) const
         return next.spline->nbKey != first.spline->nbKey
                    ? refuse("This spline has a different number of points")
                : next.spline->type != first.spline->type ? refuse("This spline has a different type")
+               : next.isClosed != first.isClosed         ? refuse(unlikeEnds)
                                                          : true;
-    const VN_NurbsDir &a = first.nurbs->dir, &b = next.nurbs->dir;
-    return a.order != b.order       ? refuse("You must select curves with the same degree.")
-           : !a.closed != !b.closed ? refuse("the curves must ALL be open or closed")
-                                    : true;
+    return first.nurbs->dir.order != next.nurbs->dir.order
+               ? refuse("You must select curves with the same degree.")
+           : next.isClosed != first.isClosed ? refuse(unlikeEnds)
+                                             : true;
 }
 
 void Skin::forgetDeleted()
@@ -224,7 +227,7 @@ int Skin::build()
             std::vector<__VN_NurbsCrv *> curves;
             for (__VN_Model *model : models) {
                 curves.push_back(VN_nurbsCrvCopy(Section(model).nurbs));
-                VN_nurbsCrvApplyMatrix(curves.back(), model->gmat, 0);
+                VN_nurbsCrvApplyMatrix(curves.back(), model->latdep->gmat, 0);
             }
             VN_nurbsCrvMakeCompatible(curves.data(), int(curves.size()));
             std::vector<__VN_Model *> copies;
@@ -242,6 +245,7 @@ int Skin::build()
         if (VN_glbManip.modellingRelation)
             VN_edModelSetSkinning(made, models.data(), data);
         vn_checkScene();
+        VN_refreshCounter();
     }
     if (!made || !VN_glbManip.modellingRelation)
         free(data); // else it is the relation's

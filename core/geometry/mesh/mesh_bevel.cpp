@@ -213,3 +213,31 @@ VN_Mesh *VN_bevelMesh(VN_Mesh *mesh, const float[4][4], float width, int taggedO
 {
     return Bevel(mesh, width, taggedOnly != 0, offset != 0).make();
 }
+
+double vn_bevelLimit(const VN_Mesh *mesh, bool taggedOnly)
+{
+    double most = HUGE_VAL;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        const auto at = [&](int k) { return toDouble(mesh->vertices[polygon.nodes[k].vertex].position); };
+        vn_eachLoop(polygon, [&](int first, int last) {
+            // By how much both sides of a corner get shorter there, for a width of 1: the cotangent of half its angle
+            const auto shortens = [&](int k) {
+                if (taggedOnly && !(mesh->vertices[polygon.nodes[k].vertex].flags & 0x1))
+                    return 0.0;
+                const VN_Dvector a = at(k > first ? k - 1 : last) - at(k),
+                                 b = at(k < last ? k + 1 : first) - at(k);
+                const double sides = length(a) * length(b),
+                             across = dot(cross(b, a), toDouble(polygon.normal));
+                return sides > 0 ? across / std::max(sides - dot(a, b), 1e-12 * sides) : 0;
+            };
+            for (int k = first; k <= last; ++k) {
+                const int next = k < last ? k + 1 : first;
+                if (const double less = shortens(k) + shortens(next); less > 0)
+                    most = std::min(most, length(at(next) - at(k)) / less);
+            }
+            return true;
+        });
+    }
+    return most;
+}

@@ -4,7 +4,7 @@
 #include "core/geometry/patch.h"
 #include "core/model/model.h"
 
-VN_Mesh *VN_modelConvertToMesh(__VN_Model *model)
+VN_Mesh *vn_modelShownMesh(__VN_Model *model)
 {
     if (!model || !model->definition)
         return nullptr;
@@ -24,4 +24,11 @@ VN_Mesh *VN_modelConvertToMesh(__VN_Model *model)
     default:
         return nullptr;
     }
+}
+
+VN_Mesh *VN_modelConvertToMesh(__VN_Model *model)
+{
+    VN_Mesh *mesh = vn_modelShownMesh(model);
+    vn_modelBringHome(model, VN_MODELTYPE_MESH, mesh);
+    return mesh;
 }

@@ -217,3 +217,6 @@ VN_Mesh *meshRead(FILE *file); // new, from a block of a text file; without its 
 void VN_meshDumpVertexPolygon(FILE *file, VN_Mesh *mesh); // the polygons of VN_meshDump
 void VN_meshDumpPolygonVertex(FILE *file, VN_Mesh *mesh); // the vertices
 VN_Mesh *makeConvexMesh(VN_Mesh *mesh); // new, its polygons cut into convex ones without holes
+
+double vn_bevelLimit(const VN_Mesh *mesh,
+                     bool taggedOnly); // the distance at which the corners of a polygon meet

@@ -35,7 +35,10 @@ class Extrusion
     }
 
     size_t nbWalls() const { return walls.size(); }
-    bool perform(bool withFlags);
+
+    // sections: so many rows of walls one behind the other, the polygons at the end of the last one
+    bool perform(bool withFlags, int sections = 1);
+    void leaveBehind(int section); // its vertices stay where those of the polygons are now
 
   private:
     struct Wall {
@@ -58,7 +61,7 @@ class Extrusion
     void copyCorners();
     void copyVertex(int number);
     void findWalls();
-    VN_Polygon makeWall(const Wall &wall);
+    VN_Polygon makeWall(const Wall &wall, int section);
 
     VN_Mesh *mesh;
     const std::vector<char> &chosen;
@@ -66,6 +69,7 @@ class Extrusion
     std::vector<int32_t> copies;  // by corner: its new vertex, -1 stays
     std::vector<int32_t> sources; // of each copy
     std::vector<Wall> walls;
+    int firstCopy = -1, lastSection = 0;
 };
 
 void Extrusion::copyCorners()
@@ -114,12 +118,17 @@ void Extrusion::findWalls()
 }
 
 // Along the old edge as the polygon ran it, and back along the new one
-VN_Polygon Extrusion::makeWall(const Wall &wall)
+VN_Polygon Extrusion::makeWall(const Wall &wall, int section)
 {
     const VN_Polygon &source = mesh->polygons[wall.polygon];
     const VN_Node &from = source.nodes[wall.corner], &to = source.nodes[wall.next];
+    const int count = int(sources.size());
+    const auto before = [&](const VN_Node &corner) {
+        return section == 0 ? corner.vertex : copyAt(corner.edge) + (section - 1) * count;
+    };
     VN_Polygon polygon = {};
-    VN_polygonInitialize(&polygon, 4, from.vertex, to.vertex, copyAt(to.edge), copyAt(from.edge));
+    VN_polygonInitialize(&polygon, 4, before(from), before(to), copyAt(to.edge) + section * count,
+                         copyAt(from.edge) + section * count);
     polygon.material = source.material;
     for (int i = 0; i < polygon.nbNodes; ++i) {
         const VN_Node &like = i == 0 || i == 3 ? from : to;
@@ -131,20 +140,24 @@ VN_Polygon Extrusion::makeWall(const Wall &wall)
 }
 
 // withFlags: tags and marks go with the copies
-bool Extrusion::perform(bool withFlags)
+bool Extrusion::perform(bool withFlags, int sections)
 {
-    const int firstWall = vn_meshAppendPolygons(mesh, int(walls.size()));
-    const int firstCopy = firstWall < 0 ? -1 : vn_meshAppendVertices(mesh, int(sources.size()));
+    const int count = int(sources.size()), nbNew = sections * int(walls.size());
+    const int firstWall = vn_meshAppendPolygons(mesh, nbNew);
+    firstCopy = firstWall < 0 ? -1 : vn_meshAppendVertices(mesh, sections * count);
     if (firstCopy < 0) {
-        mesh->nbPolygons -= firstWall < 0 ? 0 : int(walls.size());
+        mesh->nbPolygons -= firstWall < 0 ? 0 : nbNew;
         return false;
     }
 
-    for (size_t i = 0; i < walls.size(); ++i)
-        mesh->polygons[firstWall + int(i)] = makeWall(walls[i]);
-    for (size_t i = 0; i < sources.size(); ++i) {
-        const VN_Vertex &source = mesh->vertices[sources[i]];
-        VN_Vertex &copy = mesh->vertices[firstCopy + int(i)];
+    lastSection = sections - 1;
+    int number = firstWall;
+    for (int section = 0; section < sections; ++section)
+        for (const Wall &wall : walls)
+            mesh->polygons[number++] = makeWall(wall, section);
+    for (int i = 0; i < count; ++i) {
+        const VN_Vertex &source = mesh->vertices[sources[size_t(i)]];
+        VN_Vertex &copy = mesh->vertices[firstCopy + lastSection * count + i];
         copy.position = source.position;
         if (withFlags)
             copy.flags = source.flags;
@@ -156,9 +169,17 @@ bool Extrusion::perform(bool withFlags)
     for (int i = 0; i < firstWall; ++i)
         for (int k = 0; isChosen(i) && k < mesh->polygons[i].nbNodes; ++k)
             if (VN_Node &corner = mesh->polygons[i].nodes[k]; corner.edge && copyAt(corner.edge) != -1)
-                corner.vertex = copyAt(corner.edge);
+                corner.vertex = copyAt(corner.edge) + lastSection * count;
     vn_meshRelink(mesh);
     return true;
+}
+
+void Extrusion::leaveBehind(int section)
+{
+    const int count = int(sources.size());
+    VN_Vertex *copies = mesh->vertices + firstCopy;
+    for (int i = 0; section < lastSection && i < count; ++i)
+        copies[section * count + i].position = copies[lastSection * count + i].position;
 }
 } // namespace
 
@@ -278,12 +299,12 @@ struct Traveller {
 class PathExtrusion
 {
   public:
-    PathExtrusion(VN_Mesh *whose, const VN_Spline *path, const float matrix[4][4],
+    PathExtrusion(VN_Mesh *whose, const VN_Spline *path, const Matrix &toMesh,
                   const __VN_RepetitionData *repeated, bool fromPolygons)
         : mesh(whose), steps(repeated), atPolygons(fromPolygons)
     {
         for (int i = 0; i < path->nbKey; ++i)
-            keys.push_back(Matrix(matrix).apply(path->keys[i].position));
+            keys.push_back(toMesh.apply(path->keys[i].position));
         for (__VN_MeshListNode *entry = mesh->polygonList; entry; entry = entry->next) {
             auto *polygon = static_cast<VN_Polygon *>(entry->data);
             Traveller one = {int(polygon - mesh->polygons), Matrix(entry->frame), {}, {}};
@@ -302,16 +323,16 @@ class PathExtrusion
 
     void moveTo(int key)
     {
-        std::vector<char> moved(size_t(mesh->nbVertices));
+        movedAt.resize(size_t(mesh->nbVertices));
         for (Traveller &one : travellers) {
             const VN_Vector from = keyOf(one, key - 1);
             const Matrix step = stepTo(one, key);
             const VN_Polygon &polygon = mesh->polygons[one.polygon];
             for (int i = 0; i < polygon.nbNodes; ++i) {
                 const int vertex = polygon.nodes[i].vertex;
-                if (!vn_meshHasVertex(mesh, vertex) || moved[size_t(vertex)])
+                if (!vn_meshHasVertex(mesh, vertex) || movedAt[size_t(vertex)] == key)
                     continue;
-                moved[size_t(vertex)] = 1;
+                movedAt[size_t(vertex)] = key;
                 VN_Vector &position = mesh->vertices[vertex].position;
                 position = step.apply(position - from);
             }
@@ -337,8 +358,9 @@ class PathExtrusion
     VN_Mesh *mesh;
     const __VN_RepetitionData *steps;
     const bool atPolygons;
-    std::vector<VN_Vector> keys;
+    std::vector<VN_Vector> keys; // in the space of the mesh
     std::vector<Traveller> travellers;
+    std::vector<int> movedAt; // by vertex: the last key that it was taken to
 };
 
 // Takes points, as seen from the last key, to this one: turned into the direction of the path, which halves each
@@ -386,14 +408,17 @@ void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path
     if (!mesh->polygonList)
         return;
 
-    PathExtrusion extrusion(mesh, path, matrix, steps, atPolygons != 0);
-    int done = 1;
-    for (int key = 1; key < extrusion.nbKeys(); ++key) {
-        done = duplicatePolygons(mesh, VN_glbDuplic.polyMerge != 0);
-        if (done != 1)
-            break;
-        extrusion.moveTo(key);
-    }
+    PathExtrusion way(mesh, path, Matrix(matrix) * Matrix(model->gmat).inverse(), steps, atPolygons != 0);
+    const std::vector<char> chosen = polygonsWith(mesh, 0x1);
+    Extrusion extrusion(mesh, chosen, !VN_glbDuplic.polyMerge);
+    const int64_t room =
+        (VN_nbPolMax - int64_t(mesh->nbPolygons)) / std::max<int64_t>(extrusion.nbWalls(), 1);
+    const int asked = way.nbKeys() - 1, sections = int(std::clamp<int64_t>(room, 0, asked));
+    if (extrusion.nbWalls() > 0 && sections > 0 && extrusion.perform(true, sections))
+        for (int key = 1; key <= sections; ++key) {
+            way.moveTo(key);
+            extrusion.leaveBehind(key - 1);
+        }
 
     VN_meshComputesPolygonNormal(mesh, -1);
     VN_meshComputeHardEdge(mesh, -1);
@@ -401,7 +426,7 @@ void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path
     vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
     VN_modelTouchGeometry(model);
-    if (done == BEYOND_LIMIT)
+    if (sections < asked)
         VN_maxNbPolWarning();
     VN_refreshAll(1);
 }

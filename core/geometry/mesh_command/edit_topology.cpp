@@ -387,8 +387,9 @@ static int closeWithVertex(VN_Event *event, __VN_Grafport *view, __VN_GrafNode *
     VN_screenToWorld(view, event->x, event->y, &place, 0, 0);
     if (vn_placementInverse(vn_grafnodeModel(node)->gmat, inverse))
         VN_vectorMultiplyMatrix(&place, inverse, &place, 1);
-    if (vn_modelAddPolygon(node, vertices, &place))
-        VN_dragPoint(event, node, shownMesh(node)->nbVertices - 1);
+    if (!vn_modelAddPolygon(node, vertices, &place))
+        return 0;
+    VN_dragPoint(event, node, shownMesh(node)->nbVertices - 1);
     return 1;
 }
 

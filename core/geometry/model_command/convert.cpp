@@ -3,6 +3,7 @@
 #include <stdio.h>
 
 #include <algorithm>
+#include <memory>
 #include <vector>
 
 #include "core/anim/path.h"
@@ -20,6 +21,7 @@
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
@@ -294,12 +296,15 @@ static __VN_GrafNode *convertCurve(__VN_GrafNode *node)
         return nullptr;
 
     __VN_Model *model = vn_grafnodeModel(node);
+    const std::unique_ptr<void, void (*)(void *)> shown(vn_modelShownCopy(model),
+                                                        vn_geometryKind(model->type)->dispose);
+    if (!shown)
+        return nullptr;
     const int steps = std::min(VN_getTexedLong(dialog, STEPS), int(INT16_MAX));
-    const NewCurve made =
-        model->type == VN_MODELTYPE_SPLINE
-            ? convertSpline(node, static_cast<VN_Spline *>(model->definition), choices, steps,
-                            VN_getTexedFloat(dialog, TOLERANCE))
-            : convertNurbsCurve(static_cast<__VN_NurbsCrv *>(model->definition), choices, steps);
+    const NewCurve made = model->type == VN_MODELTYPE_SPLINE
+                              ? convertSpline(node, static_cast<VN_Spline *>(shown.get()), choices, steps,
+                                              VN_getTexedFloat(dialog, TOLERANCE))
+                              : convertNurbsCurve(static_cast<__VN_NurbsCrv *>(shown.get()), choices, steps);
     __VN_Model *fresh = made.geometry ? VN_modelGetNode(made.geometry, made.type,
                                                         made.type == VN_MODELTYPE_SPLINE ? "spline" : "nurbs")
                                       : nullptr;

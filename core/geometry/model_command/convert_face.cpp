@@ -1,5 +1,7 @@
 // A face as something else beside it: a mesh, or a face with other curves.
 
+#include <stdio.h>
+
 #include <algorithm>
 #include <memory>
 #include <string>
@@ -11,9 +13,14 @@
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
 #include "core/ui/dialog.h"
+#include "core/ui/status.h"
 #include "core/ui/textlist.h"
 
 namespace
@@ -31,10 +38,23 @@ vn_Choice target = {FIRST_TARGET, 3}; // as it was left
 struct FaceQuestion {
     VN_Face *face;
     int curve, first = curve;
+    VN_Textlist *rows = nullptr;
 
     int32_t &steps() const
     {
         return face->isSpline ? vn_faceSpline(face, curve)->step : face->nurbsCurves[curve].noStep;
+    }
+    // As the list has it
+    std::string row(int number) const
+    {
+        const int count =
+            face->isSpline ? vn_faceSpline(face, number)->step : face->nurbsCurves[number].dir.noPoints;
+        char text[64];
+        if (number == first)
+            snprintf(text, sizeof text, "Exterior   %d", count);
+        else
+            snprintf(text, sizeof text, "Hole # %2d  %d", number - first, count);
+        return text;
     }
     std::string name() const
     {
@@ -58,6 +78,8 @@ struct FaceQuestion {
         if (chosen < 0)
             return;
         question->read(dialog);
+        VN_strSet(&question->rows->entries[question->curve - question->first].text,
+                  question->row(question->curve).c_str());
         question->curve = question->first + chosen;
         question->show(dialog);
     }
@@ -76,9 +98,15 @@ static VN_Face *withNurbsCurves(VN_Face *face)
     made->nurbsCurves =
         static_cast<__VN_NurbsCrv *>(VN_calloc(size_t(face->nbHoles) + 1, sizeof(__VN_NurbsCrv)));
     for (int curve = -1; made->nurbsCurves && curve < face->nbHoles; ++curve) {
+        const VN_Spline *spline = vn_faceSpline(face, curve);
         const vn_NurbsCrvPtr nurbs(VN_spline2NurbsCrvKeepCurve(vn_faceSpline(face, curve)));
-        if (!nurbs)
+        if (!nurbs) {
+            const bool isWindowed =
+                spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+            vn_printMessage(VN_SEVERITY_WARNING, "You need more than %d point(s).", isWindowed ? 3 : 1);
+            VN_pause(1);
             return nullptr;
+        }
         VN_nurbsCrvInit(&made->nurbsCurves[made->nbHoles++], nurbs.get());
     }
     return made->nbHoles ? made.release() : nullptr;
@@ -92,9 +120,8 @@ static bool ask(VN_Face *face)
     FaceQuestion question = {face, face->isSpline ? -1 : 0};
     std::vector<std::string> rows;
     for (int curve = question.first; curve < face->nbHoles; ++curve)
-        rows.push_back(curve == question.first ? "Exterior"
-                                               : "Hole # " + std::to_string(curve - question.first));
-    VN_Textlist *list = vn_textListOf(rows);
+        rows.push_back(question.row(curve));
+    VN_Textlist *list = question.rows = vn_textListOf(rows);
     for (int i = 0; i < list->count; ++i)
         list->entries[i].selected = i == 0;
     VN_setTexview(dialog, CONTOURS, list->count, list->entries);
@@ -109,7 +136,7 @@ static bool ask(VN_Face *face)
 
 __VN_GrafNode *vn_convertFace(__VN_Model *model)
 {
-    const FacePtr face(VN_faceCopy(static_cast<VN_Face *>(model->definition)));
+    const FacePtr face(static_cast<VN_Face *>(vn_modelShownCopy(model)));
     if (!face || (!face->isSpline && face->nbHoles < 1) || !ask(face.get()))
         return nullptr;
 

@@ -1,6 +1,9 @@
 // Bevel, rounding and cleanup of the selected meshes, and new normals for whatever is selected.
 
+#include <stdio.h>
+
 #include <algorithm>
+#include <cmath>
 
 #include "core/deform/lattice.h"
 #include "core/deform/point_remap.h"
@@ -91,6 +94,31 @@ VN_Mesh *roundOff(VN_Mesh *mesh, void *data)
     return VN_bevelMesh(mesh, nullptr, static_cast<Cut *>(data)->amount, worksOnTags(), 0);
 }
 
+// False: the user was told how far it may go
+bool mayCut(const std::vector<__VN_GrafNode *> &nodes, vn_MeshMaker make, float amount)
+{
+    double most = make == roundOff ? 1 : HUGE_VAL;
+    Space space;
+    for (__VN_GrafNode *node : nodes) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        const vn_MeshPtr placed(make == bevel && space.take(model)
+                                    ? VN_meshCopy(static_cast<VN_Mesh *>(model->data[0]))
+                                    : nullptr);
+        if (!placed)
+            continue;
+        space.enter(placed.get());
+        most = std::min(most, vn_bevelLimit(placed.get(), worksOnTags()));
+    }
+    constexpr double ROUNDING = 1e-5;
+    if (amount >= 0 && double(amount) <= most * (1 + ROUNDING))
+        return true;
+    char text[80];
+    snprintf(text, sizeof text,
+             make == roundOff ? "Rounding goes from 0 to %g." : "The bevel can go from 0 to %g here.", most);
+    vn_warnUser(text);
+    return false;
+}
+
 void cutCorners(int number, vn_MeshMaker make)
 {
     std::vector<__VN_GrafNode *> nodes = vn_selectedModels(VN_WALK_ALL);
@@ -108,6 +136,8 @@ void cutCorners(int number, vn_MeshMaker make)
         return;
     Cut cut;
     cut.amount = VN_getTexedFloat(dialog, AMOUNT);
+    if (!mayCut(nodes, make, cut.amount))
+        return;
     if (make == roundOff)
         cut.amount = float(1.0 - double(cut.amount));
 

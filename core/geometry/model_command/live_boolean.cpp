@@ -16,6 +16,7 @@
 #include "core/geometry/model_command/frame.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
@@ -142,9 +143,14 @@ int VN_dialogInfoAnimBoolean()
                                VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
     const VN_ARelation *relation = VN_elemdictGetCurRelation(dict, elem, 1, VN_RELGR_GEOM);
     auto *data = static_cast<VN_RelAnimBoolData *>(relation->data);
-    if (!data || !askHow(data, static_cast<__VN_Model *>(operands[0]->data),
-                         static_cast<__VN_Model *>(operands[1]->data)))
+    if (!data)
         return 0;
+    VN_RelAnimBoolData changed = *data;
+    if (!askHow(&changed, static_cast<__VN_Model *>(operands[0]->data),
+                static_cast<__VN_Model *>(operands[1]->data)))
+        return 0;
+    vn_modelSaveHistoryRelations(elem->grafNode, VN_REL_ANIMATED_BOOLEAN);
+    *data = changed;
     VN_sceneRefresh();
     return 1;
 }

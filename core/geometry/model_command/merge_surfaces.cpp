@@ -19,6 +19,7 @@
 #include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
+#include "core/system/process.h"
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/record_dialog.h"
 #include "core/ui/event.h"
@@ -202,6 +203,21 @@ static void prompt(const char *what)
     VN_statusDisplayMouse(what, what, "Cancel");
 }
 
+// Of a NURBS surface the end nearer to the pick is taken: a line on the surface shows which one that was.
+static void showBorder(const Border &border, bool isShown)
+{
+    if (border.model->type != VN_MODELTYPE_NURBS_SURFACE)
+        return;
+    auto *srf = static_cast<VN_NurbsSrf *>(border.model->definition);
+    const bool inV = border.nurbs == VN_BORDER_V_START || border.nurbs == VN_BORDER_V_END,
+               isEnd = border.nurbs == VN_BORDER_U_END || border.nurbs == VN_BORDER_V_END;
+    const VN_NurbsDir &dir = inV ? srf->vDir : srf->uDir;
+    srf->highlighted = isShown;
+    srf->pickDirection = inV;
+    srf->pickU = srf->pickV = isEnd ? dir.end : dir.start;
+    VN_refreshAll(1);
+}
+
 static void pickTwo()
 {
     std::optional<Border> first;
@@ -213,13 +229,20 @@ static void pickTwo()
         if (!first) {
             first = border;
             VN_graflistHiliteData(vn_currentGrafList(), border->model);
+            showBorder(*border, true);
             prompt("Pick edge 2nd surface");
         } else if (border->model->type == VN_MODELTYPE_NURBS_SURFACE) {
+            showBorder(*border, true);
+            VN_pause(1);
+            showBorder(*border, false);
+            showBorder(*first, false);
             return vn_dialogBlendNurbsSrf(first->model, first->nurbs, border->model, border->nurbs);
         } else if (doFit(*first, *border)) {
             return mergePatches(*first, *border);
         }
     }
+    if (first)
+        showBorder(*first, false);
 }
 
 void vn_patchMerge(VN_Event *)

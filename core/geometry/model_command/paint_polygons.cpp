@@ -124,8 +124,8 @@ void VN_polySelection()
     auto *view = VN_activeEvent && VN_activeEvent->type == VN_EVENT_VIEW
                      ? static_cast<__VN_Grafport *>(VN_activeEvent->data)
                      : nullptr;
-    if (!view || !view->camera || view->camera->viewType < VN_VIEW_FRONT ||
-        view->camera->viewType > VN_VIEW_PERSPECTIVE)
+    const int shows = view && view->camera ? view->camera->viewType : VN_VIEW_SCHEMATIC;
+    if ((shows < VN_VIEW_FRONT || shows > VN_VIEW_PERSPECTIVE) && shows != VN_VIEW_ORTHOGRAPHIC)
         return;
 
     const vn_HistoryStep step;

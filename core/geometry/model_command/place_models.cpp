@@ -60,13 +60,14 @@ static void mirror(__VN_GrafNode *node, VN_Plane plane)
     __VN_GrafNode *added = VN_graflistAddData(list, image, VN_GRAF_MODEL, 1);
     VN_copyInstanceRelation(source, image, 0);
     VN_modelCopyFromSetup(source, image);
+    vn_modelMirrorCopied(image);
     VN_modelRename(image, 1, 1);
     VN_dynamicChainsUpdate();
 
     if (source->type == VN_MODELTYPE_METABALL && source->definition) {
         __VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(source->definition));
         if (__VN_GrafNode *father = system ? VN_findGlData(list, system, VN_GRAF_MODEL) : nullptr)
-            VN_modelCreateParent(father, added, 0);
+            vn_modelJoinInPlace(father, added);
     }
     if (vn_branchHasLattice(image))
         VN_modelUpdateDependency(image, nullptr);

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <stdlib.h>
 
+#include "core/deform/point_remap.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
@@ -363,7 +364,7 @@ void VN_nurbsConvertToFace(const __VN_NurbsCrv *curve, VN_Face *face)
     VN_nurbsCrvInit(contour, curve);
     contour->curveDraw = curve->curveDraw;
     contour->pathKeys = 0; // nothing runs along the copy
-    vn_nurbsCrvReverse(contour, nullptr);
+    vn_nurbsCrvReverse(contour, VN_gblIndex);
 
     // One count serves both kinds of holes: nothing of the old ones may stay.
     for (int i = 0; i < face->nbHoles; ++i) {

@@ -322,9 +322,9 @@ static CurvePtr fitRow(const Row &row, int order, std::vector<double> knots, dou
         curve->points[i] = {at.x, at.y, at.z, 1.0, 0};
     }
 
-    // When there is no room for another knot, only the pull can be in the way.
+    // When there is no room for another knot, only the pull can be in the way. Few points are met without it.
     Fit fit(*curve, row);
-    double calm = 1e-3;
+    double calm = few ? 0 : 1e-3;
     for (fit.approach(calm); !fit.isNear(tolerance) && calm > 1e-12; fit.approach(calm))
         if (few || !fit.refine())
             calm *= 0.01;

@@ -109,6 +109,7 @@ void VN_nurbsCrvCut(__VN_Model *model, int sample)
         VN_backSelected(1, 1);
         VN_selectGrafnode(list, VN_findGlData(list, next, VN_GRAF_MODEL), VN_SELECT_NODE);
         leave(dialog);
+        model = next;
         auto *piece = static_cast<__VN_NurbsCrv *>(next->definition);
         workOn(dialog, piece, middleOf(piece));
         VN_refreshSystem(nullptr, nullptr,

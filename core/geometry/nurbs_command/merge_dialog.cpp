@@ -102,7 +102,8 @@ static void greyValues(__VN_Dialog *dialog, Way way, int order)
     }
 }
 
-static void proposeValues(__VN_Dialog *dialog, Way way, const VN_NurbsDir &a, const VN_NurbsDir &b)
+// Gives how far each may go
+static Values proposeValues(__VN_Dialog *dialog, Way way, const VN_NurbsDir &a, const VN_NurbsDir &b)
 {
     const auto span = [](const VN_NurbsDir &dir) {
         return dir.end / std::max(dir.noKnots - dir.order - 1, 1);
@@ -130,6 +131,7 @@ static void proposeValues(__VN_Dialog *dialog, Way way, const VN_NurbsDir &a, co
         snprintf(text, sizeof text, "%1.6f", value);
         VN_setTexed(dialog, item, text);
     }
+    return {fields[0].most, fields[1].most, fields[2].most};
 }
 
 // ---- The dialog ----
@@ -165,9 +167,13 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
     if (!dialog)
         return nullptr;
 
+    Values most = {};
     const auto compute = [&](Way way) -> void * {
-        const Values typed = {VN_getTexedFloat(dialog, FIRST_END), VN_getTexedFloat(dialog, MIDDLE),
-                              VN_getTexedFloat(dialog, SECOND_END)};
+        const auto number = [=](int item, double limit) {
+            return std::clamp(double(VN_getTexedFloat(dialog, item)), 0.0, limit);
+        };
+        const Values typed = {number(FIRST_END, most.first), number(MIDDLE, most.middle),
+                              number(SECOND_END, most.last)};
         return pair.join(way, usable(way, a.order, typed));
     };
     Way way = a.order == 2 ? LINEAR : a.order == 3 ? MERGE : MERGE_BY_ALL;
@@ -178,7 +184,7 @@ static __VN_Model *merge(const Pair<Shape, Pointer> &pair, VN_ModelType type)
             VN_setStateGhost(dialog, item, !isPossible(item, a.order));
         }
         greyValues(dialog, way, a.order);
-        proposeValues(dialog, way, a, b);
+        most = proposeValues(dialog, way, a, b);
     };
     choose(way);
     VN_GrafList *list = vn_currentGrafList();
@@ -260,7 +266,7 @@ static void turnBack(VN_NurbsSrf *srf, vn_NurbsBorder border)
 static vn_NurbsSrfPtr worldSurface(const __VN_Model *model)
 {
     vn_NurbsSrfPtr copy(VN_nurbsSrfCopy(static_cast<const VN_NurbsSrf *>(model->definition)));
-    VN_nurbsSrfApplyMatrix(copy.get(), model->gmat, 0);
+    VN_nurbsSrfApplyMatrix(copy.get(), model->latdep->gmat, 0);
     return copy;
 }
 

@@ -45,8 +45,8 @@ class SurfaceDialog
             VN_nurbsSrfHighlightTrimCurve(srf, chosen, on, 1);
     }
 
-    __VN_Model *model;
-    VN_NurbsSrf *srf; // later the first piece
+    __VN_Model *model; // later the first piece
+    VN_NurbsSrf *srf;
     const bool extracts;
     __VN_Dialog *dialog = nullptr;
     bool inV = false;
@@ -125,6 +125,7 @@ void SurfaceDialog::apply()
         if (!next)
             return;
         srf->highlighted = 0;
+        model = next;
         srf = static_cast<VN_NurbsSrf *>(next->definition);
         VN_GrafList *list = vn_currentGrafList();
         VN_selectGrafnode(list, VN_findGlData(list, next, VN_GRAF_MODEL), VN_SELECT_NODE);

@@ -62,7 +62,7 @@ static void dropBorder(Side &side, const char *refusal)
 
 static void moveIntoWorld(Side &side)
 {
-    VN_hvectorMultiplyMatrix(side.patch->points, side.model->gmat, side.patch->points,
+    VN_hvectorMultiplyMatrix(side.patch->points, side.model->latdep->gmat, side.patch->points,
                              side.patch->uNbPoints * side.patch->vNbPoints);
     side.map = VN_indexModifAllocate(side.model, VN_IMODIF_REMOVED);
 }

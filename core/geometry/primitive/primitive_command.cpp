@@ -125,6 +125,11 @@ bool isRadius(float radius)
     return double(radius) >= 0.000001 || refuse("Radius must be greater than zero.");
 }
 
+bool isSize(float size)
+{
+    return double(size) >= 0.000001 || refuse("Size must be greater than zero.");
+}
+
 bool isEnough(int steps, int least)
 {
     return steps >= least || refuse("Step value must be at least %d.", least);
@@ -161,7 +166,7 @@ void addSolid(int number, const char *name, VN_Mesh *(*make)(float size))
     constexpr int SIZE = 3;
     __VN_Dialog *dialog = ask(number);
     const float size = dialog ? VN_getTexedFloat(dialog, SIZE) : 0;
-    if (std::fabs(size) > 0.0001f)
+    if (dialog && isSize(size))
         add(name, VN_MODELTYPE_MESH, make(size));
 }
 
@@ -257,7 +262,7 @@ void VN_dialogGetSpiral()
 void VN_dialogGetSquare()
 {
     constexpr int SIZE = 3;
-    if (__VN_Dialog *dialog = ask(1160))
+    if (__VN_Dialog *dialog = ask(1160); dialog && isSize(VN_getTexedFloat(dialog, SIZE)))
         add("square", VN_MODELTYPE_SPLINE, VN_splineSquare(VN_getTexedFloat(dialog, SIZE)));
 }
 
@@ -266,7 +271,7 @@ void VN_dialogGetSquare()
 void VN_dialogGetCube()
 {
     constexpr int SIZE = 3;
-    if (__VN_Dialog *dialog = ask(1020)) {
+    if (__VN_Dialog *dialog = ask(1020); dialog && isSize(VN_getTexedFloat(dialog, SIZE))) {
         const float half = VN_getTexedFloat(dialog, SIZE) / 2;
         add("cube", VN_MODELTYPE_MESH, VN_meshCube({half, half, half}, {-half, -half, -half}));
     }

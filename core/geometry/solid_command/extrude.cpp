@@ -89,21 +89,24 @@ static void grey(__VN_Dialog *dialog, int first, int last, bool greyed)
         VN_setStateGhost(dialog, item, greyed);
 }
 
+// The dialog keeps what is greyed from one opening to the next: each time all of it is told.
 static void greyWhatDoesntCount(__VN_Dialog *dialog, const Settings &now, bool isNurbs)
 {
     const bool ofPolygons = VN_glbManip.target == VN_MANIP_POL, isMesh = now.what.kind == VN_SOLID_MESH,
                onPath = now.axis == VN_EXTRUDE_PATH, bevels = isMesh && now.bevels && !onPath;
     grey(dialog, TRANSFORMATIONS, PATH_AT_POLYGONS, !ofPolygons);
     grey(dialog, REPETITION, REPETITION, !ofPolygons);
+    grey(dialog, AXES, AXES + 2, ofPolygons);
     if (ofPolygons) {
+        grey(dialog, STEPS_LABEL, STEPS, false);
         grey(dialog, DEPTH_LABEL, PATCH_TYPES + 2, true);
-        grey(dialog, AXES, AXES + 2, true);
         grey(dialog, buttons.nurbs, DEGREES + 2, true);
         grey(dialog, SURFACE_STEPS_LABEL, SURFACE_STEPS, true);
         return;
     }
     grey(dialog, STEPS_LABEL, STEPS, onPath && !isMesh);
     grey(dialog, DEPTH_LABEL, DEPTH, onPath);
+    grey(dialog, buttons.mesh, buttons.mesh, false);
     grey(dialog, buttons.patch, buttons.patch, isNurbs);
     grey(dialog, buttons.nurbs, buttons.nurbs, !isNurbs);
     grey(dialog, SUBDIVISION_LABEL, SUBDIVISION, !isMesh);

@@ -11,6 +11,7 @@
 #include "core/geometry/model_command.h"
 #include "core/geometry/model_command/frame.h"
 #include "core/geometry/revolution.h"
+#include "core/geometry/revolution/axis.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/geometry/solid_command/solid_command.h"
 #include "core/geometry/surface_of_curves.h"
@@ -114,10 +115,13 @@ static DataPtr askHow(bool isNurbs)
     }
     VN_dialogClose(dialog);
 
-    // One step doesn't go all the way round.
-    const bool isPossible = now.steps > 1 || (now.steps == 1 && now.angle < fullTurn - 0.0001f);
-    if (item != OK || !isPossible)
+    if (item != OK)
         return nullptr;
+    if (now.steps < (vn_isFullTurn(now.angle) ? 3 : 1)) {
+        vn_warnUser(now.steps ? "A full turn takes at least 3 steps."
+                              : "A revolution takes at least 1 step.");
+        return nullptr;
+    }
     DataPtr data(VN_revolutionDataAllocate());
     data->CLOSE = now.caps;
     data->DEGREE = now.angle;
@@ -180,7 +184,10 @@ void vn_revolution()
         if (data->AXIS == VN_REVOL_NEW_CURVE)
             axis = newAxis();
         std::string why;
-        if (vn_revolveModel(contour, axis, &solid, *data, &why) && solid) {
+        const __VN_NurbsCrv *nurbs = data->IS_PATCH ? vn_modelNurbsCrv(contour) : nullptr;
+        if (nurbs && data->STEP < nurbs->dir.order - 1)
+            why = "You must have at least a step of " + std::to_string(nurbs->dir.order - 1);
+        else if (vn_revolveModel(contour, axis, &solid, *data, &why) && solid) {
             vn_addSolid(solid, contour);
             if (VN_glbManip.modellingRelation) {
                 __VN_RevolutionData *own = VN_revolutionDataAllocate();

@@ -55,9 +55,9 @@ bool vn_SolidButtons::click(int item, vn_SolidChoice *choice) const
 
 bool vn_contourIsDrawn(const __VN_Model *contour)
 {
-    const VN_Spline *spline = vn_modelSpline(contour);
+    VN_Spline *spline = vn_modelSpline(contour);
     const __VN_NurbsCrv *nurbs = vn_modelNurbsCrv(contour);
-    if (spline ? spline->nbKey > 1 : nurbs && nurbs->dir.noPoints >= nurbs->dir.order)
+    if (spline ? VN_splineNbSegment(spline) > 0 : nurbs && nurbs->dir.noPoints >= nurbs->dir.order)
         return true;
     vn_warnUser(contour->type == VN_MODELTYPE_FACE
                     ? "You need to have a visible face to perform this operation."

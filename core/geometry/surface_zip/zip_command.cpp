@@ -5,6 +5,7 @@
 #include <stdio.h>
 #include <utility>
 
+#include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/geometry/model_command.h"
 #include "core/geometry/nurbs.h"
@@ -247,8 +248,8 @@ static PickedPoint pickPoint(const char *prompt, const PickedPoint *other)
 
 void vn_patchZip(VN_Event *)
 {
-    const PickedPoint support = pickPoint("Pick point:support surface", nullptr);
-    const PickedPoint zipped = support.node ? pickPoint("Pick point: zip surface", &support) : PickedPoint();
+    const PickedPoint support = pickPoint("Pick support surface", nullptr);
+    const PickedPoint zipped = support.node ? pickPoint("Pick surface to zip", &support) : PickedPoint();
     if (!zipped.node)
         return;
 
@@ -256,6 +257,7 @@ void vn_patchZip(VN_Event *)
     if (askExtents(support.model(), zipped.model(), &band)) {
         const int opened = VN_historyOpenCluster();
         VN_modelSaveHistoryGeometry(zipped.node, VN_GEOTARGET_GEOMETRY);
+        vn_modelSaveHistoryRelations(zipped.node, VN_REL_SURFACE_ZIP);
         vn_zipSurfaces(support.model(), zipped.model(), band);
         if (opened)
             VN_historyCloseCluster();

@@ -124,8 +124,8 @@ void DeleteDialog::run(int chosen)
     VN_setTitle(dialog, kind == surfaceOpTrim ? "Delete trim curves" : "Delete projection curves");
     list(chosen);
     dialog->ownWindow = 1;
+    dialog->changeHook = showSelected; // the drawing calls it
     VN_dialogDraw(dialog);
-    dialog->changeHook = showSelected;
 
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {

@@ -441,8 +441,8 @@ void TrimDialog::run()
     running = this;
     make();
     dialog->ownWindow = 1;
+    dialog->changeHook = followRunning; // the drawing calls it
     VN_dialogDraw(dialog);
-    dialog->changeHook = followRunning;
 
     int item;
     while ((item = VN_dialogGetEvent(dialog)) != CANCEL) {
@@ -500,6 +500,11 @@ void TrimDialog::keep(__VN_TrimmingData *data)
 
     VN_nurbsTrimDestroy(&trim); // before its surface goes away
     const bool isNew = !follower;
+    if (__VN_GrafNode *trimmed =
+            isNew ? nullptr : VN_findGlData(vn_currentGrafList(), follower, VN_GRAF_MODEL)) {
+        VN_modelSaveHistoryGeometry(trimmed, VN_GEOTARGET_GEOMETRY);
+        vn_modelSaveHistoryRelations(trimmed, VN_REL_TRIM_OR_PROJECTION);
+    }
     if (!vn_modelTakeSurface(&follower, source->name, VN_MODELTYPE_NURBS_SURFACE,
                              std::exchange(result, nullptr)))
         return VN_trimmingDataDispose(&data);

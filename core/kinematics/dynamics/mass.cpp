@@ -112,7 +112,7 @@ static Solid solidMesh(VN_Mesh *mesh, const Box &box)
 static double volumeOfSurface(__VN_Model *model, const Box &box, int32_t &uStep, int32_t &vStep)
 {
     const int32_t u = std::exchange(uStep, 1), v = std::exchange(vStep, 1);
-    VN_Mesh *mesh = VN_modelConvertToMesh(model);
+    VN_Mesh *mesh = vn_modelShownMesh(model);
     uStep = u;
     vStep = v;
     const double volume = mesh ? solidMesh(mesh, box).amount : 0;

@@ -338,11 +338,10 @@ static void followPath(const Flight &flight, __VN_Model *particle)
 static void keyShapes(const __VN_Model *model, const std::vector<__VN_Model *> &particles, bool first)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
-    void *shape = kind && model->definition ? kind->copy(model->definition) : nullptr;
+    void *shape = vn_modelShownCopy(model);
     if (!shape)
         return;
 
-    vn_modelBringHome(model, model->type, shape);
     for (__VN_Model *particle : particles)
         if (particle->nbdef > 0 && kind->transferPoints(shape, particle->data[particle->curdef])) {
             VN_modelTouchGeometry(particle);

@@ -195,7 +195,7 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
     const __VN_Model *kind = setup->ParticleModel;
     if (kind->type == VN_MODELTYPE_METABALL)
         if (__VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(kind->definition)))
-            VN_modelCreateParent(nodeOf(system), nodeOf(root), 1);
+            vn_modelJoinInPlace(nodeOf(system), nodeOf(root));
 
     VN_sceneUpdate(VN_frameToSec(frame));
     VN_refreshAll(1);

@@ -182,11 +182,11 @@ __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *node, __VN_GrafNode *p
     if (source->type == VN_MODELTYPE_METABALL && !instance)
         joinSystem(source, added);
     else if (link && always && parent)
-        VN_modelCreateParent(parent, added, 0);
+        vn_modelJoinInPlace(parent, added);
     else if (link && node && VN_modelUnselectedParent(node, &ancestor) && ancestor)
-        VN_modelCreateParent(ancestor, added, 0);
+        vn_modelJoinInPlace(ancestor, added);
     else if (link && roots && parent)
-        VN_modelCreateParent(parent, added, 0);
+        vn_modelJoinInPlace(parent, added);
 
     if (!instance)
         VN_cusCopyEffects(source, copy);

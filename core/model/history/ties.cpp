@@ -1,6 +1,5 @@
 #include "core/model/history/ties.h"
 
-#include <stdio.h>
 #include <stdlib.h>
 
 #include <algorithm>
@@ -12,46 +11,21 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
-#include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile/reconnect.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
-#include "core/model/history.h"
-#include "core/model/history/made.h"
 #include "core/model/model.h"
-#include "core/system/tokens.h"
 
 using namespace history;
 
-__VN_Elem *Ties::End::find() const
-{
-    VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, index);
-    return elem && elem->data == object ? elem : VN_elemdictGetElemFromData(dict, chapter, object, nullptr);
-}
-
 // ---- Taking down
-
-// Its data in the words of a scene's description, with which the settings of deformations go that lie in the models
-static std::string textOf(int chapter, __VN_Elem *elem, VN_ARelation *rel)
-{
-    VN_elemdictStoreRelationData(chapter, elem, rel);
-    char *text = nullptr;
-    size_t size = 0;
-    if (FILE *file = open_memstream(&text, &size)) {
-        VN_elemdictWriteRelationData(file, chapter, rel);
-        fclose(file);
-    }
-    std::string data(text ? text : "", size);
-    free(text);
-    return data;
-}
 
 // Others are made anew with the objects, or belong to what isn't brought back.
 static bool isTie(const VN_ARelation *rel)
@@ -103,75 +77,46 @@ void Ties::collectCurves(__VN_Elem *elem, int chapter, int relation)
     });
 }
 
-// The source's copy of a relation. Types with several rules join the same two several times, in other groups.
-static VN_ARelation *findRelation(const __VN_Elem *from, int fromGroup, const __VN_Elem *to, int toChapter,
-                                  int toGroup, int id, int serial)
+// Deleting one of the models that another is made from ends all these relations, and with them an inversion that was kept.
+static bool isMadeFrom(int id)
 {
-    const VN_RelList *list = fromGroup < from->forward.nbGroups ? &from->forward.groups[fromGroup] : nullptr;
-    for (int i = 0; list && i < list->nbRels; ++i) {
-        VN_ARelation *rel = list->rels[i];
-        if (rel->id == id && rel->chapter == toChapter && rel->elem == to->index && rel->group == toGroup &&
-            rel->serial == serial)
-            return rel;
-    }
-    return nullptr;
+    return std::find(std::begin(vn_madeFromOthers), std::end(vn_madeFromOthers), id) !=
+           std::end(vn_madeFromOthers);
 }
 
-static int placeOf(const __VN_Elem *elem, int group, const VN_ARelation *rel)
+void Ties::collectFollower(__VN_Elem *other, int chapter, int id, const __VN_Elem *elem, int ownChapter)
 {
-    const VN_RelList &list = elem->forward.groups[group];
-    return int(std::find(list.rels, list.rels + list.nbRels, rel) - list.rels);
-}
-
-Ties::Relation Ties::relationOf(__VN_Elem *elem, int chapter, int group, int place)
-{
-    VN_ARelation *rel = elem->forward.groups[group].rels[place];
-    const __VN_Elem *other = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem);
-    return {{chapter, elem->index, elem->data},
-            {rel->chapter, rel->elem, other ? other->data.object : nullptr},
-            group,
-            rel->group,
-            rel->id,
-            rel->serial,
-            Switch(rel),
-            textOf(chapter, elem, rel),
-            place};
+    for (int group = 0; group < other->forward.nbGroups; ++group)
+        for (int i = 0; i < other->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = other->forward.groups[group].rels[i];
+            if (rel->id == id && (isMadeFrom(id) || (rel->chapter == ownChapter && rel->elem == elem->index)))
+                relations.add(other, chapter, group, i);
+        }
+    if (isMadeFrom(id))
+        relations.addAll(other, chapter, VN_REL_INVERTED_MODEL);
+    collectCurves(other, chapter, id);
 }
 
 void Ties::collect(__VN_Elem *elem, int chapter)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const End own = {chapter, elem->index, elem->data};
     for (int group = 0; group < elem->forward.nbGroups; ++group)
-        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
-            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
-            if (isTie(rel) && VN_elemdictGetElem(dict, rel->chapter, rel->elem))
-                relations.push_back(relationOf(elem, chapter, group, i));
-        }
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
+            if (isTie(elem->forward.groups[group].rels[i]))
+                relations.add(elem, chapter, group, i);
     collectCurves(elem, chapter, -1);
 
     // Others follow it, with curves that end with the relation.
+    std::set<std::tuple<int, int, int>> followers; // chapter, index, relation
     for (int group = 0; group < elem->backward.nbGroups; ++group)
         for (int i = 0; i < elem->backward.groups[group].nbRels; ++i) {
             const VN_ARelation *rel = elem->backward.groups[group].rels[i];
-            __VN_Elem *other = isTie(rel) && !members.count({rel->chapter, rel->elem})
-                                   ? VN_elemdictGetElem(dict, rel->chapter, rel->elem)
-                                   : nullptr;
-            VN_ARelation *source =
-                other ? findRelation(other, rel->group, elem, chapter, group, rel->id, rel->serial) : nullptr;
-            if (!source)
-                continue;
-            relations.push_back({{rel->chapter, rel->elem, other->data},
-                                 own,
-                                 rel->group,
-                                 group,
-                                 rel->id,
-                                 rel->serial,
-                                 Switch(source),
-                                 textOf(rel->chapter, other, source),
-                                 placeOf(other, rel->group, source)});
-            collectCurves(other, rel->chapter, rel->id);
+            if (isTie(rel) && !members.count({rel->chapter, rel->elem}))
+                followers.insert({rel->chapter, rel->elem, rel->id});
         }
+    for (const auto &[othersChapter, index, id] : followers)
+        if (__VN_Elem *other = VN_elemdictGetElem(dict, othersChapter, index))
+            collectFollower(other, othersChapter, id, elem, chapter);
 }
 
 // Expressions go with what they drive, and with what they read.
@@ -344,40 +289,13 @@ void Ties::restoreShaders(__VN_Model *root)
         });
 }
 
-void Ties::addRelation(Relation &relation)
-{
-    VN_ElemDict *dict = vn_currentDict();
-    __VN_Elem *from = relation.from.find(), *to = relation.to.find();
-    const auto present = [&] {
-        return findRelation(from, relation.fromGroup, to, relation.to.chapter, relation.toGroup, relation.id,
-                            relation.serial);
-    };
-    if (!from || !to || present())
-        return;
-
-    void *data = nullptr;
-    if (FILE *file = relation.data.empty()
-                         ? nullptr
-                         : fmemopen(const_cast<char *>(relation.data.data()), relation.data.size(), "r")) {
-        VN_fileTokenRead(file); // the word that opens the block
-        data = VN_elemdictReadRelationData(file, relation.id);
-        fclose(file);
-    }
-    if (!VN_elemdictAddSerialRelation(dict, &VN_RD, relation.from.chapter, relation.to.chapter,
-                                      relation.fromGroup, relation.toGroup, from->index, to->index,
-                                      relation.id, relation.serial, 1, 0, data, 1, 0))
-        vn_relFreeData(relation.id, relation.to.chapter, to->index, data);
-    else if (VN_ARelation *made = present())
-        relation.acting.give(made, from, relation.from.chapter);
-}
-
 // Paths, deformations and lists of lights are read from the relations, as after a load.
 void Ties::renewPointers() const
 {
     VN_ElemDict *dict = vn_currentDict();
     std::set<std::tuple<int, int, int>> types; // chapter, group, id
     std::vector<std::pair<__VN_Elem *, int>> owners;
-    for (const Relation &relation : relations) {
+    for (const Relations::One &relation : relations.all()) {
         const int id = relation.id;
         const bool isKnownToObject =
             id == VN_REL_MODEL_PATH ||
@@ -411,10 +329,7 @@ void Ties::restore()
         state->exchange(changes);
     for (const auto &[place, file] : files)
         file.restore(place.find());
-    std::stable_sort(relations.begin(), relations.end(),
-                     [](const Relation &a, const Relation &b) { return a.place < b.place; });
-    for (Relation &relation : relations)
-        addRelation(relation);
+    relations.restore();
     for (Curve &curve : curves) {
         __VN_Elem *elem = curve.owner.find();
         const int added = elem ? giveCurve(curve.copy, elem, curve.owner.chapter) : -1;
@@ -427,121 +342,4 @@ void Ties::restore()
         formula.install();
     renewPointers();
     vn_elemdictSetChanged(vn_currentDict());
-}
-
-// ---- Constraints alone
-
-bool Ties::Relation::operator==(const Relation &other) const
-{
-    return to.object == other.to.object && to.chapter == other.to.chapter && id == other.id &&
-           serial == other.serial && toGroup == other.toGroup && data == other.data;
-}
-
-static bool isConstraint(int id)
-{
-    switch (id) {
-    case VN_REL_MODEL_PATH:
-    case VN_REL_PARENT_LINK:
-    case VN_REL_IK_GOAL:
-    case VN_REL_IK_ORDER:
-        return false;
-    case VN_REL_SYMMETRY_CONSTRAINT:
-    case VN_REL_CLUSTER_CENTRE:
-    case VN_REL_CLUSTER_CENTRE_MATRIX:
-    case VN_REL_CAMERA_CONSTRAINT:
-    case VN_REL_INTEREST_CONSTRAINT:
-    case VN_REL_CAMERA_UP_VECTOR:
-    case VN_REL_LIGHT_CONSTRAINT:
-    case VN_REL_LIGHT_INTEREST_CONSTRAINT:
-        return true;
-    default:
-        return id >= VN_REL_POSITION_LIMIT && id <= VN_REL_PREFERRED_AXIS;
-    }
-}
-
-namespace
-{
-// What an object is constrained by. It is compared by kind, and what differs is made anew
-class Constraints : public State
-{
-  public:
-    explicit Constraints(const __VN_GrafNode *node) : object(node), saved(present()) {}
-
-    bool isIdle() const override { return present() == saved; }
-
-    bool exchange(Changes &changes) override
-    {
-        int chapter, index;
-        std::vector<Ties::Relation> now = present();
-        const __VN_Elem *elem = find(&chapter, &index);
-        if (!elem)
-            return true;
-        std::set<int> ids;
-        for (const auto *list : {&now, &saved})
-            for (const Ties::Relation &relation : *list)
-                ids.insert(relation.id);
-        for (const int id : ids)
-            if (!isSame(now, saved, id)) {
-                VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, chapter, index, id, -1);
-                for (Ties::Relation &relation : saved)
-                    if (relation.id == id)
-                        Ties::addRelation(relation);
-            }
-        saved = std::move(now);
-        vn_elemdictSetChanged(vn_currentDict());
-        changes.placement = true;
-        return true;
-    }
-
-  private:
-    __VN_Elem *find(int *chapter, int *index) const
-    {
-        __VN_GrafNode *node = object.node();
-        return node ? VN_elemdictFindTrueElemFromGrafNode(node, chapter, index) : nullptr;
-    }
-
-    std::vector<Ties::Relation> present() const
-    {
-        std::vector<Ties::Relation> relations;
-        int chapter, index;
-        __VN_Elem *elem = find(&chapter, &index);
-        for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
-            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
-                if (isConstraint(elem->forward.groups[group].rels[i]->id))
-                    relations.push_back(Ties::relationOf(elem, chapter, group, i));
-        return relations;
-    }
-
-    static bool isSame(const std::vector<Ties::Relation> &a, const std::vector<Ties::Relation> &b, int id)
-    {
-        const auto isOther = [id](const Ties::Relation &relation) { return relation.id != id; };
-        auto first = a.begin(), second = b.begin();
-        for (;; ++first, ++second) {
-            first = std::find_if_not(first, a.end(), isOther);
-            second = std::find_if_not(second, b.end(), isOther);
-            if (first == a.end() || second == b.end())
-                return first == a.end() && second == b.end();
-            if (!(*first == *second))
-                return false;
-        }
-    }
-
-    Object object;
-    std::vector<Ties::Relation> saved;
-};
-} // namespace
-
-void vn_itemSaveHistoryConstraints(void *item, VN_GrafType type)
-{
-    __VN_GrafNode *node =
-        item && records() && commandIsOpen() ? VN_findGlData(vn_currentGrafList(), item, type) : nullptr;
-    if (!node)
-        return;
-    save(std::make_unique<Constraints>(node));
-    if (vn_grafnodeModel(node))
-        VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
-    else if (type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST)
-        VN_cameraSaveHistory(node);
-    else
-        VN_lightSaveHistory(node);
 }

@@ -2,14 +2,13 @@
 
 #include <memory>
 #include <set>
-#include <string>
 #include <vector>
 
 #include "core/database/file_name.h"
 #include "core/model/history/formula.h"
+#include "core/model/history/relations.h"
 #include "core/model/history/state.h"
 
-struct VN_ARelation;
 struct __VN_Elem;
 struct __VN_Material;
 struct __VN_UDF;
@@ -26,23 +25,6 @@ class Ties
     explicit Ties(__VN_GrafNode *node);
     ~Ties();
     Ties(const Ties &) = delete;
-
-    // An element may get another place, but not another object
-    struct End {
-        int chapter, index;
-        void *object;
-        __VN_Elem *find() const;
-    };
-    struct Relation {
-        bool operator==(const Relation &other) const;
-        End from, to;
-        int fromGroup, toGroup, id, serial;
-        Switch acting;
-        std::string data; // as scenes have it
-        int place;        // in its group at the source
-    };
-    static Relation relationOf(__VN_Elem *from, int chapter, int group, int place);
-    static void addRelation(Relation &relation);
 
     void restoreLooks(__VN_GrafNode *node) const; // colours and displays
     void restoreShaders(__VN_Model *root);        // before the elements come back
@@ -77,6 +59,7 @@ class Ties
 
     void collect(__VN_Elem *elem, int chapter);
     void collectCurves(__VN_Elem *elem, int chapter, int relation);
+    void collectFollower(__VN_Elem *other, int chapter, int id, const __VN_Elem *elem, int ownChapter);
     void collectFormulas(const __VN_Elem *elem);
     void collectInside(__VN_GrafNode *node);
     void collectShader(const void *owner, int number, __VN_UDF *shader);
@@ -86,7 +69,7 @@ class Ties
     void renewPointers() const;
 
     std::set<std::pair<int, int>> members; // chapter and index of what is deleted
-    std::vector<Relation> relations;
+    Relations relations;
     std::vector<Curve> curves;
     std::vector<Shader> shaders;
     std::vector<std::pair<End, File>> files; // of materials, textures and waves

@@ -316,7 +316,7 @@ void vn_modelMarkHierarchyChanged(__VN_Model *child)
         vn_modelMarkChanged(model, VN_CHANGED_HIERARCHY);
 }
 
-void VN_modelCreateParent(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, int selectFather)
+static void joinFather(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, int selectFather, bool inPlace)
 {
     if (!fatherNode || !childNode)
         return;
@@ -325,7 +325,7 @@ void VN_modelCreateParent(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, i
     if (child->father || wouldCloseCircle(father, child))
         return;
 
-    if (VN_hrchCpst)
+    if (inPlace)
         VN_modelCompensateParentingMatrix(child, father);
     child->brother = nullptr; // roots that were read together may still be chained
     VN_modelCreateParentship(father, child);
@@ -338,4 +338,14 @@ void VN_modelCreateParent(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, i
     vn_modelMarkHierarchyChanged(child);
     touchMetaSystems(father);
     vn_checkScene();
+}
+
+void VN_modelCreateParent(__VN_GrafNode *father, __VN_GrafNode *child, int selectFather)
+{
+    joinFather(father, child, selectFather, VN_hrchCpst != 0);
+}
+
+void vn_modelJoinInPlace(__VN_GrafNode *father, __VN_GrafNode *child)
+{
+    joinFather(father, child, 0, true);
 }

@@ -15,13 +15,14 @@
 #include "core/geometry/surface_of_curves.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/settings.h"
 #include "core/view/view.h"
 
-static void inverseGeometry(VN_ModelType type, void *geometry)
+void vn_geometryInverse(VN_ModelType type, void *geometry)
 {
     switch (type) {
     case VN_MODELTYPE_MESH:
@@ -67,9 +68,9 @@ void VN_modelInverse(__VN_Model *model)
     VN_gblIndex = isLiveInversion(model) ? nullptr : VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
 
     for (int i = 0; i < model->nbdef; ++i)
-        inverseGeometry(model->type, model->data[i]);
+        vn_geometryInverse(model->type, model->data[i]);
     if (model->nbdef > 0 && model->definition != model->data[model->curdef])
-        inverseGeometry(model->type, model->definition);
+        vn_geometryInverse(model->type, model->definition);
 
     if (model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE)
         VN_patchZipUpdateIndex(model);
@@ -96,8 +97,10 @@ void VN_inverseUpdate(VN_UpdNode *node, float)
     }
 }
 
-static void keepInversion(__VN_Model *model)
+static void keepInversion(__VN_GrafNode *node)
 {
+    __VN_Model *model = vn_grafnodeModel(node);
+    vn_modelSaveHistoryRelations(node, VN_REL_INVERTED_MODEL);
     if (isLiveInversion(model)) {
         VN_edRelaxRelFromDelModel(model, VN_REL_INVERTED_MODEL);
     } else if (VN_modelHasRegenModellingRel(model)) {
@@ -123,7 +126,7 @@ void vn_inverseSelection()
         VN_modelInverse(model);
         model->flags &= ~uint32_t(VN_MARK_REBUILT);
         if (VN_glbManip.modellingRelation && VN_modelHasModellingRel(model))
-            keepInversion(model);
+            keepInversion(node);
     }
     if (VN_shwNrm || VN_shwEdg || VN_rgbActive)
         VN_refreshSelectedBothBuffers(1);

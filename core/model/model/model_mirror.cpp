@@ -5,11 +5,19 @@
 // branch leaves little to do below its root: in the space of the father, who has mirrored his Z axis too, a son is mirrored
 // along Z as well.
 
+#include <algorithm>
+#include <utility>
+
+#include "core/deform/cluster.h"
+#include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
+#include "core/deform/lattice.h"
+#include "core/deform/point_remap.h"
 #include "core/geometry/model_command.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/duplicate.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
@@ -100,4 +108,64 @@ __VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branc
         if (vn_modelIsSkin(part))
             VN_envelopCompUpdate(part);
     return image;
+}
+
+// ---- What is copied once the image is in the scene
+
+static void mirrorLattice(VN_Lattice *lattice)
+{
+    std::swap(lattice->boxMin.z, lattice->boxMax.z);
+    for (float *z : {&lattice->boxMin.z, &lattice->boxMax.z})
+        *z = -*z;
+    const int count = lattice->nx * lattice->ny;
+    for (int column = 0; column < count; ++column) {
+        VN_Vector *points = lattice->points + ptrdiff_t(column) * lattice->nz;
+        std::reverse(points, points + lattice->nz);
+        std::transform(points, points + lattice->nz, points, mirroredPoint);
+        if (uint16_t *flags = lattice->flags ? lattice->flags + ptrdiff_t(column) * lattice->nz : nullptr)
+            std::reverse(flags, flags + lattice->nz);
+    }
+}
+
+static void mirrorKey(VN_ClusterKey *key, int floats)
+{
+    for (float *entry = key->entries, *end = entry + ptrdiff_t(key->nbEntries) * floats; entry < end;
+         entry += floats) {
+        for (int z = 2; z < floats; z += 3)
+            entry[z] = -entry[z];
+        if (floats == 9) // the handles of a curve that runs the other way
+            std::swap_ranges(entry, entry + 3, entry + 6);
+    }
+}
+
+static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
+{
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next)
+            mirrorKey(key, vn_clusterKeyFloats(model->type));
+
+    // Its points have had other numbers since the geometry was turned round. The joints of a skin know that already.
+    const int32_t role = std::exchange(model->envRole, VN_ENV_NONE);
+    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
+    if (void *scratch = VN_gblIndex ? kind.copy(model->data[0]) : nullptr) {
+        vn_geometryInverse(model->type, scratch);
+        kind.dispose(scratch);
+    }
+    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    model->envRole = role;
+}
+
+void vn_modelMirrorCopied(__VN_Model *image)
+{
+    for (__VN_Model *model = image; model; model = VN_modelNextSon(image, model)) {
+        std::for_each_n(model->nodeLat, model->nodeLat ? model->nbNodeLat : 0, mirrorLattice);
+        std::for_each_n(model->branchLat, model->branchLat ? model->nbBranchLat : 0, mirrorLattice);
+        const vn_GeometryKind *kind = vn_geometryKind(model->type);
+        for (int i = 1; kind && i < model->nbdef; ++i) {
+            kind->transform(model->data[i], ALONG_Z, ALONG_Z);
+            vn_geometryInverse(model->type, model->data[i]);
+        }
+        if (kind && model->nbdef > 0)
+            mirrorClusters(model, *kind);
+    }
 }

@@ -84,15 +84,6 @@ static const char *refusal(const ObjectTransform &transform, const __VN_GrafNode
     return nullptr;
 }
 
-static void tellRefusals(const ObjectTransform &transform, const VN_GrafList *list)
-{
-    std::set<std::string> told;
-    for (const __VN_GrafNode *node = list->first; node; node = node->next)
-        if (const char *reason = vn_isChosen(node) ? refusal(transform, node) : nullptr;
-            reason && told.insert(reason).second)
-            VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
-}
-
 static bool isConstrained(__VN_Model *model, TransformKind kind)
 {
     static constexpr int relations[] = {VN_REL_SCALING_CONSTRAINT, VN_REL_ORIENTATION_CONSTRAINT,
@@ -100,6 +91,34 @@ static bool isConstrained(__VN_Model *model, TransformKind kind)
     VN_ElemDict *dict = vn_currentDict();
     return dict && VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], relations[kind], 1,
                                           VN_frameToSec(VN_frameCurrent));
+}
+
+// What a model follows in place of the user. Null: nothing
+static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
+{
+    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    if (elem && vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN) >= 0)
+        return "The result of an animated boolean follows its first model.";
+    if (isConstrained(model, transform.kind))
+        return "The model follows a constraint.";
+    const bool isAside = transform.group == VN_GROUPTYPE_X || transform.group == VN_GROUPTYPE_Y;
+    int branch;
+    return transform.kind == ROTATION && isAside && VN_modelSplineFitting(model, &branch)
+               ? "The model follows a curve, about which only Rotate-Z turns it."
+               : nullptr;
+}
+
+static void tellRefusals(const ObjectTransform &transform, const VN_GrafList *list)
+{
+    std::set<std::string> told;
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        if (takesPart(node)) {
+            const char *reason = refusal(transform, node);
+            if (!reason && vn_grafnodeModel(node))
+                reason = leaderOf(transform, vn_grafnodeModel(node));
+            if (reason && told.insert(reason).second)
+                VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
+        }
 }
 
 static bool followsSelected(VN_GrafList *list, const __VN_Model *model)

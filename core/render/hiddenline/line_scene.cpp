@@ -434,7 +434,7 @@ void vn_LineScene::add(__VN_Model *model)
     if (model->bboxDisp)
         made.reset(VN_meshCube(model->bmax, model->bmin));
     else if (model->type != VN_MODELTYPE_MESH)
-        made.reset(VN_modelConvertToMesh(model));
+        made.reset(vn_modelShownMesh(model));
     if (made || model->type != VN_MODELTYPE_MESH)
         mesh = made.get();
     if (mesh)

@@ -27,6 +27,7 @@ void vn_textEditDraw(VN_Scroll *item, int active)
 {
     auto *edit = static_cast<VN_TextEdit *>(item->data);
     const bool hasArrows = edit->fieldType == VN_FIELD_TEXT, isGhosted = item->state == VN_STATE_GHOSTED;
+    active = active && !isGhosted; // its mark would hide the text
     const int colour = vn_itemTextColour(item), side = hasArrows ? ARROW : 0;
     const int margin = (item->y2 - item->y1 + 2 - VN_texheight) / 2;
     const int left = item->x1 + margin + side, low = item->y1 + margin;

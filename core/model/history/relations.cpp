@@ -1,0 +1,249 @@
+// Relations go with the objects that they join, or when a command ends them. They come back in their old order: surfaces
+// count the curves that they are made from.
+
+#include "core/model/history/relations.h"
+
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <utility>
+
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/model/history.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
+#include "core/model/model.h"
+#include "core/system/tokens.h"
+
+using namespace history;
+
+__VN_Elem *End::find() const
+{
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = vn_elemdictLiveElem(dict, chapter, index);
+    return elem && elem->data == object ? elem : VN_elemdictGetElemFromData(dict, chapter, object, nullptr);
+}
+
+// Its data in the words of a scene's description, with which the settings of deformations go that lie in the models
+static std::string textOf(int chapter, __VN_Elem *elem, VN_ARelation *rel)
+{
+    VN_elemdictStoreRelationData(chapter, elem, rel);
+    char *text = nullptr;
+    size_t size = 0;
+    if (FILE *file = open_memstream(&text, &size)) {
+        VN_elemdictWriteRelationData(file, chapter, rel);
+        fclose(file);
+    }
+    std::string data(text ? text : "", size);
+    free(text);
+    return data;
+}
+
+void Relations::add(__VN_Elem *source, int chapter, int group, int place)
+{
+    VN_ARelation *rel = source->forward.groups[group].rels[place];
+    const __VN_Elem *other = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem);
+    if (other && taken.insert({source, group, place}).second)
+        relations.push_back({{chapter, source->index, source->data},
+                             {rel->chapter, rel->elem, other->data},
+                             group,
+                             rel->group,
+                             rel->id,
+                             rel->serial,
+                             Switch(rel),
+                             textOf(chapter, source, rel),
+                             place});
+}
+
+void Relations::addAll(__VN_Elem *source, int chapter, int id)
+{
+    for (int group = 0; group < source->forward.nbGroups; ++group)
+        for (int i = 0; i < source->forward.groups[group].nbRels; ++i)
+            if (source->forward.groups[group].rels[i]->id == id)
+                add(source, chapter, group, i);
+}
+
+// The n-th one that joins these two in the same way: a surface may be cut by one curve several times. -1: it is missing
+static int placeOf(const Relations::One &one, const __VN_Elem *from, const __VN_Elem *to, int n)
+{
+    if (one.fromGroup >= from->forward.nbGroups)
+        return -1;
+    const VN_RelList &list = from->forward.groups[one.fromGroup];
+    for (int i = 0; i < list.nbRels; ++i) {
+        const VN_ARelation *rel = list.rels[i];
+        if (rel->id == one.id && rel->chapter == one.to.chapter && rel->elem == to->index &&
+            rel->group == one.toGroup && rel->serial == one.serial && n-- == 0)
+            return i;
+    }
+    return -1;
+}
+
+static void restoreOne(Relations::One &one, __VN_Elem *from, const __VN_Elem *to, int n)
+{
+    if (placeOf(one, from, to, n) >= 0)
+        return;
+
+    void *data = nullptr;
+    if (FILE *file = one.data.empty() ? nullptr
+                                      : fmemopen(const_cast<char *>(one.data.data()), one.data.size(), "r")) {
+        VN_fileTokenRead(file); // the word that opens the block
+        data = VN_elemdictReadRelationData(file, one.id);
+        fclose(file);
+    }
+    if (!VN_elemdictAddSerialRelation(vn_currentDict(), &VN_RD, one.from.chapter, one.to.chapter,
+                                      one.fromGroup, one.toGroup, from->index, to->index, one.id, one.serial,
+                                      1, 0, data, 1, 0))
+        return vn_relFreeData(one.id, one.to.chapter, to->index, data);
+
+    int at = placeOf(one, from, to, n);
+    if (at < 0)
+        return;
+    VN_ARelation **rels = from->forward.groups[one.fromGroup].rels;
+    one.acting.give(rels[at], from, one.from.chapter);
+    for (; at > one.place && rels[at - 1]->id == one.id; --at)
+        std::swap(rels[at], rels[at - 1]);
+}
+
+void Relations::restore()
+{
+    std::stable_sort(relations.begin(), relations.end(),
+                     [](const One &a, const One &b) { return a.place < b.place; });
+    std::map<std::tuple<const __VN_Elem *, const __VN_Elem *, int, int, int, int>, int> counts;
+    for (One &one : relations) {
+        __VN_Elem *from = one.from.find(), *to = one.to.find();
+        if (from && to)
+            restoreOne(one, from, to, counts[{from, to, one.fromGroup, one.toGroup, one.id, one.serial}]++);
+    }
+    vn_elemdictSetChanged(vn_currentDict());
+}
+
+// ---- Ended, made or changed by a command
+
+bool Relations::One::operator==(const One &other) const
+{
+    return to.object == other.to.object && to.chapter == other.to.chapter && id == other.id &&
+           serial == other.serial && toGroup == other.toGroup && data == other.data;
+}
+
+static bool isConstraint(int id)
+{
+    switch (id) {
+    case VN_REL_MODEL_PATH:
+    case VN_REL_PARENT_LINK:
+    case VN_REL_IK_GOAL:
+    case VN_REL_IK_ORDER:
+        return false;
+    case VN_REL_SYMMETRY_CONSTRAINT:
+    case VN_REL_CLUSTER_CENTRE:
+    case VN_REL_CLUSTER_CENTRE_MATRIX:
+    case VN_REL_CAMERA_CONSTRAINT:
+    case VN_REL_INTEREST_CONSTRAINT:
+    case VN_REL_CAMERA_UP_VECTOR:
+    case VN_REL_LIGHT_CONSTRAINT:
+    case VN_REL_LIGHT_INTEREST_CONSTRAINT:
+        return true;
+    default:
+        return id >= VN_REL_POSITION_LIMIT && id <= VN_REL_PREFERRED_AXIS;
+    }
+}
+
+namespace
+{
+// What an object holds on to by some types of relations. It is compared type by type, and what differs is made anew
+class Holds : public State
+{
+  public:
+    Holds(const __VN_GrafNode *node, std::function<bool(int id)> which, bool Changes::*what)
+        : object(node), isMeant(std::move(which)), changed(what), saved(present())
+    {
+    }
+
+    bool isIdle() const override { return present().all() == saved.all(); }
+
+    bool exchange(Changes &changes) override
+    {
+        int chapter, index;
+        Relations now = present();
+        if (!find(&chapter, &index))
+            return true;
+        std::set<int> ids;
+        for (const auto *list : {&now.all(), &saved.all()})
+            for (const Relations::One &relation : *list)
+                ids.insert(relation.id);
+        for (const int id : ids)
+            if (!isSame(now.all(), saved.all(), id))
+                VN_elemdictRemoveSerialRelId(vn_currentDict(), &VN_RD, chapter, index, id, -1);
+        saved.restore();
+        saved = std::move(now);
+        changes.*changed = true;
+        return true;
+    }
+
+  private:
+    __VN_Elem *find(int *chapter, int *index) const
+    {
+        __VN_GrafNode *node = object.node();
+        return node ? VN_elemdictFindTrueElemFromGrafNode(node, chapter, index) : nullptr;
+    }
+
+    Relations present() const
+    {
+        Relations relations;
+        int chapter, index;
+        __VN_Elem *elem = find(&chapter, &index);
+        for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
+            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
+                if (isMeant(elem->forward.groups[group].rels[i]->id))
+                    relations.add(elem, chapter, group, i);
+        return relations;
+    }
+
+    static bool isSame(const std::vector<Relations::One> &a, const std::vector<Relations::One> &b, int id)
+    {
+        const auto isOther = [id](const Relations::One &relation) { return relation.id != id; };
+        auto first = a.begin(), second = b.begin();
+        for (;; ++first, ++second) {
+            first = std::find_if_not(first, a.end(), isOther);
+            second = std::find_if_not(second, b.end(), isOther);
+            if (first == a.end() || second == b.end())
+                return first == a.end() && second == b.end();
+            if (!(*first == *second))
+                return false;
+        }
+    }
+
+    Object object;
+    std::function<bool(int id)> isMeant;
+    bool Changes::*changed;
+    Relations saved;
+};
+} // namespace
+
+int vn_modelSaveHistoryRelations(__VN_GrafNode *node, int id)
+{
+    if (!records() || !node || !vn_grafnodeModel(node))
+        return 0;
+    save(std::make_unique<Holds>(
+        node, [=](int each) { return each == id; }, &Changes::geometry));
+    return 1;
+}
+
+void vn_itemSaveHistoryConstraints(void *item, VN_GrafType type)
+{
+    __VN_GrafNode *node =
+        item && records() && commandIsOpen() ? VN_findGlData(vn_currentGrafList(), item, type) : nullptr;
+    if (!node)
+        return;
+    save(std::make_unique<Holds>(node, isConstraint, &Changes::placement));
+    if (vn_grafnodeModel(node))
+        VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
+    else if (type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST)
+        VN_cameraSaveHistory(node);
+    else
+        VN_lightSaveHistory(node);
+}
