@@ -27,18 +27,25 @@ struct Word {
 class Words
 {
   public:
-    Words(int readFrom, std::string fileName) : descriptor(readFrom), file(std::move(fileName)), buffer(1 << 16)
+    Words(int readFrom, std::string fileName)
+        : descriptor(readFrom), file(std::move(fileName)), buffer(1 << 16)
     {
-        advance();
     }
 
-    const Word &peek() const { return word; }
+    const Word &peek()
+    {
+        if (!isRead)
+            advance();
+        isRead = true;
+        return word;
+    }
 
+    // The one behind it is left alone: whoever writes the text may wait until this one has been obeyed.
     Word next()
     {
-        Word taken = std::move(word);
-        advance();
-        return taken;
+        peek();
+        isRead = false;
+        return std::move(word);
     }
 
     [[noreturn]] void refuse(const std::string &why) const
@@ -140,4 +147,5 @@ class Words
     size_t position = 0, end = 0;
     int line = 1;
     Word word;
+    bool isRead = false; // the word, and not taken yet
 };

@@ -27,6 +27,7 @@ VN_PlotRun::~VN_PlotRun()
     VN_frameCurrent = formerFrame;
     VN_glbAnim.plotMode = VN_PLOT_NONE;
     VN_fastSetDirty(nullptr, -1, 1);
+    VN_sceneFrameUpdate(formerFrame);
 }
 
 bool VN_PlotRun::evaluate(float frame, float first, float last)

@@ -326,6 +326,8 @@ void VN_playbackRun(VN_Playback kind, int rightButton, int middleButton)
             VN_sceneRefreshSelection();
         else
             evaluate(VN_frameCurrent);
+    } else if (steps && evaluates && VN_playBoxMode == SCENE && VN_fastPlayBackActive) {
+        VN_sceneFrameUpdate(VN_frameCurrent); // the views only showed what was recorded
     }
     VN_reversePlayF = VN_displayKeyF = 0;
     VN_statusDisplayMouse("", "", "");

@@ -13,24 +13,17 @@
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
-static void evaluate(float time)
-{
-    if (!VN_standaloneRenderer && VN_fastPlayBackActive && !VN_fastGetDirty(nullptr, VN_frameCurrent, 0))
-        return VN_fsliderDraw(VN_frameCurrent);
-
-    VN_sceneUpdate(time);
-}
-
 static void refreshAll(int nodes)
 {
     const float time = float(VN_frameCurrent) / VN_frameRate;
     if (VN_standaloneRenderer)
-        return evaluate(time);
+        return VN_sceneUpdate(time);
 
     const int window = gl::winget(), planes = gl::getdrawmode();
     gl::winset(VN_sysid);
     gl::drawmode(gl::NORMALDRAW);
-    evaluate(time);
+    VN_sceneUpdate(
+        time); // also where views show what was recorded: playing leaves the scene at another frame
 
     // Into both buffers; only the first one swaps them.
     const int flags = VN_REFRESH_CLEAR | nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;

@@ -4,12 +4,19 @@
 
 #include <stdlib.h>
 
+#include <string.h>
+
 #include <algorithm>
+#include <atomic>
 #include <vector>
 
+#include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/graphic/colour.h"
 #include "core/graphic/graflist.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
 #include "core/ui/event.h"
 #include "core/view/soft_pipeline.h"
 #include "core/view/view.h"
@@ -20,15 +27,6 @@ int32_t VN_fastPlayBackActive = 0;
 static bool wantsFrames(const __VN_Grafport &view)
 {
     return view.fastPlay.on || view.ghost.ghActive;
-}
-
-void VN_fastPlaySet(int on)
-{
-    __VN_Grafport *view = nullptr;
-    while (!on && VN_windowGetNext(&view))
-        if (wantsFrames(*view))
-            return;
-    VN_fastPlayBackActive = on;
 }
 
 static void release(vn_fastPlayFrame &frame)
@@ -73,6 +71,64 @@ static bool fitRange(VN_FastPlay &cache)
     return true;
 }
 
+static void forget(VN_FastPlay &cache)
+{
+    for (int i = 0; cache.frames && i < cache.count; ++i)
+        release(cache.frames[i]);
+}
+
+// ---- What was recorded of a scene that looks otherwise now
+
+static std::atomic<uint32_t> changes = 0;
+
+void vn_fastPlaySceneChanged()
+{
+    ++changes;
+}
+
+static vn_PlayCamera cameraOf(const __VN_Grafport &view)
+{
+    vn_PlayCamera seen = {};
+    if (const VN_Camera *camera = view.camera)
+        seen = {camera->position,  camera->interest, camera->rotation.z, camera->fov,
+                camera->nearPlane, camera->farPlane, camera->zoom,       {camera->pan[0], camera->pan[1]}};
+    return seen;
+}
+
+// Each frame then has a camera of its own.
+static bool isEvaluated(VN_Camera *camera)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int chapter = VN_cid.id[VN_CHAP_CAMERAS];
+    const __VN_Elem *elem = dict ? VN_elemdictGetElemFromData(dict, chapter, camera, nullptr) : nullptr;
+    return elem && std::any_of(dict->updList.nodes, dict->updList.nodes + dict->updList.count,
+                               [=](const VN_UpdNode &node) {
+                                   return node.chapter == chapter && node.element == elem->index;
+                               });
+}
+
+static void dropOutdated(__VN_Grafport &view)
+{
+    VN_FastPlay &cache = view.fastPlay;
+    const vn_PlayCamera camera = cameraOf(view);
+    const bool isMoved = memcmp(&camera, &cache.camera, sizeof camera) != 0 && !isEvaluated(view.camera);
+    if (isMoved || cache.changes != changes)
+        forget(cache);
+    cache.camera = camera;
+    cache.changes = changes;
+}
+
+void VN_fastPlaySet(int on)
+{
+    __VN_Grafport *view = nullptr;
+    while (VN_windowGetNext(&view)) {
+        if (!on && wantsFrames(*view))
+            return;
+        dropOutdated(*view);
+    }
+    VN_fastPlayBackActive = on;
+}
+
 int VN_fastGetDirty(__VN_Grafport *view, int frame, int allFrames)
 {
     if (!VN_fastPlayBackActive)
@@ -86,6 +142,7 @@ int VN_fastGetDirty(__VN_Grafport *view, int frame, int allFrames)
     if (!view->fastPlay.frames)
         return 1;
 
+    dropOutdated(*view);
     VN_FastPlay &cache = view->fastPlay;
     if ((cache.first != VN_frameStart || cache.last != VN_frameEnd) && !fitRange(cache))
         return 1;
@@ -101,17 +158,12 @@ int VN_fastGetDirty(__VN_Grafport *view, int frame, int allFrames)
         return 1;
     while (VN_windowGetNextActive(&view))
         if (view->fastPlay.on) {
+            dropOutdated(*view);
             const vn_fastPlayFrame *other = frameOf(view->fastPlay, frame);
             if (!other || other->dirty)
                 return 1;
         }
     return 0;
-}
-
-static void forget(VN_FastPlay &cache)
-{
-    for (int i = 0; cache.frames && i < cache.count; ++i)
-        release(cache.frames[i]);
 }
 
 void VN_fastSetDirty(__VN_Grafport *view, int frame, int allFrames)
@@ -190,6 +242,7 @@ int vn_fastPlayHas(__VN_Grafport *view, int frame)
     if (!VN_fastPlayBackActive ||
         ((!cache.frames || cache.first != VN_frameStart || cache.last != VN_frameEnd) && !fitRange(cache)))
         return 0;
+    dropOutdated(*view);
     const vn_fastPlayFrame *record = frameOf(cache, frame);
     return record && !record->dirty;
 }

@@ -24,6 +24,7 @@ using namespace gl;
 static constexpr int SLOTS = 8;
 static constexpr int FIRST_NUMBER = 2; // of element 0: 1 is the default material's and the video texture's
 static constexpr int READ = 1, COORDINATES = 2, DEFINE = 4, VIDEO = 8; // marks of a texture
+static constexpr int PICTURE = READ | DEFINE;
 
 VN_SelLights VN_selLights = {};
 static int slotsOn = 0;
@@ -37,17 +38,17 @@ static T *objectOf(const __VN_Elem *elem)
     return elem && elem->deleteState == VN_ELEM_LIVE ? static_cast<T *>(elem->data) : nullptr;
 }
 
-static int32_t markOf(const __VN_Material &material)
+static bool isMarked(const __VN_Material &material)
 {
-    return material.dirty;
+    return material.dirty == 1;
 }
-static int32_t markOf(const __VN_LclMap &texture)
+static bool isMarked(const __VN_LclMap &texture)
 {
-    return texture.glUpdate;
+    return texture.glUpdate & PICTURE;
 }
-static int32_t markOf(const light &source)
+static bool isMarked(const light &source)
 {
-    return source.dirty;
+    return source.dirty == 1;
 }
 
 template <class T>
@@ -57,7 +58,7 @@ static void dirtyList(VN_ElemDict *dict, VN_ChapKind kind, int *count, int **lis
     std::vector<int> marked;
     for (int i = 0; i < chapter.nbElems; ++i) {
         const T *object = objectOf<T>(chapter.elems[i]);
-        if (object && markOf(*object) == 1)
+        if (object && isMarked(*object))
             marked.push_back(i);
     }
 
@@ -289,12 +290,10 @@ int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props)
 
     if (texture->glFlagB == 1)
         texture->glUpdate |= VIDEO;
-    if (!(texture->glUpdate & (READ | DEFINE)))
+    if (!isMarked(*texture))
         return VN_DRAW_DONE;
     if (vn_drawStopped(props))
         return VN_DRAW_STOPPED;
-    if (!(texture->glUpdate & READ))
-        return VN_DRAW_DONE; // it will be defined with its next picture
 
     const int decal = texture->glFlagA ? 0 : shared.blending;
     char message[300];
@@ -305,11 +304,8 @@ int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props)
     if (!picture)
         return VN_DRAW_NO_PICTURE;
 
-    texture->glUpdate &= ~READ;
-    if (texture->glUpdate & DEFINE) {
-        texture->glUpdate &= ~DEFINE;
-        definePicture(*texture, decal ? 4 : 3, *picture, shared.tiling == 1);
-    }
+    texture->glUpdate &= ~PICTURE;
+    definePicture(*texture, decal ? 4 : 3, *picture, shared.tiling == 1);
     VN_pictureDisposeRGBA(&picture);
     return VN_DRAW_DONE;
 }
@@ -354,11 +350,11 @@ static bool isShared(const VN_ElemList &chapter, int index, __VN_LclMap *texture
         return texture->glTexId < 0;
     const __VN_LclMap *first = objectOf<__VN_LclMap>(chapter.elems[texture->glTexId]);
     if (first && vn_textureShowsSame(first, texture)) {
-        texture->glUpdate &= ~(READ | DEFINE);
+        texture->glUpdate &= ~PICTURE;
         return true;
     }
     texture->glTexId = index;
-    texture->glUpdate |= READ | DEFINE;
+    texture->glUpdate |= PICTURE;
     return false;
 }
 
@@ -367,7 +363,7 @@ int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props)
     const VN_ElemList &chapter = vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D);
     const bool reads = std::any_of(chapter.elems, chapter.elems + chapter.nbElems, [](const __VN_Elem *elem) {
         const __VN_LclMap *texture = objectOf<__VN_LclMap>(elem);
-        return texture && texture->glUpdate & READ;
+        return texture && isMarked(*texture);
     });
     const PictureCache cache(props, reads ? chapter.nbElems : 0);
 
@@ -392,7 +388,7 @@ int VN_txtDefineList(VN_ElemDict *dict, int count, const int *list, VN_GraphicPr
         dict, VN_CHAP_TEXTURES2D, count, list, [&](__VN_Elem *elem, __VN_LclMap *texture, int) {
             if (isShared(vn_chapterOfKind(dict, VN_CHAP_TEXTURES2D), elem->index, texture))
                 return int(VN_DRAW_DONE);
-            texture->glUpdate |= READ | DEFINE;
+            texture->glUpdate |= PICTURE;
             return defineAndTell(texture, props);
         });
 }

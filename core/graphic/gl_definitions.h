@@ -44,7 +44,7 @@ int VN_txtDefineAll(VN_ElemDict *dict, VN_GraphicProps *props);
 int VN_lightDefineAll(VN_ElemDict *dict,
                       VN_GraphicProps *props); // or the one along the view: props->headLight
 
-// Elements whose mark is exactly 1, for the other windows that show them. *list null or malloc'ed: the caller's to free
+// Elements that are marked, for the other windows that show them. *list null or malloc'ed: the caller's to free
 void VN_matGetDirtyList(VN_ElemDict *dict, int *count, int **list, VN_GraphicProps *props);
 void VN_txtGetDirtyList(VN_ElemDict *dict, int *count, int **list, VN_GraphicProps *props);
 void VN_lightGetDirtyList(VN_ElemDict *dict, int *count, int **list, VN_GraphicProps *props);

@@ -180,7 +180,7 @@ static bool hasBranch(const __VN_GrafNode *node)
 static bool headsTree(const __VN_GrafNode *node)
 {
     return node->type == VN_GRAF_MODEL || node->type == VN_GRAF_CAMERA_INTEREST ||
-           node->type == VN_GRAF_SPOT_INTEREST;
+           node->type == VN_GRAF_SPOT_INTEREST || node->type == VN_GRAF_POINT;
 }
 
 // Selected by itself: what another pick makes of it

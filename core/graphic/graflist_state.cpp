@@ -6,6 +6,7 @@
 #include "core/deform/metaball.h"
 #include "core/editors/dopesheet.h"
 #include "core/editors/spreadsheet.h"
+#include "core/graphic/fastplay.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/instance.h"
@@ -123,6 +124,7 @@ static void show(VN_GrafList *list, bool touchBalls, StateAfter stateAfter)
         if (display == node->display)
             continue;
         node->display = display;
+        vn_fastPlaySceneChanged();
         if (touchBalls)
             touchBall(node);
     }
@@ -241,6 +243,7 @@ void VN_toggleBoundGlSelected(VN_GrafList *list)
             continue;
 
         model->bboxDisp ^= 1;
+        vn_fastPlaySceneChanged();
         if (model->role != VN_ALGO_INSTANCE)
             VN_modelTouchGeometry(model);
         else if (__VN_Model *master = VN_modelMasterFromInstance(model))

@@ -19,11 +19,25 @@ struct Range {
 };
 } // namespace
 
-// What the view shows of an axis, from a whole step on; a view without limits gets twenty steps to each side
-static Range shownOf(const VN_Camera &camera, float middle, float size, float step)
+// A front, top or right view that the camera control has turned no longer looks along its axis.
+static bool isTurned(const VN_Camera &camera, int axis)
+{
+    constexpr float rounding = 0.01f; // of a camera that was moved
+    return camera.viewType >= VN_VIEW_FRONT && camera.viewType <= VN_VIEW_RIGHT &&
+           std::fabs((&camera.position.x)[axis] - (&camera.interest.x)[axis]) > rounding;
+}
+
+// What the view shows of an axis, from a whole step on; a view without limits gets twenty steps to each side, and one that is
+// turned more than its size tells
+static Range shownOf(const VN_Camera &camera, int axis, float size, float step)
 {
     if (camera.mode == VN_CAMERA_PERSPECTIVE)
         return {-20 * step, 20 * step};
+    if (isTurned(camera, axis)) {
+        const float reach = (std::trunc(camera.fov * camera.aspect / 2 + 0.5f) + 1) * step;
+        return {-reach, reach};
+    }
+    const float middle = (&camera.position.x)[axis];
     const float low = middle - size / 2;
     return {std::floor(low / step) * step, low + size};
 }
@@ -44,8 +58,8 @@ void vn_drawSceneGrid(const VN_GraphicProps &props)
         return;
 
     const VN_GridPlane plane = vn_gridPlane(*camera);
-    const Range u = shownOf(*camera, (&camera->position.x)[plane.u], camera->fov * camera->aspect, uStep),
-                v = shownOf(*camera, (&camera->position.x)[plane.v], camera->fov, vStep);
+    const Range u = shownOf(*camera, plane.u, camera->fov * camera->aspect, uStep),
+                v = shownOf(*camera, plane.v, camera->fov, vStep);
     static constexpr float black[4] = {0, 0, 0, 1};
     VN_glLighting(0);
     VN_glColor4fv(black);

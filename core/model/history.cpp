@@ -121,8 +121,10 @@ static void limitBytes()
 int VN_historyCloseCluster()
 {
     formerPlaces.reset();
-    if (groupOpen && groupHasStep)
+    if (groupOpen && groupHasStep) {
         limitBytes();
+        vn_fastPlaySceneChanged();
+    }
     return std::exchange(groupOpen, false);
 }
 

@@ -12,6 +12,7 @@
 #include "core/deform/wave.h"
 #include "core/geometry/mesh.h"
 #include "core/graphic/draw_state.h"
+#include "core/graphic/fastplay.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/dynamic_constraint.h"
@@ -22,6 +23,7 @@
 #include "core/matter/texture3d.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
+#include "core/system/settings.h"
 
 int32_t vn_modelCounter = 0;
 
@@ -308,6 +310,8 @@ void vn_modelMarkChanged(__VN_Model *model, uint32_t changes)
 {
     model->changed |= changes;
     model->changedHw |= changes;
+    if (!VN_glbAnim.evaluating) // else it is another frame, and looks as it did there
+        vn_fastPlaySceneChanged();
     if (changes & VN_CHANGED_GEOMETRY)
         model->flags &= ~VN_MARK_SKIN_POSED;
 

@@ -9,6 +9,7 @@
 #include "core/render/rencontrol.h"
 #include "core/system/thread.h"
 
+class ChildProcess;
 enum VN_TracerMode : int32_t;
 enum VN_TracerStatus : int32_t;
 struct VN_Camera;
@@ -48,6 +49,7 @@ struct VN_renderExecuteParms {
     const char *tracerSetting; // value of VN_MI_TRACER
     const char *programName;   // VN_programName
     char *commandLine;         // also written into the scene header
+    ChildProcess *tracer;      // in batch, while it runs; else null
     // of the pictures that this run has the tracer make; may be null
     std::vector<vn_FinishedPicture> *pictures;
 };

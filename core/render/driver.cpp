@@ -324,7 +324,9 @@ static void waitForUser()
 
 static void showCurrentFrame()
 {
-    if (VN_frameCurrent == VN_ren.rcurfrm)
+    // A second field lies half a frame later, and a render that was stopped anywhere while the shutter is open.
+    const bool staysInFrame = VN_ren.renmode != 2 || (!VN_ren.onfields && !VN_ren.motnblur);
+    if (VN_frameCurrent == VN_ren.rcurfrm && staysInFrame)
         return;
     if (VN_standaloneRenderer)
         VN_sceneFrameUpdate(VN_frameCurrent);

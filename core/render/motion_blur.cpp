@@ -73,11 +73,27 @@ static void setMoment(__VN_Model *ghost, float moment)
         ghost->renVrt[i].moment = moment;
 }
 
-// Gives the triangles materials of their own, which let through what the other ghosts need. Other models keep theirs.
+// An opaque one is there for some moments of the open shutter, and hides what lies behind it then: where all ghosts lie,
+// nothing is seen through them.
+static void setMoments(__VN_Model *ghost, int first, int end)
+{
+    const auto modelFlags = uint32_t(vn_sceneModel(ghost)->triFlags);
+    for (int i = 0; i < ghost->nbRenTri; ++i) {
+        tn &triangle = ghost->renTri[i];
+        const __VN_Material &material = triangle.material ? *triangle.material : VN_defaultMaterial;
+        if ((material.renderFlags | modelFlags) & VN_RENDER_SEE_THROUGH || material.staticBlur)
+            continue;
+        triangle.firstMoment = int8_t(first);
+        triangle.nbMoments = int8_t(end - first);
+    }
+}
+
+// Gives the triangles materials of their own: see-through ghosts let through what the others need, and hide together as much
+// as the model does. Other models keep theirs.
 class GhostMaterials
 {
   public:
-    explicit GhostMaterials(float share) : fraction(std::clamp(share, 0.2f, 0.8f)) {}
+    explicit GhostMaterials(int nbGhosts) : share(1 / float(nbGhosts)) {}
 
     void apply(__VN_Model *model)
     {
@@ -93,14 +109,16 @@ class GhostMaterials
         __VN_Material *&ghost = ghosts[material];
         if (!ghost) {
             ghost = copied(material, 1);
-            ghost->work.blurFraction = fraction;
+            const float opacity = material->work.opacity;
+            ghost->work.blurFraction =
+                opacity > 0 && opacity < 1 ? (1 - powf(1 - opacity, share)) / opacity : share;
             if (!(ghost->renderFlags & VN_RENDER_REFRACTIVE))
                 ghost->renderFlags |= VN_RENDER_TRANSPARENT;
         }
         return ghost;
     }
 
-    const float fraction;
+    const float share;
     std::map<const __VN_Material *, __VN_Material *> ghosts;
 };
 
@@ -384,27 +402,29 @@ class OpenShutter
     void fileGhosts(const Moving &moved)
     {
         __VN_Model *model = moved.model;
-        const double step = (to - from) / double(std::min(model->blurMove / leastMove, mostSteps));
-        GhostMaterials materials(float(step / (to - from)));
+        const int steps = std::max(int(std::min(model->blurMove / leastMove, mostSteps)), 1);
+        GhostMaterials materials(steps + 1);
         const std::vector<bool> resting = restingTriangles(*moved.start, *moved.end);
         if (std::find(resting.begin(), resting.end(), true) != resting.end()) {
             __VN_Model *solid = copyRenderModel(moved.start);
             keepTriangles(solid, [&](int i) { return resting[size_t(i)]; });
             vn_processTriangles(solid);
         }
-        const auto fileOne = [&](__VN_Model *ghost, double time) {
+        const auto fileOne = [&](__VN_Model *ghost, int at) {
             if (size_t(ghost->nbRenTri) == resting.size())
                 keepTriangles(ghost, [&](int i) { return !resting[size_t(i)]; });
+            setMoments(ghost, vn_shutterMoments * at / (steps + 1),
+                       vn_shutterMoments * (at + 1) / (steps + 1));
             materials.apply(ghost);
-            setMoment(ghost, float((time - from) / (to - from)));
+            setMoment(ghost, float(at) / float(steps));
             vn_processTriangles(ghost);
         };
-        fileOne(moved.start, from);
-        fileOne(moved.end, to);
-        for (int i = 1; from + i * step < to - step; ++i) {
-            evaluateModel(model, from + i * step);
+        fileOne(moved.start, 0);
+        fileOne(moved.end, steps);
+        for (int at = 1; at < steps; ++at) {
+            evaluateModel(model, from + (to - from) * at / steps);
             collect(model);
-            fileOne(copyRenderModel(model), from + i * step);
+            fileOne(copyRenderModel(model), at);
             vn_freeRenderArrays(model);
         }
     }
@@ -423,16 +443,7 @@ class OpenShutter
         void fileGhost(__VN_Model *ghost, int at)
         {
             keepTriangles(ghost, [&](int i) { return !resting.has(ghost->renTri[i]); });
-            const int first = std::max(2 * at - step, 0), end = std::min(2 * at + step, vn_shutterMoments);
-            const auto modelFlags = uint32_t(vn_sceneModel(ghost)->triFlags);
-            for (int i = 0; i < ghost->nbRenTri; ++i) {
-                tn &triangle = ghost->renTri[i];
-                const __VN_Material &material = triangle.material ? *triangle.material : VN_defaultMaterial;
-                if ((material.renderFlags | modelFlags) & VN_RENDER_SEE_THROUGH || material.staticBlur)
-                    continue;
-                triangle.firstMoment = int8_t(first);
-                triangle.nbMoments = int8_t(end - first);
-            }
+            setMoments(ghost, std::max(2 * at - step, 0), std::min(2 * at + step, vn_shutterMoments));
             setMoment(ghost, float(at) / finest);
             materials.apply(ghost);
             vn_processTriangles(ghost);
@@ -454,7 +465,7 @@ class OpenShutter
             __VN_Model *solid = copyRenderModel(each.start);
             keepTriangles(solid, [&](int i) { return resting.has(solid->renTri[i]); });
             vn_processTriangles(solid);
-            shapes.push_back({&each, finest / steps, resting, GhostMaterials(1 / float(steps))});
+            shapes.push_back({&each, finest / steps, resting, GhostMaterials(steps + 1)});
         }
 
         for (int at = 0; at <= finest; ++at) {

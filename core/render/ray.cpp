@@ -6,6 +6,7 @@
 
 #include "core/render/ray/slice.h"
 #include "core/render/ray/triangle_plane.h"
+#include "core/render/ray/triangle_ray.h"
 #include "core/render/rendertri.h"
 #include "core/system/vector_operators.h"
 
@@ -61,17 +62,16 @@ int VN_Intersect2(VN_Ray *ray, slice *span)
 
 int VN_Intersect(VN_Ray *ray, tn *triangle, tn *from, float tmin)
 {
-    const vn_TrianglePlane plane(*triangle);
-    const float approach = dot(ray->direction, plane.normal);
-    if (triangle == from || fabsf(approach) < 1e-8f)
+    if (triangle == from)
         return MISSED;
 
-    const float t = (plane.d - dot(ray->origin, plane.normal)) / approach;
-    if (!(t >= tmin && t < ray->t))
-        return MISSED;
-
-    float weights[3];
-    if (!edgesEnclose(*triangle, plane, ray->origin + t * ray->direction, weights))
+    const VN_Vector &a = triangle->vertex[0]->camPosition, &b = triangle->vertex[1]->camPosition,
+                    &c = triangle->vertex[2]->camPosition;
+    const float corners[3][3] = {{a.x, b.x, c.x}, {a.y, b.y, c.y}, {a.z, b.z, c.z}};
+    float t, weights[3];
+    bool inside;
+    vn_TriangleRay(ray->origin, ray->direction).meet(corners, t, weights, inside);
+    if (!(inside && t >= tmin && t < ray->t))
         return MISSED;
 
     ray->t = t;

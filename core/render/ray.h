@@ -17,7 +17,7 @@ struct VN_Ray {
     VN_Vector origin, direction;
     VN_Vector invDirection; // of traced rays
     float t;                // distance of the hit; before that, of the farthest one that counts
-    float weights[3];       // of the triangle's vertices, once divided by its normal's largest part
+    float weights[3];       // of the triangle's vertices, once divided by their sum
     tn *triangle;           // hit
     tree *cell;             // of the hit; null when the frame has no cells
     int32_t tag;            // copied into child rays

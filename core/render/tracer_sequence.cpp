@@ -183,13 +183,13 @@ void VN_sequenceRenderMental(int batch)
 static void usePreviewSettings(VN_RenControl *control)
 {
     const VN_RenSwitches &own = control->prv;
-    const bool hasTextures = own.dotxt;
+    const bool isFine = own.dotxt; // switches all the others, too
     control->dotxt = own.dotxt;
-    control->do2dtxt = hasTextures && own.do2dtxt;
-    control->do3dtxt = hasTextures && own.do3dtxt;
-    control->doreflct = own.doreflct;
-    control->dorefrct = own.dorefrct;
-    control->doshadow = own.doshadow;
+    control->do2dtxt = isFine && own.do2dtxt;
+    control->do3dtxt = isFine && own.do3dtxt;
+    control->doreflct = isFine && own.doreflct;
+    control->dorefrct = isFine && own.dorefrct;
+    control->doshadow = isFine && own.doshadow;
     control->domotblr = own.domotblr;
     control->xres = own.xres;
     control->yres = own.yres;

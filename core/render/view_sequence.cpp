@@ -4,12 +4,14 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "core/anim/updlist.h"
 #include "core/channel/tablet.h"
 #include "core/database/playctrl.h"
 #include "core/editors/playbox.h"
+#include "core/graphic/colour.h"
 #include "core/graphic/gprops.h"
 #include "core/matter/camera.h"
 #include "core/picture/picture.h"
@@ -56,9 +58,8 @@ void vn_eachDrawnFrame(vn_DrawnFrames kind, const std::function<bool(const char 
     if (goesOn && !control.outtofil)
         vn_waitForClick();
 
-    if (VN_frameCurrent != current)
+    if (std::exchange(VN_frameCurrent, current) != current)
         VN_sceneFrameUpdate(current);
-    VN_frameCurrent = current;
 }
 
 // ---- As a view shows the scene
@@ -71,7 +72,8 @@ class PictureView
   public:
     PictureView(__VN_Grafport *which, VN_DisplayType display, const VN_GraphicProps &props)
         : view(which), former(which->displayType), formerOther(which->altDisplayType),
-          formerPlayBack(VN_playBackRun), formerFog(VN_defaultControl.fog), formerLook(*which->gprops)
+          formerPlayBack(VN_playBackRun), formerFog(VN_defaultControl.fog), formerLook(*which->gprops),
+          formerFrame(which->frame), formerZoomed(which->zoomed)
     {
         VN_dispModeToggle(view, VN_DISPLAY_WIRE);
         *view->gprops = props;
@@ -88,10 +90,14 @@ class PictureView
             fog.foblue = fade.fdblue;
         }
         VN_playBackRun = 1;
-        view->viewport = {0, VN_defaultControl.xres - 1, 0, VN_defaultControl.yres - 1};
+        const int right = VN_defaultControl.xres - 1, top = VN_defaultControl.yres - 1;
+        view->viewport = {0, right, 0, top};
+        view->frame = {-1, right + 1, -1,
+                       top + VN_titleHeight}; // a picture behind the scene is fitted into it
+        view->zoomed = 0;
         isReady = VN_dispModeToggle(view, display) && view->glWindow != -1;
-        if (isReady && VN_defaultControl.antalias == VN_ANTIALIAS_HARDWARE)
-            VN_displaySetHardAliasing(view, 1);
+        if (isReady && (display == VN_DISPLAY_DEPTH || display == VN_DISPLAY_GHOST))
+            VN_displaySetHardAliasing(view, VN_defaultControl.antalias == VN_ANTIALIAS_HARDWARE);
     }
     ~PictureView()
     {
@@ -99,6 +105,8 @@ class PictureView
         *view->gprops = formerLook;
         VN_defaultControl.fog = formerFog;
         VN_playBackRun = formerPlayBack;
+        view->frame = formerFrame;
+        view->zoomed = formerZoomed;
         VN_getWindowViewport(view);
         VN_dispModeToggle(view, former);
         view->altDisplayType = formerOther;
@@ -114,6 +122,8 @@ class PictureView
     const int formerPlayBack;
     const VN_Fog formerFog;
     const VN_GraphicProps formerLook;
+    const VN_Irect formerFrame;
+    const int formerZoomed;
 };
 } // namespace
 

@@ -6,6 +6,8 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <fstream>
+#include <sstream>
 #include <thread>
 
 ChildProcess::StatusKept::StatusKept()
@@ -92,6 +94,33 @@ int ChildProcess::wait()
     if (id != -1)
         reap(0);
     return status;
+}
+
+// That of children which have ended is in their parent's.
+static double processorTimeOf(pid_t process)
+{
+    const std::string folder = "/proc/" + std::to_string(process);
+    std::string text;
+    std::getline(std::ifstream(folder + "/stat"), text);
+    const size_t end = text.rfind(')'); // of its name, which may hold anything
+    std::istringstream values(end == text.npos ? "" : text.substr(end + 1));
+    std::string skipped;
+    for (int i = 0; i < 11; ++i)
+        values >> skipped;
+    double ticks = 0, part;
+    for (int i = 0; i < 4 && values >> part; ++i) // user and system, its own and its children's
+        ticks += part;
+
+    double seconds = ticks / double(sysconf(_SC_CLK_TCK));
+    std::ifstream children(folder + "/task/" + std::to_string(process) + "/children");
+    for (pid_t child; children >> child;)
+        seconds += processorTimeOf(child);
+    return seconds;
+}
+
+double ChildProcess::processorTime() const
+{
+    return id == -1 ? 0 : processorTimeOf(id);
 }
 
 void ChildProcess::stop()

@@ -26,9 +26,10 @@ class ChildProcess
     bool start(const char *const *arguments, const std::vector<Given> &given = {},
                const std::vector<std::string> &settings = {});
 
-    bool isRunning(); // false also before it was started
-    int wait();       // until it ends. Its exit status; -1: killed, or never started
-    void stop();      // asks it to end, and ends it when it doesn't for two seconds
+    bool isRunning();             // false also before it was started
+    int wait();                   // until it ends. Its exit status; -1: killed, or never started
+    double processorTime() const; // seconds that it has used, with all that it has started
+    void stop();                  // asks it to end, and ends it when it doesn't for two seconds
 
   private:
     // While a host ignores the end of its children, their exit status is lost. Its own handler stays in place.

@@ -95,7 +95,6 @@ void VN_displayModeClose(__VN_Grafport *view)
         VN_displayWindowClose(view->glWindow);
     view->glWindow = -1;
     view->bufferMode = 2;
-    view->displayType = VN_DISPLAY_WIRE;
     VN_rgbActiveSet(0);
 }
 
@@ -118,8 +117,11 @@ static void beginShading(__VN_Grafport *view)
     gl::zbuffer(1);
     gl::zclear();
     VN_txtDisableDirtyReset(1);
-    if (VN_ElemDict *dict = vn_currentDict())
+    if (VN_ElemDict *dict = vn_currentDict()) {
         VN_glStateInit(dict, view->gprops);
+        if (view->gprops->texture.active)
+            VN_txtDefineAll(dict, view->gprops); // the other windows have theirs, and needn't read them again
+    }
     VN_txtDisableDirtyReset(0);
 }
 
@@ -192,6 +194,8 @@ static bool enterOverPicture(__VN_Grafport *view)
         return false;
     if (!VN_playBackRun)
         vn_windowFrameRedraw(view);
+    if (view->camera->viewType == VN_VIEW_PERSPECTIVE)
+        vn_dovCamReset(view->camera); // a rectangular zoom of the lines alone
     VN_dovPictSetPos(view);
     VN_dovSetViewport(view);
     VN_dispModeWindOpen(view, PICTURE_WINDOW);
@@ -247,9 +251,15 @@ static bool enter(__VN_Grafport *view, VN_DisplayType display)
 
 // ---- Leaving ----
 
-static void leavePicture(__VN_Grafport *view)
+static void backToWire(__VN_Grafport *view)
 {
     VN_displayModeClose(view);
+    view->displayType = VN_DISPLAY_WIRE;
+}
+
+static void leavePicture(__VN_Grafport *view)
+{
+    backToWire(view);
     vn_releaseDrawOver(view);
     if (view->camera->viewType == VN_VIEW_PERSPECTIVE) {
         vn_dovCamReset(view->camera);
@@ -267,12 +277,12 @@ static void leave(__VN_Grafport *view, VN_DisplayType next)
     case VN_DISPLAY_SHADE:
     case VN_DISPLAY_MATTE:
         vn_endShading(view);
-        return VN_displayModeClose(view);
+        return backToWire(view);
     case VN_DISPLAY_GHOST:
-        VN_displayModeClose(view);
+        backToWire(view);
         return vn_ghostRelease(view);
     case VN_DISPLAY_DEPTH:
-        return VN_displayModeClose(view);
+        return backToWire(view);
     case VN_DISPLAY_ROTO_SH:
         vn_endShading(view);
         gl::singlebuffer();

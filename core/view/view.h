@@ -422,7 +422,7 @@ int VN_displayModeHandle(__VN_Grafport *view, VN_Event *event); // the display m
 int VN_displayModeSetup(__VN_Grafport *view, VN_Event *event);  // the settings of its display; 1 changed
 void VN_drawOver2ShadeDo(__VN_Grafport *view);                  // ROTO_W becomes ROTO_SH
 void VN_dispModeWindOpen(__VN_Grafport *view, int windowMode);  // VN_WindowMode
-void VN_displayModeClose(__VN_Grafport *view);
+void VN_displayModeClose(__VN_Grafport *view);                  // its window; the display stays
 void VN_displayWindowClose(int window);
 void VN_displaySetHardAliasing(__VN_Grafport *view, int on); // smooth lines
 void VN_rgbActiveSet(int on);                                // 0 only when no view has a window of its own

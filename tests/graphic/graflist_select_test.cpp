@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/graphic/graflist.h"
+#include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/model/model.h"
 #include "core/system/settings.h"
@@ -142,6 +143,22 @@ TEST_F(Selection, TogglesWhatWasPicked)
         VN_glbManip.multiNode = 0;
         EXPECT_EQ(selected(), c.selected) << c.steps;
     }
+}
+
+// A point light has no tree: what stands before it in the list isn't meant.
+TEST_F(Selection, OfAnAreaLightLeavesOthersAlone)
+{
+    light *source = VN_lightAllocate(VN_LIGHT_POINT);
+    source->area = 1;
+    __VN_GrafNode *lamp = VN_graflistAddData(list, source, VN_GRAF_POINT, 0);
+    for (const VN_SelectMode mode : {VN_SELECT_NODE, VN_SELECT_BRANCH, VN_SELECT_TREE}) {
+        VN_graflistUnselectAll(list);
+        VN_toggleGrafnode(list, lamp, mode);
+        EXPECT_TRUE(VN_grafNodeIsSelected(lamp)) << mode;
+        EXPECT_EQ("00000", selected()) << mode;
+    }
+    VN_graflistClear(list);
+    VN_lightDispose(source);
 }
 
 TEST_F(Selection, CommandsTakeTheWholeScene)

@@ -1,3 +1,4 @@
+#include <cmath>
 #include <set>
 
 #include "core/channel/video_device.h"
@@ -234,6 +235,25 @@ TEST_F(SceneDraw, GridAndAxesAreThereForWhoWorksOnIt)
     EXPECT_EQ(0, VN_sceneDraw(dict, 0, &props));
     EXPECT_EQ(BLUE & 0xffffff, at(-1.5f, 0) & 0xffffff);
     EXPECT_EQ(RED, at(1.5f, 0.1f));
+}
+
+// The camera control turns a front view by moving its camera aside; the grid stays where it is.
+TEST_F(SceneDraw, GridStaysInAViewThatIsTurned)
+{
+    camera.viewType = VN_VIEW_FRONT;
+    props.icons = props.showGrid = 1;
+    props.gridStepU = props.gridStepV = 1;
+    props.clearColor = {0, 0, 1, 0};
+    for (const double degrees : {0, 3, 30}) {
+        const double angle = degrees * M_PI / 180;
+        camera.position = {float(100 * sin(angle)), 0, float(100 * cos(angle))};
+        VN_glClear(&props);
+        EXPECT_EQ(0, VN_sceneDrawAntialias(dict, &camera, &props));
+        int across = 0; // of the axis
+        for (float x = -1.9f; x < 1.9f; x += 0.1f)
+            across += at(x, 0) == 0xff000000;
+        EXPECT_GT(across, 35) << degrees;
+    }
 }
 
 // A picture stands upright, and as often as it is to be repeated.

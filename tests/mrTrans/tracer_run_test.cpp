@@ -3,6 +3,7 @@
 #include <chrono>
 #include <thread>
 
+#include "core/anim/fcurve_types.h"
 #include "core/mrTrans/tracer_run.h"
 #include "core/mrTrans/tracer_run/pipe.h"
 #include "core/mrTrans/tracer_run/tile_window.h"
@@ -78,6 +79,35 @@ TEST_F(TracerRun, WithoutATracerTheSceneIsWritten)
     unsetenv("VN_MI_TRACER");
     EXPECT_NE(std::string::npos, run().find("Redirecting render to out file"));
     EXPECT_TRUE(exists("scene.mi"));
+}
+
+// Several machines share a sequence: each waits for its picture before it takes the next frame. A tracer may read on before
+// it draws, or never write.
+TEST_F(TracerRun, SharedSequencesComeToAnEnd)
+{
+    VN_defaultControl.rendfrm = 2;
+    VN_defaultControl.jump = 1;
+    run();
+    EXPECT_TRUE(exists("shot.1.pic") && exists("shot.2.pic"));
+    EXPECT_FALSE(exists("shot.1.pic.sema") || exists("shot.2.pic.sema"));
+
+    std::filesystem::remove(path("shot.2.pic"));
+    setScript("cat > /dev/null; ls " + folder + " >&2");
+    EXPECT_NE(std::string::npos, run().find("shot.2.pic.sema")) << "nobody else takes it meanwhile";
+    EXPECT_FALSE(exists("shot.2.pic.sema"));
+}
+
+TEST_F(TracerRun, TheSceneStandsAtThePresentFrame)
+{
+    __VN_Model *runner = addSquare("runner", nullptr, 1, 0);
+    animate(runner, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {100 / VN_frameRate, 100}});
+    VN_defaultControl.rstrtfrm = 5;
+    VN_defaultControl.rendfrm = 6;
+    VN_frameCurrent = 3;
+    run();
+    EXPECT_EQ(3, VN_frameCurrent);
+    EXPECT_NEAR(3, runner->trans.x, 1e-3);
+    VN_frameCurrent = 1;
 }
 
 // A host must go on, and know why it has no picture.
@@ -194,7 +224,9 @@ TEST_F(TracerWindow, EscapeEndsATracerThatHangs)
     setScript("touch " + path("started") + "; exec sleep 100");
     gl::play({gl::polls(1000000), gl::press(gl::ESCKEY)});
     const auto start = std::chrono::steady_clock::now();
-    const auto isSoon = [start] { return std::chrono::steady_clock::now() - start < std::chrono::seconds(90); };
+    const auto isSoon = [start] {
+        return std::chrono::steady_clock::now() - start < std::chrono::seconds(90);
+    };
     std::thread user([&] {
         while (!exists("started") && isSoon())
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
@@ -209,8 +241,11 @@ TEST_F(TracerWindow, EscapeEndsATracerThatHangs)
 
 TEST_F(TracerWindow, StopsAtRecordsThatMakeNoSense)
 {
-    const std::vector<uint32_t> cases[] = {
-        {7, 0, 0, 0, 0}, {2, 2, 1, 0, 0}, {2, 0, 4, 0, 0}, {2, 0, 0x7fffffff, 0, 0x7fffffff}, {2, ~0u, 0, 0, 0}};
+    const std::vector<uint32_t> cases[] = {{7, 0, 0, 0, 0},
+                                           {2, 2, 1, 0, 0},
+                                           {2, 0, 4, 0, 0},
+                                           {2, 0, 0x7fffffff, 0, 0x7fffffff},
+                                           {2, ~0u, 0, 0, 0}};
     for (const std::vector<uint32_t> &record : cases) {
         ASSERT_TRUE(pipe.make());
         send(record);

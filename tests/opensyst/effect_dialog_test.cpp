@@ -192,3 +192,18 @@ TEST_F(EffectDialogs, CurvesAreMadeLevelFromTheMenu)
     EXPECT_EQ(6, valueAt(0));
     EXPECT_EQ(11, valueAt(1)) << "isn't selected";
 }
+
+// Not every description has a button for it.
+TEST_F(EffectDialogs, AreLeftWithEscape)
+{
+    custom_effect_list_struct *plain =
+        install("plain", "Dialog\n1, \"Plain\", 1, 1, 2, 100, 100, 500, 500\n"
+                         "1, " +
+                             std::to_string(VN_ITEM_TEXTEDIT) +
+                             ", \"2.5\", 110, 110, 300, 130, 1, MIN, MAX, 0\n"
+                             "_SYMBOLS\nsize 1\n_END\nIcon sign EFFECT_ICON\nData values\n");
+    gl::play({gl::press(gl::ESCKEY), gl::release(gl::ESCKEY)});
+    EXPECT_EQ(nullptr, applyByHand(plain));
+    EXPECT_EQ(-1, result);
+    EXPECT_EQ(0u, gl::stepsLeft());
+}

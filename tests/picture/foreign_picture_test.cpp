@@ -120,6 +120,23 @@ TEST_F(ForeignPictures, ReadBackAsTheyWereWritten)
             }
 }
 
+// Bytes and pairs in turns grow when they are packed, beyond what one byte tells of a row's length.
+TEST_F(ForeignPictures, PictKeepsRowsThatPackBadly)
+{
+    for (int width = 40; width <= 64; ++width)
+        for (const bool alpha : {false, true}) {
+            Owned picture(width, 3, alpha), back;
+            int place = 0;
+            for (uint8_t *plane : {picture.alpha, picture.red, picture.green, picture.blue})
+                for (int i = 0; plane && i < 3 * width; ++i, ++place)
+                    plane[i] = uint8_t(place % 3 == 0 ? 2 * place : 101 + place / 3 * 2);
+            ASSERT_EQ(1, VN_pictureWritePict(path("picture").c_str(), &picture, 0));
+            ASSERT_EQ(1, VN_pictureReadPict(path("picture").c_str(), &back, 0));
+            EXPECT_EQ(picture.colours(), back.colours()) << width << (alpha ? " with alpha" : "");
+            clear();
+        }
+}
+
 // All are the same picture, written by tools that others use.
 TEST_F(ForeignPictures, OfOtherToolsHaveTheirPixels)
 {

@@ -551,6 +551,22 @@ TEST_F(RenderedFrame, BlursWhatMovesWhileTheShutterIsOpen)
     EXPECT_EQ(0, still->blurred);
 }
 
+// What is covered all the time that the shutter is open isn't seen; what is covered for half of it, half.
+TEST_F(RenderedFrame, BlurHidesWhatLiesBehindTheMiddle)
+{
+    __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 2, 0);
+    addSquare("wall", paint("blue", 0, 0, 1), 10, -1);
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -1}, {1 / VN_frameRate, -1}, {2 / VN_frameRate, 1}});
+    VN_defaultControl.motnblur = 1;
+    for (const float least : {0.3f, 1.0f, 5.0f}) {
+        VN_defaultControl.rwminmov = least;
+        const VN_Picture &frame = render();
+        EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 32, 32)) << least;
+        const int begin = 32 - int(2 * 64 / (20 * tan(M_PI / 8))); // the left border passes here halfway
+        EXPECT_NEAR(128, at(frame, begin, 32)[2], 40) << least;
+    }
+}
+
 // A skin that a bone takes along at one end. The other end rests, and stays solid. So does the skin's instance above it.
 TEST_F(RenderedFrame, BlursSkinsWhereTheirSkeletonMovesThem)
 {
@@ -657,7 +673,7 @@ TEST_F(RenderedFrame, BlursInstancesThatAreCarried)
     EXPECT_GT(255, middle);
 }
 
-// The square goes 4 to the right in steps of 2 pixels, and covers a fifth in each place.
+// The square goes 4 to the right in steps of 2 pixels, and is in each place for its part of the time.
 TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
 {
     __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.5f, 0);
@@ -666,22 +682,23 @@ TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
     VN_defaultControl.rwminmov = 2;
     const VN_Picture &frame = render();
 
-    const double pixel = 20 * tan(M_PI / 8) / 64, step = 2 * pixel / 4; // of the way
-    std::vector<double> places = {-2, 2};
-    for (int i = 1; i * step < 1 - step; ++i)
-        places.push_back(-2 + 4 * i * step);
+    const double pixel = 20 * tan(M_PI / 8) / 64;
+    const int steps = int(4 / (2 * pixel));
+    std::vector<double> places;
+    for (int i = 0; i <= steps; ++i)
+        places.push_back(-2 + 4.0 * i / steps);
     int told = 0;
     for (int x = 0; x < 64; ++x) {
-        double clear = 1, nearest = 1;
+        double covered = 0, nearest = 1;
         for (const double place : places) {
             const double inside = 0.5 - fabs((x - 31.5) * pixel - place);
             nearest = std::min(nearest, fabs(inside));
-            clear *= inside > 0 ? 0.8 : 1;
+            covered += inside > 0 ? 1.0 / double(places.size()) : 0;
         }
         if (nearest < 0.01)
             continue;
         ++told;
-        EXPECT_NEAR(255 * (1 - clear), at(frame, x, 32)[0], 1) << x;
+        EXPECT_NEAR(255 * covered, at(frame, x, 32)[0], 1) << x;
     }
     EXPECT_GT(told, 40);
 }

@@ -126,6 +126,36 @@ TEST_F(RenderSetup, ButtonsShowWhatTheirDialogsHold)
     EXPECT_EQ(control.sampling, 1) << "switched on, and cancelled";
 }
 
+// Depth cue and ghosts are smoothed by the hardware, which has a switch of its own.
+TEST_F(RenderSetup, AntialiasingThatIsOffStaysOff)
+{
+    const int builtIn = VN_RENDER_BUILT_IN, depthCue = VN_RENDER_DEPTH_CUE;
+    const User::Action flip = {ANTIALIAS, -1, "", 0, gl::MIDDLEMOUSE};
+    control.output = VN_RENDER_BUILT_IN;
+    control.antalias = VN_ANTIALIAS_FIXED;
+    control.sampling = 1;
+    run({{{KIND, depthCue}, {OK}}});
+    EXPECT_EQ("ON", user.seen.back()[ANTIALIAS]);
+    EXPECT_EQ(VN_ANTIALIAS_HARDWARE, control.antalias);
+
+    run({{{KIND, builtIn}, {OK}}});
+    EXPECT_EQ("Off", user.seen.back()[ANTIALIAS]);
+    EXPECT_EQ(VN_ANTIALIAS_FIXED, control.antalias);
+    EXPECT_EQ(1, control.sampling);
+
+    run({{flip, {KIND, depthCue}, flip, {OK}}});
+    EXPECT_EQ("Off", user.seen.back()[ANTIALIAS]);
+    EXPECT_EQ(VN_ANTIALIAS_FIXED, control.antalias);
+    EXPECT_EQ(1, control.sampling);
+
+    run({{flip, {KIND, builtIn}, flip, {OK}}});
+    EXPECT_EQ("ON", user.seen.back()[ANTIALIAS]);
+    EXPECT_LE(2, control.sampling);
+    run({{{KIND, depthCue}, {OK}}});
+    run({{{KIND, builtIn}, {OK}}});
+    EXPECT_LE(2, control.sampling) << "as before";
+}
+
 TEST_F(RenderSetup, ACancelledSubRegionStaysAsItWas)
 {
     const float left = control.lftsfo;

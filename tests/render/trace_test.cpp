@@ -207,3 +207,32 @@ INSTANTIATE_TEST_SUITE_P(Scenes, TracedRays,
                                          std::pair(Extent{"huge", {1e6f, 1e6f, 1e6f}, 0.3f, false}, 500),
                                          std::pair(Extent{"many", {100, 100, 100}, 0.03f}, 70000)),
                          [](const auto &info) { return info.param.first.what; });
+
+// Rays at the sides and corners of its triangles leave a closed surface as little as others do.
+TEST(ClosedSurface, LetsNoRayOut)
+{
+    Frame frame;
+    __VN_Material &material = frame.material(VN_SHADING_CONSTANT);
+    const VN_Vector centre = {0.3f, -0.2f, -7};
+    frame.sphere(centre, 2, 24, material);
+    frame.prepare();
+
+    std::mt19937 random(5);
+    std::uniform_real_distribution<float> part(-0.5f, 0.5f), along(0, 1);
+    int lost = 0, lostAlone = 0;
+    for (int round = 0; round < 20; ++round) {
+        const VN_Vector lamp = centre + VN_Vector{part(random), part(random), part(random)};
+        for (const tn &triangle : frame.triangles)
+            for (int i = 0; i < 3; ++i) {
+                const VN_Vector &a = triangle.vertex[i]->camPosition,
+                                &b = triangle.vertex[i == 2 ? 0 : i + 1]->camPosition;
+                const VN_Vector target = round % 4 == 0 ? a : a + (b - a) * along(random);
+                VN_Ray ray = rayFrom(lamp, target - lamp);
+                lostAlone += !nearest(frame, ray).triangle;
+                ray.t = 100;
+                lost += vn_boxTreeObstacle(VN_database.boxes, &ray, nullptr, 0.0001f) == VN_CLEAR;
+            }
+    }
+    EXPECT_EQ(0, lost);
+    EXPECT_EQ(0, lostAlone);
+}

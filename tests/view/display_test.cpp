@@ -1,5 +1,6 @@
 #include "tests/view/screen_layout.h"
 
+#include <functional>
 #include <set>
 
 #include "core/database/playctrl.h"
@@ -263,4 +264,56 @@ TEST_F(PictureBehind, LiesInTheMiddleOfItsView)
     EXPECT_EQ(40, area.xmax - area.xmin + 1);
     EXPECT_NEAR(frame.xmin + frame.xmax, area.xmin + area.xmax, 2);
     EXPECT_NEAR(4.0 / 3, view(0).camera->aspect, 0.01);
+}
+
+// Its window goes for a while when the view gets another size. What it shows stays.
+TEST_F(PictureBehind, StaysWhenTheViewChangesItsSize)
+{
+    for (const VN_DisplayType display : {VN_DISPLAY_ROTO_W, VN_DISPLAY_ROTO_SH}) {
+        toggle(0, display);
+        const VN_DisplayType other = view(0).altDisplayType;
+        const std::pair<const char *, std::function<void()>> changes[] = {
+            {"wide", [] { VN_windowSizeSet(&view(0), VN_SIZE_WIDE); }},
+            {"tall", [] { VN_windowSizeSet(&view(0), VN_SIZE_TALL); }},
+            {"normal", [] { VN_windowSizeSet(&view(0), VN_SIZE_NORMAL); }},
+            {"whole area", [] { vn_windowZoomToggle(&view(0)); }},
+            {"back", [] { VN_unZoomWindow(&view(0)); }},
+            {"another fills the area",
+             [] {
+                 vn_windowZoomToggle(&view(1));
+                 VN_unZoomWindow(&view(1));
+             }},
+        };
+        for (const auto &[what, change] : changes) {
+            change();
+            SCOPED_TRACE(testing::Message() << what << ", display " << display);
+            EXPECT_EQ(display, view(0).displayType);
+            EXPECT_EQ(other, view(0).altDisplayType);
+            ASSERT_NE(-1, view(0).glWindow);
+            EXPECT_EQ(1, VN_getNbWindows());
+            const VN_Irect &frame = view(0).frame, &area = view(0).viewport;
+            EXPECT_EQ(40, area.xmax - area.xmin + 1);
+            EXPECT_NEAR(frame.xmin + frame.xmax, area.xmin + area.xmax, 2);
+        }
+    }
+}
+
+// A rectangular zoom of the lines alone would show another part of the scene than of the picture.
+TEST_F(PictureBehind, BeginsWithoutZoom)
+{
+    __VN_Grafport &perspective = view(3);
+    perspective.rotoSettings = view(0).rotoSettings;
+    perspective.rotoSettings.dovFull = perspective.rotoSettings.dovReduced = {};
+    perspective.rotoSettings.dovFull.count = perspective.rotoSettings.dovReduced.count = 2;
+    perspective.camera->pictureFit = 1;
+    perspective.camera->zoom = 3;
+    perspective.camera->pan[0] = 0.5f;
+    ASSERT_EQ(1, toggle(3, VN_DISPLAY_ROTO_W));
+    EXPECT_EQ(0, perspective.camera->pictureFit);
+    EXPECT_EQ(1, perspective.camera->zoom);
+    EXPECT_EQ(40, perspective.viewport.xmax - perspective.viewport.xmin + 1);
+    toggle(3, VN_DISPLAY_WIRE);
+    vn_dropDrawOver(&perspective);
+    perspective.rotoSettings.dovName = nullptr; // the other view's
+    VN_initRotoscopy(&perspective);
 }

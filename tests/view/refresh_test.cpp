@@ -1,4 +1,5 @@
 #include <cmath>
+#include <functional>
 
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
@@ -6,9 +7,12 @@
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gprops.h"
 #include "core/kinematics/constraint.h"
+#include "core/matter/texture2d.h"
 #include "core/model/transform.h"
+#include "core/picture/picture.h"
 #include "core/ui/dialog.h"
 #include "core/ui/keymode.h"
+#include "core/view/gadgets.h"
 #include "core/view/scene_viewer.h"
 #include "tests/database/current_scene.h"
 #include "tests/view/screen_layout.h"
@@ -290,6 +294,38 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
     VN_systemDialog.pop_back();
 }
 
+// Each shaded window has definitions of its own, so each hears of a new and of a changed texture.
+TEST_F(Refresh, DefinesTexturesInEachShadedWindow)
+{
+    std::vector<uint32_t> pixels(16, 0xff0000ff);
+    VN_PictureRGBA picture = {4, 4, 1, 3, 1, pixels.data()};
+    std::string red = testing::TempDir() + "red";
+    ASSERT_EQ(1, VN_pictureRGBAWrite(red.c_str(), &picture, nullptr));
+    for (const int i : {0, 3}) {
+        VN_template.views[i].gprops->texture.active = 1;
+        ASSERT_EQ(1, VN_dispModeToggle(&VN_template.views[i], VN_DISPLAY_SHADE));
+    }
+    VN_refreshAll(1);
+    const auto defined = [] {
+        int count = 0;
+        for (const std::string &call : gl::record([] { VN_refreshAll(1); }))
+            count += call.starts_with("texdef2d");
+        return count;
+    };
+
+    __VN_LclMap texture = VN_defaultMap;
+    texture.picName = red.data();
+    texture.glTexId = add(VN_CHAP_TEXTURES2D, "cloth", &texture);
+    EXPECT_EQ(2, defined()) << "new";
+    EXPECT_EQ(0, defined());
+    texture.glUpdate = 7;
+    EXPECT_EQ(2, defined()) << "edited";
+    texture.glUpdate |= 5;
+    EXPECT_EQ(2, defined()) << "the next picture of a sequence";
+    for (const int i : {0, 3})
+        VN_template.views[i].gprops->texture.active = 0;
+}
+
 // Replayed frames show what drawing showed.
 TEST_F(Refresh, ReplaysWhatItHasRecorded)
 {
@@ -306,6 +342,31 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     EXPECT_EQ(1, vn_fastPlayHas(&view, 1));
     EXPECT_EQ(0, vn_fastPlayHas(&view, 2));
     EXPECT_NE(0, edge(1)) << "in the same place";
+
+    // What changes the look of the scene, or the view of it
+    __VN_Model *model = models[0];
+    VN_Memocam memo = {};
+    vn_memoCamSet(&memo, &view, gl::MIDDLEMOUSE);
+    view.camera->position.x += 1;
+    const std::pair<const char *, std::function<void()>> changes[] = {
+        {"hidden", [&] { VN_hideGlUnselected(list); }},
+        {"shown", [&] { VN_unhideGlAll(list); }},
+        {"boxes", [&] { VN_boundGlAll(list); }},
+        {"no boxes", [&] { VN_unboundGlAll(list); }},
+        {"edited",
+         [&] {
+             static_cast<VN_Mesh *>(model->definition)->vertices[0].position.z = 1;
+             VN_modelTouchGeometry(model);
+         }},
+        {"recalled camera", [&] { vn_memoCamSet(&memo, &view, gl::LEFTMOUSE); }},
+    };
+    for (const auto &[what, change] : changes) {
+        VN_refreshAll(1);
+        EXPECT_EQ(1, vn_fastPlayHas(&view, 1)) << what;
+        change();
+        EXPECT_EQ(0, vn_fastPlayHas(&view, 1)) << what;
+    }
+    VN_refreshAll(1);
 
     node->display = VN_SHOW_HIDDEN; // nobody told that the frame is out of date
     VN_refreshAll(1);

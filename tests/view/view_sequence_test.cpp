@@ -121,3 +121,33 @@ TEST_F(ViewSequence, WritesPicturesBehindTheScene)
     vn_dropDrawOver(&view);
     VN_initRotoscopy(&view);
 }
+
+// A photograph that is larger than the view, and than its place in it, is rendered whole.
+TEST_F(ViewSequence, KeepsTheSizeOfThePictureBehind)
+{
+    __VN_Grafport &view = VN_template.views[3];
+    const VN_Irect frame = view.frame;
+    const int width = 720, height = 500;
+    VN_defaultControl.xres = width;
+    VN_defaultControl.yres = height;
+    VN_defaultControl.rendfrm = 2;
+    const std::string behind = testing::TempDir() + "photograph";
+    std::vector<uint8_t> plane(width * height, 90);
+    VN_Picture photograph = {width, height, 1, 3, 0, plane.data(), plane.data(), plane.data(), nullptr};
+    ASSERT_EQ(1, VN_pictureWrite((behind + ".pic").c_str(), &photograph, nullptr));
+    view.rotoSettings.dovName = strdup(behind.c_str());
+
+    for (const VN_DisplayType display : {VN_DISPLAY_ROTO_W, VN_DISPLAY_ROTO_SH}) {
+        remove((name + ".2.pic").c_str());
+        VN_renderSgi(display, &props);
+        const VN_PictureRGBA picture = read(2);
+        ASSERT_TRUE(picture.pixels) << display;
+        for (const int corner : {0, width - 1, width * (height - 1), width * height - 1})
+            EXPECT_EQ(0x5a5a5au, picture.pixels[corner] & 0xffffff) << display << ", pixel " << corner;
+        free(picture.pixels);
+    }
+    EXPECT_EQ(frame.xmax, view.frame.xmax);
+    free(view.rotoSettings.dovName);
+    vn_dropDrawOver(&view);
+    VN_initRotoscopy(&view);
+}

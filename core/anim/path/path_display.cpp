@@ -4,6 +4,7 @@
 
 #include "core/anim/path/path_item.h"
 #include "core/database/elemdict.h"
+#include "core/graphic/fastplay.h"
 #include "core/model/current_scene.h"
 #include "core/system/thread.h"
 
@@ -16,6 +17,7 @@ static void showModel(VN_GrafList *list, void *model, int display)
     if (display == VN_SHOW_HIDDEN && node->selected != VN_SELECTED_NOT)
         VN_unselectGrafnode(list, node);
     node->display = display;
+    vn_fastPlaySceneChanged();
 }
 
 void vn_itemShowPath(void *record, VN_GrafType type, int display)

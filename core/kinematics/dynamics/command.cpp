@@ -47,7 +47,7 @@ void vn_simulateSegmentLaunch(int fromStart)
     }
     vn_dynaRunningFlagsClear();
     vn_dynaMeshesForget();
-    VN_frameCurrent = std::max(VN_frameCurrent - 1, VN_frameStart);
+    VN_frameCurrent = std::max(VN_frameCurrent - 1, first); // the last one that was evaluated
     VN_glbAnim.simulating = 0;
     VN_refreshAll(1);
 }

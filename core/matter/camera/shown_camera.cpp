@@ -1,6 +1,7 @@
 // The scene's camera and its interest as objects that are selected, shown and hidden
 
 #include "core/matter/camera/shown_camera.h"
+#include "core/graphic/fastplay.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
@@ -31,6 +32,7 @@ void vn_cameraShow(VN_Camera *camera, VN_ShowState state)
     for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
         if (__VN_GrafNode *node = vn_cameraNode(camera, type))
             node->display = state;
+    vn_fastPlaySceneChanged();
 }
 
 void VN_showCamera()

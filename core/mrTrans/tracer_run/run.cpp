@@ -107,6 +107,7 @@ bool Run::startTracer()
     }
 
     parms->commandLine = commandLine.data();
+    parms->tracer = parms->batch ? &tracer : nullptr;
     parms->sceneOutput = scene.releaseWriteEnd();
     messages.closeWriteEnd(); // ours: the pipe ends with the tracer
     tiles.closeWriteEnd();
@@ -250,6 +251,7 @@ Run::~Run()
     }
     VN_pipeioDestroy(&parms->sceneOutput);
     parms->commandLine = nullptr;
+    parms->tracer = nullptr;
 }
 
 int VN_mentalRunTracer(VN_renderExecuteParms *parms, int preview)

@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <list>
 #include <memory>
 #include <optional>
 #include <string>
@@ -32,6 +33,7 @@
 #include "core/render/messages.h"
 #include "core/render/render_choice.h"
 #include "core/render/sampling/picture_effects.h"
+#include "core/system/child_process.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/parallel.h"
@@ -80,7 +82,7 @@ class Sequence
 {
   public:
     explicit Sequence(VN_renderExecuteParms *run);
-    ~Sequence() { VN_frameCurrent = frameBefore; }
+    ~Sequence();
     Sequence(const Sequence &) = delete;
 
     void translate();
@@ -102,13 +104,17 @@ class Sequence
     void writeFrameFile(const Place &place, const std::string &file);
     void writeHeader() const;
     void writeStillPictures();
-    void evaluate(const Place &place) const;
+    void evaluate(const Place &place);
+    void bringTo(float time) const;
     void writeScript(const char *script, const Place &place) const;
-    void waitFor(const std::string &picture) const;
+    bool waitFor(const std::string &picture) const;
+    void waitForTracer() const;
 
     VN_renderExecuteParms *parms;
     const int frameBefore = VN_frameCurrent;
-    const bool hasFileForEach; // frame
+    bool hasMoved = false;           // the scene, to other frames
+    std::list<FrameLock> unfinished; // frames that the tracer has, and makes in its own time
+    const bool hasFileForEach;       // frame
     const bool blurs;
     vn_Motion motion;
     vn_TracedPictures pictures;
@@ -208,13 +214,18 @@ void Sequence::writeStillPictures()
 
 // ---- A frame
 
-void Sequence::evaluate(const Place &place) const
+void Sequence::evaluate(const Place &place)
 {
     VN_frameCurrent = place.frame;
-    const float time = timeOf(place);
     if (!blurs && parms->mode == VN_TRACER_PREVIEW) // the scene stands as the user sees it
         return;
 
+    hasMoved = true;
+    bringTo(timeOf(place));
+}
+
+void Sequence::bringTo(float time) const
+{
     const vn_RunLock locked(parms);
     const int32_t before = std::exchange(VN_standaloneRenderer, 1);
     try {
@@ -291,10 +302,20 @@ void Sequence::writeFrameFile(const Place &place, const std::string &file)
         sfatal("cannot write %s", file.c_str());
 }
 
-// The picture is there, or the tracer has gone, or the user has stopped the run
-void Sequence::waitFor(const std::string &picture) const
+// True: the picture is there. In batch nobody can stop a tracer that waits itself: for the next word before it draws, or
+// because it couldn't write the picture. Then the run has to go on.
+bool Sequence::waitFor(const std::string &picture) const
 {
-    while (access(picture.c_str(), R_OK) != 0) {
+    constexpr int longestIdle = 30;
+    double used = 0;
+    for (int idle = 0; access(picture.c_str(), R_OK) != 0; ++idle) {
+        if (const double now = parms->tracer ? parms->tracer->processorTime() : 0;
+            now != used || !parms->tracer) {
+            used = now;
+            idle = 0;
+        }
+        if (idle == longestIdle)
+            return false;
         pollfd pipe = {parms->sceneOutput, 0, 0};
         if (parms->stop)
             throw vn_TranslationEnd{VN_TRACER_STOPPED};
@@ -302,6 +323,14 @@ void Sequence::waitFor(const std::string &picture) const
             throw vn_TranslationEnd{VN_TRACER_BROKEN_PIPE};
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }
+    return true;
+}
+
+// Other machines leave its frames alone until it has gone.
+void Sequence::waitForTracer() const
+{
+    while (!unfinished.empty() && parms->tracer && parms->tracer->isRunning())
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
 }
 
 void Sequence::translateFrame(const Place &place)
@@ -311,10 +340,10 @@ void Sequence::translateFrame(const Place &place)
 
     const std::string target = hasFileForEach ? sceneFileOf(place.frame, fieldNumber(place))
                                               : pictureOf(place.frame, place.field + 1);
-    std::optional<FrameLock> lock;
+    std::list<FrameLock> lock;
     if (VN_ren.jump && (hasFileForEach || parms->mode != VN_TRACER_SCENE_FILE)) {
-        lock.emplace(target);
-        if (!lock->isHeld())
+        lock.emplace_back(target);
+        if (!lock.back().isHeld())
             return;
     }
 
@@ -323,15 +352,27 @@ void Sequence::translateFrame(const Place &place)
     writeFrame(place);
     if (parms->pictures)
         parms->pictures->push_back({pictureOf(place.frame, place.field + 1), timeOf(place)});
-    if (lock) {
+    if (!lock.empty()) {
         vn_TextOutput::flush();
-        waitFor(target);
-        lock.reset();
+        if (!waitFor(target))
+            unfinished.splice(unfinished.end(), lock);
+        lock.clear();
     }
     writeScript(VN_ren.pstscrpt, place);
 }
 
 // ---- All frames
+
+// Whoever looks at the scene next finds it as the present frame has it.
+Sequence::~Sequence()
+{
+    VN_frameCurrent = frameBefore;
+    try {
+        if (hasMoved)
+            bringTo(VN_frameToSec(frameBefore));
+    } catch (const vn_RenderStopped &) { // told where it happened
+    }
+}
 
 Sequence::Sequence(VN_renderExecuteParms *run)
     : parms(run), hasFileForEach(parms->mode == VN_TRACER_SCENE_FILE && VN_ren.tracer.mroutfrm),
@@ -384,6 +425,7 @@ void Sequence::translate()
     if (file && !file->keep())
         sfatal("cannot write %s", VN_ren.tracer.mroutnam);
     VN_pipeioDestroy(&parms->sceneOutput); // the tracer sees the end of its input
+    waitForTracer();
 }
 
 void sequence_mental(VN_renderExecuteParms *parms)

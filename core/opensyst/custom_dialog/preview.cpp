@@ -80,7 +80,12 @@ void vn_cusTryValues(VN_CustomDialog *dialog, bool apply)
                             VN_fkeyFrameCreate(VN_frameCurrent, value->fvalue, 0, 0, VN_INTERP_SPLINE));
     VN_sceneFrameUpdate(VN_frameCurrent);
     VN_redrawEverything(1);
+    if (VN_frameCurrent == former)
+        return;
+
+    // The views go on showing what was tried.
     VN_frameCurrent = former;
+    VN_sceneFrameUpdate(former);
 }
 
 // ---- Shaders

@@ -162,8 +162,16 @@ class Run
         isOver = true;
     }
 
+    // Not every description has a button for it.
+    static bool leaves(const VN_Event *event)
+    {
+        return vn_dialogQuits || (event->device == gl::ESCKEY && event->code != -1); // on its release
+    }
+
     void handle(const VN_Event *event)
     {
+        if (leaves(event))
+            return end(CANCELLED);
         const int item = event->type == VN_EVENT_DIALOG_NONE ? 0 : event->code;
         const VN_Scroll *scroll = vn_dialogItem(items, item);
         if (isDso && !tellEffect(item, scroll))

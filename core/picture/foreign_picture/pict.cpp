@@ -223,6 +223,18 @@ static void writeRectangle(ByteWriter &out, const VN_Picture &picture)
         out.big16(side);
 }
 
+// The row as it is, with a header byte before each 128 bytes. Returns its length
+static int packPlainly(const std::vector<uint8_t> &row, uint8_t *packed)
+{
+    uint8_t *to = packed;
+    for (size_t at = 0, count; at < row.size(); at += count) {
+        count = std::min<size_t>(row.size() - at, 128);
+        *to++ = uint8_t(count - 1);
+        to = std::copy_n(row.data() + at, count, to);
+    }
+    return int(to - packed);
+}
+
 static bool encode(ByteWriter &out, const VN_Picture &picture)
 {
     const int width = picture.width, planes = picture.alpha ? 4 : 3;
@@ -259,6 +271,7 @@ static bool encode(ByteWriter &out, const VN_Picture &picture)
     writeRectangle(out, picture);
     out.big16(0x40);
 
+    const bool isShort = width * 4 < 251; // a row's length is one byte
     std::vector<uint8_t> row(size_t(width) * planes), packed(row.size() + row.size() / 3 + 2);
     for (int y = 0; y < picture.height; ++y) {
         const VN_Picture from = VN_pictureFromRow(picture, y);
@@ -266,8 +279,10 @@ static bool encode(ByteWriter &out, const VN_Picture &picture)
         for (const uint8_t *plane : {from.alpha, from.red, from.green, from.blue})
             if (plane)
                 to = std::copy_n(plane, width, to);
-        const int length = int(vn_packBit(&buffer, row.data(), int64_t(row.size())));
-        if (width * 4 < 251)
+        int length = int(vn_packBit(&buffer, row.data(), int64_t(row.size())));
+        if (isShort && length > 255) // pairs make it grow by up to a third
+            length = packPlainly(row, packed.data());
+        if (isShort)
             out.byte(length);
         else
             out.big16(length);

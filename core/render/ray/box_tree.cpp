@@ -24,6 +24,7 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
                            std::vector<vn_PassedTriangle> *passed = nullptr)
 {
     const vn_BoxRay boxRay(ray);
+    const vn_TriangleRay triangleRay(ray.origin, ray.direction);
     vn_FoundHit found(ray.t);
     found.passed = passed;
     Waiting waiting[vn_boxTreeDepth * 7 + 1];
@@ -55,7 +56,7 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
         } else {
             const vn_TriangleBlock &block = boxes.blocks[~at];
             vn_BlockHits hits;
-            vn_meetBlock(block, ray.origin, ray.direction, tmin, found.farthest, hits);
+            vn_meetBlock(block, triangleRay, tmin, found.farthest, hits);
             if (found.take<seek>(boxes, block, hits, from, ray))
                 return found.kind;
         }

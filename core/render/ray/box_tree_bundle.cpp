@@ -48,11 +48,14 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, VN_Ray *rays, const tn *con
                             float tmin, int *kinds)
 {
     alignas(vn_BoxRay) char boxRayMemory[vn_mostBundled * sizeof(vn_BoxRay)];
+    alignas(vn_TriangleRay) char triangleRayMemory[vn_mostBundled * sizeof(vn_TriangleRay)];
     alignas(vn_FoundHit) char foundMemory[vn_mostBundled * sizeof(vn_FoundHit)];
     auto *boxRays = reinterpret_cast<vn_BoxRay *>(boxRayMemory);
+    auto *triangleRays = reinterpret_cast<vn_TriangleRay *>(triangleRayMemory);
     auto *found = reinterpret_cast<vn_FoundHit *>(foundMemory);
     for (int i = 0; i < count; ++i) {
         new (&boxRays[i]) vn_BoxRay(rays[i]);
+        new (&triangleRays[i]) vn_TriangleRay(rays[i].origin, rays[i].direction);
         new (&found[i]) vn_FoundHit(rays[i].t);
     }
 
@@ -95,7 +98,7 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, VN_Ray *rays, const tn *con
             for (uint32_t rest = next.rays & open; rest; rest &= rest - 1) {
                 const int i = __builtin_ctz(rest);
                 vn_BlockHits hits;
-                vn_meetBlock(block, rays[i].origin, rays[i].direction, tmin, found[i].farthest, hits);
+                vn_meetBlock(block, triangleRays[i], tmin, found[i].farthest, hits);
                 if (found[i].take<seek>(boxes, block, hits, from[i], rays[i]))
                     open &= ~(1u << i);
             }

@@ -3,7 +3,6 @@
 #include "core/render/arena.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/space_tree.h"
-#include "core/render/ray/triangle_plane.h"
 #include "core/render/render_flags.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
@@ -44,18 +43,13 @@ void vn_fitLane(const vn_BoxTree &boxes, vn_TriangleBlock &block, int lane, int3
 {
     const tn &triangle = *boxes.triangle(number);
     const bool isLine = triangle.renderFlags & VN_RENDER_DEGENERATE; // no ray hits what has no normal
-    const vn_TrianglePlane plane(triangle);
-    const int direction = isLine ? 0 : plane.axis;
     for (int k = 0; k < 3; ++k) {
-        const VN_Vector &p = triangle.vertex[k == 2 ? 0 : k + 1]->camPosition;
-        block.u[k][lane] = direction == 1 ? p.y : direction == 2 ? p.z : p.x;
-        block.v[k][lane] = direction == 1 ? p.z : direction == 2 ? p.x : p.y;
+        const VN_Vector p = isLine ? VN_Vector{} : triangle.vertex[k]->camPosition;
+        block.corners[0][k][lane] = p.x;
+        block.corners[1][k][lane] = p.y;
+        block.corners[2][k][lane] = p.z;
     }
-    block.normal[0][lane] = isLine ? 0 : plane.normal.x;
-    block.normal[1][lane] = isLine ? 0 : plane.normal.y;
-    block.normal[2][lane] = isLine ? 0 : plane.normal.z;
-    block.d[lane] = isLine ? 0 : plane.d;
-    block.kind[lane] = vn_blockMember | direction |
+    block.kind[lane] = vn_blockMember |
                        (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS ? vn_blockHidden : 0) |
                        (triangle.renderFlags & VN_RENDER_SEE_THROUGH ? vn_blockSeeThrough : 0);
     block.triangle[lane] = number;

@@ -6,6 +6,7 @@
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/box_tree_record.h"
 #include "core/render/ray/open_moments.h"
+#include "core/render/ray/triangle_ray.h"
 
 // One ray against eight boxes or eight triangles; for those who follow rays through a box tree.
 
@@ -80,37 +81,12 @@ struct vn_BlockHits {
 };
 
 // Up to tmax, included. As VN_Intersect, step by step, so that both agree to the last digit.
-VN_LANES_INLINE void vn_meetBlock(const vn_TriangleBlock &block, const VN_Vector &from,
-                                  const VN_Vector &towards, float tmin, float tmax, vn_BlockHits &hits)
+VN_LANES_INLINE void vn_meetBlock(const vn_TriangleBlock &block, const vn_TriangleRay &ray, float tmin,
+                                  float tmax, vn_BlockHits &hits)
 {
-    vn_VectorLanes origin = {}, direction = {};
-    vn_spread(from, origin);
-    vn_spread(towards, direction);
-    const VN_Floats &nx = block.normal[0], &ny = block.normal[1], &nz = block.normal[2];
-    const VN_Floats approach = direction.x * nx + direction.y * ny + direction.z * nz;
-    const VN_Floats t = (block.d - (origin.x * nx + origin.y * ny + origin.z * nz)) / approach;
-
-    const VN_Ints which = block.kind & vn_blockDirection;
-    const VN_Ints acrossX = which == 1, acrossY = which == 2;
-    const VN_Floats px = origin.x + t * direction.x, py = origin.y + t * direction.y,
-                    pz = origin.z + t * direction.z;
-    const VN_Floats u = acrossX ? py : acrossY ? pz : px, v = acrossX ? pz : acrossY ? px : py;
-    const VN_Floats size = acrossX ? nx : acrossY ? ny : nz;
-
-    // Weights run from 0 to the normal's part, which may be negative.
-    const VN_Ints sign = (VN_Ints)size & INT32_MIN;
-    const VN_Floats limit = (VN_Floats)((VN_Ints)size ^ sign);
-    VN_Ints inside = (approach <= -1e-8f) | (approach >= 1e-8f);
-    inside &= (t >= tmin) & (t <= tmax);
-    for (int i = 0; i < 3; ++i) {
-        const int next = i == 2 ? 0 : i + 1;
-        const VN_Floats eu = block.u[next] - block.u[i], ev = block.v[next] - block.v[i];
-        hits.weights[i] = eu * (v - block.v[i]) - (u - block.u[i]) * ev;
-        const VN_Floats weight = (VN_Floats)((VN_Ints)hits.weights[i] ^ sign);
-        inside &= (weight >= 0.0f) & (weight <= limit);
-    }
-
-    hits.t = t;
+    VN_Ints inside;
+    ray.meet(block.corners, hits.t, hits.weights, inside);
+    inside &= (hits.t >= tmin) & (hits.t <= tmax);
     hits.lanes = vn_laneBits(inside);
 }
 

@@ -14,16 +14,14 @@ struct alignas(64) vn_BoxNode {
 };
 constexpr int32_t vn_noChild = INT32_MAX;
 
-// Up to eight triangles. Each is tested in the plane across its normal's largest part, with coordinates u and v: those
-// behind that part's direction, in the order x y z x y
+// Up to eight triangles
 struct alignas(64) vn_TriangleBlock {
-    VN_Floats normal[3], d; // 0 in unused lanes, which no ray hits
-    VN_Floats u[3], v[3];   // of P1, P2, P0
-    VN_Ints kind;           // the direction, 1 to 3, and the flags below
-    int32_t triangle[8];    // numbers
+    VN_Floats corners[3][3]; // x of the three, then y, then z. All 0 in unused lanes, which no ray hits
+    VN_Ints kind;            // the flags below
+    int32_t triangle[8];     // numbers
 };
-constexpr int32_t vn_blockDirection = 3, vn_blockHidden = 4, vn_blockSeeThrough = 8;
-constexpr int32_t vn_blockMember = 16; // there is a triangle, if only one that is as good as a line
+constexpr int32_t vn_blockMember = 1; // there is a triangle, if only one that is as good as a line
+constexpr int32_t vn_blockHidden = 2, vn_blockSeeThrough = 4;
 
 // Triangles under running numbers, wherever they lie: pages of neighbours, of which the last ones of a model are shorter
 struct vn_TrianglePage {

@@ -86,7 +86,7 @@ enum Item {
     CHAPTER_NAME
 };
 
-// How a pixel is sampled, kept while anti-aliasing is off
+// How the built-in renderer samples a pixel, kept while anti-aliasing is off or the hardware's affair
 struct Antialias {
     int16_t method = VN_ANTIALIAS_FIXED, sampling = 2;
 };
@@ -97,12 +97,15 @@ struct Setup {
     VN_RenControl &control = VN_defaultControl;
     int kind = control.output, format = control.tracer.mrsubtop;
     int dither = control.dither != 0, blur = control.motnblur, fields = control.onfields;
-    int32_t antialias = control.antalias != VN_ANTIALIAS_FIXED || control.sampling != 1;
+    int32_t antialias =
+        control.antalias == VN_ANTIALIAS_ADAPTIVE || control.sampling != 1; // of the built-in renderer
+    int32_t smoothsLines = !isSmoothedByHardware() || control.antalias == VN_ANTIALIAS_HARDWARE;
     bool isAntialiasKept = false; // its own dialog was accepted
 
     bool isTracer() const { return kind == VN_RENDER_TRACER; }
     bool isBuiltIn() const { return kind == VN_RENDER_BUILT_IN; }
     bool isSmoothedByHardware() const { return kind == VN_RENDER_DEPTH_CUE || kind == VN_RENDER_GHOST; }
+    int32_t &antialiasSwitch() { return isSmoothedByHardware() ? smoothsLines : antialias; }
 
     void show();
     void showKind();
@@ -155,7 +158,7 @@ void Setup::showGroups()
         int item, isOffered, on;
         std::string text;
     } groups[] = {{ANTIALIAS, isRendered || isSmoothedByHardware(),
-                   isTracer() ? tracer.mrantali : isSmoothedByHardware() || antialias, methodOf(*this)},
+                   isTracer() ? tracer.mrantali : antialiasSwitch(), methodOf(*this)},
                   {DITHER, isRendered, dither, control.noise ? "Active/noise" : "Active/noise off"},
                   {BLUR, isRendered, isTracer() ? tracer.mrmotblr : blur, "Active"},
                   {FIELDS, isRendered, fields, control.firstfld ? "Odd" : "Even"}};
@@ -398,9 +401,9 @@ void Setup::press(int item)
         else
             vn_tracerAntialiasDialog();
     } else if (item == ANTIALIAS && switches) {
-        antialias = !antialias;
+        antialiasSwitch() = !antialiasSwitch();
     } else if (item == ANTIALIAS) {
-        isAntialiasKept |= vn_antialiasDialog(&antialias) != 0;
+        isAntialiasKept |= vn_antialiasDialog(&antialiasSwitch()) != 0;
     } else if (item == DITHER) {
         if (switches)
             dither = !dither;
@@ -548,12 +551,14 @@ bool Setup::store()
     control.dither = dither;
     control.motnblur = int16_t(blur);
     control.onfields = int16_t(fields);
-    if (!antialias) { // one sample in each pixel
-        keptAntialias = {control.antalias, control.sampling};
+    keptAntialias = {control.antalias, control.sampling};
+    if (!antialias)
+        control.sampling = 1;
+    VN_validRenControlOutput(&control, kind); // and the hardware's method
+    if (!antialiasSwitch()) {                 // one sample in each pixel
         control.antalias = VN_ANTIALIAS_FIXED;
         control.sampling = 1;
     }
-    VN_validRenControlOutput(&control, kind);
     control.dispfb = 1;
     if (isTracer())
         control.tracer.mrsubtop = format;
@@ -608,10 +613,10 @@ void vn_dialogRender()
     VN_RenControl &control = VN_defaultControl;
     Setup setup{dialog};
     const Antialias former = {control.antalias, control.sampling};
-    if (!setup.antialias) { // what it was comes back when it is switched on
+    if (!setup.antialias || former.method == VN_ANTIALIAS_HARDWARE) // comes back when it is switched on
         control.antalias = keptAntialias.method;
+    if (!setup.antialias)
         control.sampling = keptAntialias.sampling;
-    }
     setup.show();
     VN_dialogDraw(dialog);
 
@@ -623,10 +628,11 @@ void vn_dialogRender()
         if (item > START)
             setup.handle(item);
     }
-    if (item == CANCEL && !(setup.antialias && setup.isAntialiasKept)) {
+    const bool keepsAntialias = setup.antialias && setup.isAntialiasKept;
+    if (item == CANCEL && (!keepsAntialias || former.method == VN_ANTIALIAS_HARDWARE))
         control.antalias = former.method;
+    if (item == CANCEL && !keepsAntialias)
         control.sampling = former.sampling;
-    }
     VN_dialogClose(dialog);
     if (item == START)
         setup.start();

@@ -20,9 +20,8 @@ vn_Surface::vn_Surface(const VN_Ray &ray)
     : triangle(ray.triangle), material(triangle->material), model(texturedModel(*triangle)),
       point(ray.origin + ray.t * ray.direction), work(material->work)
 {
-    const vn_TrianglePlane plane(*triangle);
-    facing = plane.normal;
-    const float scale = 1 / plane.size();
+    facing = vn_TrianglePlane(*triangle).normal;
+    const float scale = 1 / (ray.weights[0] + ray.weights[1] + ray.weights[2]);
     for (int i = 0; i < 3; ++i)
         weights[i] = ray.weights[i] * scale;
 }

@@ -15,37 +15,35 @@ enum Reach {
     NOTHING,
     SELECTED, // objects alone
     SCENE,
-    SCENE_AND_GRID,
-    PLAYBACK = 8 // and what was recorded of it
+    SCENE_AND_GRID
 };
 static constexpr int reaches[] = {
-    SELECTED,                  // points
-    SELECTED,                  // lines
-    SELECTED,                  // centres
-    SCENE,                     // nulls
-    SELECTED,                  // normals
-    SELECTED,                  // tags
-    SCENE,                     // links
-    SCENE,                     // cones
-    SELECTED,                  // lattices
-    SELECTED,                  // polygons
-    SELECTED,                  // edges
-    SCENE,                     // surfaces
-    SCENE_AND_GRID | PLAYBACK, // skeletons
-    SCENE_AND_GRID,            // controls
-    NOTHING,                   // what was changed
-    SCENE | PLAYBACK,          // of unselected objects: points
-    SCENE | PLAYBACK,          // lines
-    SCENE | PLAYBACK,          // tags
-    SCENE,                     // cones
+    SELECTED,       // points
+    SELECTED,       // lines
+    SELECTED,       // centres
+    SCENE,          // nulls
+    SELECTED,       // normals
+    SELECTED,       // tags
+    SCENE,          // links
+    SCENE,          // cones
+    SELECTED,       // lattices
+    SELECTED,       // polygons
+    SELECTED,       // edges
+    SCENE,          // surfaces
+    SCENE_AND_GRID, // skeletons
+    SCENE_AND_GRID, // controls
+    NOTHING,        // what was changed
+    SCENE,          // of unselected objects: points
+    SCENE,          // lines
+    SCENE,          // tags
+    SCENE,          // cones
 };
 static constexpr int nbEntries = sizeof reaches / sizeof *reaches;
 
 static void refresh(int reach)
 {
-    if (reach & PLAYBACK)
-        VN_fastSetDirty(nullptr, -1, 1);
-    reach &= ~PLAYBACK;
+    if (reach != NOTHING)
+        vn_fastPlaySceneChanged();
     if (reach == SELECTED) {
         VN_refreshSelectedBothBuffers(1);
     } else if (reach != NOTHING) {

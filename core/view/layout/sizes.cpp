@@ -76,12 +76,19 @@ void vn_windowCloseDisplay(__VN_Grafport *view)
     gl::frontbuffer(0);
 }
 
-static void reopenPicture(__VN_Grafport *view)
+static void reopenPicture(__VN_Grafport *view, VN_DisplayType display)
 {
+    view->displayType = VN_DISPLAY_ROTO_W; // a view that was covered shows lines
     vn_windowFrameRedraw(view);
     VN_dovSetViewport(view);
     --view->rotoSettings.dovShown; // it is read again
     VN_dispModeWindOpen(view, 4);
+    if (display == VN_DISPLAY_ROTO_SH) {
+        const VN_DisplayType other = view->altDisplayType;
+        VN_drawOver2ShadeDo(view);
+        view->altDisplayType = other;
+    }
+    VN_dovPictureOffset(view);
 }
 
 void vn_windowRestoreDisplay(__VN_Grafport *view)
@@ -95,13 +102,10 @@ void vn_windowRestoreDisplay(__VN_Grafport *view)
     case VN_DISPLAY_WIRE:
         return;
     case VN_DISPLAY_ROTO_W:
-        reopenPicture(view);
-        VN_dovPictureOffset(view);
+        reopenPicture(view, closed);
         break;
     case VN_DISPLAY_ROTO_SH:
-        reopenPicture(view);
-        VN_drawOver2ShadeDo(view);
-        VN_dovPictureOffset(view);
+        reopenPicture(view, closed);
         VN_rgbRefreshOne(view, 1);
         break;
     default:
@@ -129,6 +133,8 @@ void vn_windowRestoreDisplayAll()
 static void hide(__VN_Grafport *view)
 {
     view->visible = 0;
+    if (closedDisplays[placeOf(view)] != VN_DISPLAY_WIRE)
+        view->displayType = VN_DISPLAY_WIRE; // until it is seen again
     if (view->camera->viewType == VN_VIEW_DOPESHEET)
         VN_dopeSh.zoneShown = 0;
 }

@@ -23,7 +23,7 @@ namespace
 // Frames that were never shown are evaluated and recorded on the way.
 struct GhostPainter {
     __VN_Grafport *view;
-    bool evaluated = false;
+    int evaluated = VN_frameCurrent; // as the scene stands
 
     static bool inRange(int frame) { return frame >= VN_frameStart && frame <= VN_frameEnd; }
 
@@ -44,7 +44,15 @@ struct GhostPainter {
             return;
         VN_sceneUpdate(float(frame) / VN_frameRate);
         vn_fastPlayRec(view, frame);
-        evaluated = true;
+        evaluated = frame;
+    }
+
+    // What is keyed or measured next is that of the present frame.
+    void backTo(int present)
+    {
+        if (evaluated != present)
+            VN_sceneUpdate(float(present) / VN_frameRate);
+        evaluated = present;
     }
 
     void drawNeighbours(int present);
@@ -101,16 +109,16 @@ void GhostPainter::drawKeys(int present, int forward, int count, const float col
 
 void GhostPainter::drawPresent(int present, bool ghostSelected)
 {
-    gl::winset(view->glWindow);
-    gl::cpack(0xfffafafa);
-    const bool recorded = vn_fastPlayHas(view, present);
-    if (recorded || VN_playBackRun) {
+    if (vn_fastPlayHas(view, present) || VN_playBackRun) {
         record(present);
+        backTo(present);
         gl::winset(view->glWindow);
+        gl::cpack(0xfffafafa);
         return vn_fastPlayDraw(view, present);
     }
-    if (evaluated)
-        VN_sceneUpdate(float(present) / VN_frameRate);
+    backTo(present);
+    gl::winset(view->glWindow);
+    gl::cpack(0xfffafafa);
     VN_setGrafport(view);
     VN_drawGraflist(view, 1, 0, 1, ghostSelected);
     VN_unsetGrafport();

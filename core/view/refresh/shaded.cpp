@@ -46,7 +46,8 @@ static void defineChanged(VN_ElemDict *dict, __VN_Grafport *drawn)
                 continue;
             gl::winset(view->glWindow);
             VN_matDefineList(dict, nbMaterials, materials, view->gprops);
-            VN_txtDefineList(dict, nbTextures, textures, view->gprops);
+            if (view->gprops->texture.active) // whoever switches them on gets all
+                VN_txtDefineList(dict, nbTextures, textures, view->gprops);
         }
     free(materials);
     free(textures);
