@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "core/deform/point_remap.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/trim/composite.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
@@ -64,6 +65,32 @@ TEST(NurbsReverse, ACurveRunsTheOtherWay)
         for (const double u : along(before->dir, 17))
             expectNear(VN_nurbsCrvValue(curve.get(), curve->dir.start + (before->dir.end - u), 0),
                        VN_nurbsCrvValue(before.get(), u, 0), 1e-9);
+    }
+}
+
+// Saved scenes have numbered the points of live surfaces so.
+TEST(NurbsReverse, TheLastPointMayComeFirst)
+{
+    for (const Layout &layout : layouts) {
+        SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : ""));
+        CurvePtr curve = makeCurve(layout, true);
+        const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
+        vn_nurbsCrvReverse(curve.get(), nullptr, true);
+        for (int i = 0; i < layout.points; ++i)
+            EXPECT_TRUE(samePoint(curve->points[layout.points - 1 - i], before->points[i]));
+
+        // One of its knots is the old start, and from there it runs back.
+        const auto runsBackFrom = [&](double start) {
+            for (const double u : along(before->dir, 17)) {
+                const double back = wrapped(curve->dir, start - (u - before->dir.start));
+                if (length(VN_nurbsCrvValue(curve.get(), back, 0) - VN_nurbsCrvValue(before.get(), u, 0)) >
+                    1e-9)
+                    return false;
+            }
+            return true;
+        };
+        const std::vector<double> knots = knotsOf(curve->dir);
+        EXPECT_TRUE(std::any_of(knots.begin(), knots.end(), runsBackFrom));
     }
 }
 

@@ -485,6 +485,8 @@ TEST_F(SolidOfCurves, DamagedSettingsDoNoHarm)
         [](__VN_ExtrusionData &data) { data.BEVEL = 1, data.NB_BEVEL = -5; },
         [](__VN_ExtrusionData &data) { data.IS_PATCH = 1, data.STEP = INT32_MAX; },
         [](__VN_ExtrusionData &data) { data.IS_PATCH = 1, data.SPL_TYPE = 99; },
+        [](__VN_ExtrusionData &data) { data.IS_PATCH = 1, data.EXTRU_STEP = INT32_MAX; },
+        [](__VN_ExtrusionData &data) { data.BEVEL = 1, data.STEP = INT32_MAX; },
     };
     for (size_t i = 0; i < std::size(damages); ++i) {
         SCOPED_TRACE(i);

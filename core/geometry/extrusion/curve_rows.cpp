@@ -1,20 +1,7 @@
 #include "core/geometry/extrusion/curve_rows.h"
 
-#include <algorithm>
-
-#include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/system/alloc.h"
 #include "core/system/check.h"
-
-void vn_reverseProfile(__VN_NurbsCrv *profile)
-{
-    vn_nurbsCrvReverse(profile, nullptr);
-    if (!profile->dir.closed || !vn_nurbsDirFilled(profile->dir))
-        return;
-    const int count = profile->dir.noPoints, first = vn_wrapped(3 - profile->dir.order, count);
-    std::rotate(profile->points, profile->points + first, profile->points + count);
-    VN_shiftDirKnotsClosed(&profile->dir, first);
-}
 
 VN_NurbsSrf *vn_nurbsOfRows(const __VN_NurbsCrv &curve, const VN_NurbsDir &across, int steps)
 {

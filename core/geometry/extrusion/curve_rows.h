@@ -10,10 +10,6 @@
 
 constexpr int VN_MOST_ROWS = INT16_MAX; // files hold 16 bits
 
-// Run the other way, a closed one begins with the point that was its last: what lies on the points and the seams of saved
-// solids counts on that.
-void vn_reverseProfile(__VN_NurbsCrv *profile);
-
 // All points at 0, null beyond 16 bits of points in a direction. A patch takes the handles of a bezier curve as
 // points: pass the curve expanded
 VN_NurbsSrf *vn_nurbsOfRows(const __VN_NurbsCrv &curve, const VN_NurbsDir &across, int steps);

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "core/geometry/extrusion.h"
-#include "core/geometry/extrusion/curve_rows.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/extrusion/solid_parts.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/model/model.h"
 
 static constexpr const char *name = "extru";
@@ -64,7 +64,7 @@ static VN_Mesh *meshOf(const Extrusion &extrusion, bool *tooMany)
     const __VN_ExtrusionData &data = extrusion.data;
     vn_Profile profile;
     if (extrusion.runsAgainstFaces())
-        vn_reverseProfile(extrusion.face->nurbsCurves);
+        vn_nurbsCrvReverse(extrusion.face->nurbsCurves, nullptr, true);
     if (!vn_profileOf(*extrusion.face, data.SUBDIVISION, &profile))
         return nullptr;
 
@@ -99,7 +99,7 @@ static VN_NurbsSrf *nurbsOf(const Extrusion &extrusion, __VN_NurbsCrv *contour)
     const __VN_ExtrusionData &data = extrusion.data;
     if (extrusion.alongPath()) {
         if (extrusion.runsAgainstFaces())
-            vn_reverseProfile(contour);
+            vn_nurbsCrvReverse(contour, nullptr, true);
         return vn_sweepToNurbs(contour, extrusion.nurbsPath.get());
     }
     if (extrusion.runsAgainstFaces()) {

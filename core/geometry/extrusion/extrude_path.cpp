@@ -2,6 +2,7 @@
 
 #include "core/geometry/extrusion/curve_rows.h"
 #include "core/geometry/extrusion/extrude.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/system/vector_operators.h"
 
 // Seen as in a mirror, a contour turns the other way: reversed, its surface looks outwards again.
@@ -66,7 +67,7 @@ VN_NurbsSrf *vn_sweepToNurbs(__VN_NurbsCrv *contour, const __VN_NurbsCrv *curve)
     bool mirrored;
     const std::vector<vn_PathFrame> frames = vn_pathFrames(pathOf(*curve), &mirrored);
     if (mirrored)
-        vn_reverseProfile(contour);
+        vn_nurbsCrvReverse(contour, nullptr, true);
     VN_NurbsSrf *srf = vn_nurbsOfRows(*contour, curve->dir, curve->noStep);
     if (!srf)
         return nullptr;

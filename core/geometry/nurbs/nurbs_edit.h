@@ -8,8 +8,10 @@
 // The edits of nurbs.h for curves and surfaces that are only in between: they write the points' new numbers into
 // the given map, or nowhere when it is null, and leave VN_gblIndex alone.
 
-void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map);
-void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map);
+// A closed direction begins where it began. `movesSeam`: with the point that was its last. So live models are made anew, whose
+// clusters and textures in saved scenes count on it; not for surfaces with trims or projected curves
+void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map, bool movesSeam = false);
+void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map, bool movesSeam = false);
 int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map);
 int vn_nurbsReversedPoint(const VN_NurbsDir &dir, int point); // its number after a reversal
 

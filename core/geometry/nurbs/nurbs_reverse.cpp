@@ -18,8 +18,8 @@ int vn_nurbsReversedPoint(const VN_NurbsDir &dir, int point)
     return dir.closed ? vn_wrapped(int64_t(2) - dir.order - point, dir.noPoints) : dir.noPoints - 1 - point;
 }
 
-// Parameter u becomes first + last - u, so the seam of a closed direction stays where it is.
-static void reverseKnots(VN_NurbsDir &dir)
+// Parameter u becomes first + last - u, so the seam of a closed direction stays where it is, unless it is to move.
+static void reverseKnots(VN_NurbsDir &dir, bool movesSeam)
 {
     if (!vn_nurbsDirFilled(dir))
         return;
@@ -28,17 +28,21 @@ static void reverseKnots(VN_NurbsDir &dir)
     std::reverse(dir.knots, dir.knots + dir.noKnots);
     for (int i = 0; i < dir.noKnots; ++i)
         dir.knots[i] = first + (last - dir.knots[i]);
+    if (movesSeam && dir.closed)
+        VN_shiftDirKnotsClosed(&dir, vn_wrapped(3 - dir.order, dir.noPoints));
     vn_nurbsDirSetRange(&dir);
 }
 
 // `u` or `v` null: that direction stays
 static void reversePoints(VN_NurbsPoint *points, int columns, int rows, const VN_NurbsDir *u,
-                          const VN_NurbsDir *v, int32_t *map)
+                          const VN_NurbsDir *v, int32_t *map, bool movesSeam)
 {
+    const auto reversed = [=](const VN_NurbsDir &dir, int point) {
+        return movesSeam ? dir.noPoints - 1 - point : vn_nurbsReversedPoint(dir, point);
+    };
     for (int i = 0; i < columns * rows; ++i) {
         const int column = i % columns, row = i / columns;
-        const int other = (v ? vn_nurbsReversedPoint(*v, row) : row) * columns +
-                          (u ? vn_nurbsReversedPoint(*u, column) : column);
+        const int other = (v ? reversed(*v, row) : row) * columns + (u ? reversed(*u, column) : column);
         if (other > i)
             std::swap(points[i], points[other]);
         if (map && other != i)
@@ -48,10 +52,10 @@ static void reversePoints(VN_NurbsPoint *points, int columns, int rows, const VN
 
 // --- curves
 
-void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map)
+void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map, bool movesSeam)
 {
-    reversePoints(curve->points, curve->dir.noPoints, 1, &curve->dir, nullptr, map);
-    reverseKnots(curve->dir);
+    reversePoints(curve->points, curve->dir.noPoints, 1, &curve->dir, nullptr, map, movesSeam);
+    reverseKnots(curve->dir, movesSeam);
     vn_nurbsCrvDropLengths(curve);
 }
 
@@ -107,16 +111,17 @@ static void renewKnots(VN_NurbsSrf *srf)
     free(v.knots);
 }
 
-void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map)
+void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map, bool movesSeam)
 {
     const VN_NurbsDir &u = srf->uDir, &v = srf->vDir;
-    reversePoints(srf->points, u.noPoints, v.noPoints, inU ? &u : nullptr, inV ? &v : nullptr, map);
+    reversePoints(srf->points, u.noPoints, v.noPoints, inU ? &u : nullptr, inV ? &v : nullptr, map,
+                  movesSeam);
     if (inU) {
-        reverseKnots(srf->uDir);
+        reverseKnots(srf->uDir, movesSeam);
         std::swap(srf->uStartCap, srf->uEndCap);
     }
     if (inV) {
-        reverseKnots(srf->vDir);
+        reverseKnots(srf->vDir, movesSeam);
         std::swap(srf->vStartCap, srf->vEndCap);
     }
 

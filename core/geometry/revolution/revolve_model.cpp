@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "core/geometry/extrusion/curve_rows.h"
 #include "core/geometry/extrusion/solid_parts.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/revolution/revolve.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
@@ -22,7 +22,7 @@ static VN_Mesh *meshOf(VN_Face *face, bool runsAgainstFaces, const __VN_Model *a
     }
 
     if (runsAgainstFaces)
-        vn_reverseProfile(face->nurbsCurves);
+        vn_nurbsCrvReverse(face->nurbsCurves, nullptr, true);
     vn_Profile profile;
     if (!vn_profileOf(*face, data.SUBDIVISION, &profile))
         return nullptr;
@@ -51,7 +51,7 @@ static vn_SolidParts partsOf(VN_Face *face, bool runsAgainstFaces, __VN_Model *a
     for (int curve = 0; curve < face->nbHoles; ++curve) {
         __VN_NurbsCrv *contour = &face->nurbsCurves[curve];
         if (!runsAgainstFaces)
-            vn_reverseProfile(contour);
+            vn_nurbsCrvReverse(contour, nullptr, true);
         parts.surfaces.push_back(VN_revolveNurbs(contour, data.STEP, data.SPL_TYPE, data.DEGREE, data.AXIS,
                                                  axis, 1, data.REVOL_SUB));
     }

@@ -59,7 +59,7 @@ VN_Patch *VN_splineRevolutionToPatch(VN_Spline *profile, VN_SplineType type, int
 VN_NurbsSrf *VN_revolveNurbs(__VN_NurbsCrv *profile, int steps, int degree, float angle, int axisKind,
                              __VN_Model *axisModel, int correction, int uSteps)
 {
-    vn_reverseProfile(profile);
+    vn_nurbsCrvReverse(profile, nullptr, true);
     vn_RevolutionAxis axis;
     if (profile->dir.noPoints <= 0 || !vn_revolutionAxis(axisKind, axisModel, &axis))
         return nullptr;

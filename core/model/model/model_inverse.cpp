@@ -9,7 +9,7 @@
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/model_command.h"
-#include "core/geometry/nurbs.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/geometry/surface_of_curves.h"
@@ -67,10 +67,19 @@ void VN_modelInverse(__VN_Model *model)
     // source already.
     VN_gblIndex = isLiveInversion(model) ? nullptr : VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
 
+    const bool isRemade = VN_modelHasRegenModellingRel(model);
+    const auto inverse = [=](void *geometry) {
+        auto *srf =
+            model->type == VN_MODELTYPE_NURBS_SURFACE ? static_cast<VN_NurbsSrf *>(geometry) : nullptr;
+        if (isRemade && srf && !srf->noTrims && !srf->noProjs)
+            vn_nurbsSrfReverse(srf, 1, 0, VN_gblIndex, true);
+        else
+            vn_geometryInverse(model->type, geometry);
+    };
     for (int i = 0; i < model->nbdef; ++i)
-        vn_geometryInverse(model->type, model->data[i]);
+        inverse(model->data[i]);
     if (model->nbdef > 0 && model->definition != model->data[model->curdef])
-        vn_geometryInverse(model->type, model->definition);
+        inverse(model->definition);
 
     if (model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE)
         VN_patchZipUpdateIndex(model);
