@@ -98,6 +98,7 @@ class ChannelRun
             const double begun = irix::now();
             step();
             obey();
+            gl::gflush();
             if (const double left = begun + stepTime - irix::now(); left > 0 && !hasEnded)
                 irix::pause(left);
         }

@@ -43,7 +43,7 @@ void VN_GpropsInit(VN_GraphicProps *props)
     props->showGmatte = 0;
     props->dispType = 4;
     props->anti_lev = 1;
-    props->optimize = 2;
+    props->optimize = 0;
     props->texture = {0, 1, 0};
     props->material = {1, 0};
     props->stereo = 0;

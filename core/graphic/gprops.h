@@ -20,7 +20,7 @@ struct VN_GraphicProps {
     // element; derived anew at every draw
     int32_t dispType;
     int32_t anti_lev; // = 1
-    int32_t optimize; // = 2; what do_optimize leaves out: 0 nothing, 1 textures, 2 shading
+    int32_t optimize; // what do_optimize leaves out: 0 nothing, 1 textures, 2 shading
     struct {
         int32_t active, selected, video;
     } texture; // = 0, 1, 0; selected: only on selected models

@@ -80,7 +80,7 @@ struct Display {
     char mark = 0, markAlone = 0; // of a dead key, for the next letter
     xcb_cursor_t cursor = 0;
     Reply<xcb_generic_event_t> next; // looked at and not yet taken
-    std::chrono::steady_clock::time_point looked;
+    std::chrono::steady_clock::time_point looked, lastShown;
     std::optional<std::chrono::steady_clock::time_point> alarm; // a wait ends then
     bool gone = false; // no display, or lost: not tried again until all windows are closed
 
@@ -268,8 +268,17 @@ static void send(int left, int right, int from, int end)
     }
 }
 
+void showInPassing()
+{
+    constexpr std::chrono::milliseconds OFTEN_ENOUGH(30);
+    if (std::chrono::steady_clock::now() - display.lastShown >= OFTEN_ENOUGH)
+        showScreen();
+}
+
 void showScreen()
 {
+    if (screen().changed)
+        display.lastShown = std::chrono::steady_clock::now();
     for (auto &[number, window] : screen().windows)
         drawWaiting(*window);
     if (!screen().changed || display.gone || (!display.server && !anythingToShow()))
@@ -452,7 +461,7 @@ void lookAtDisplay()
         if (!scripted() || (event->response_type & 0x7f) == XCB_EXPOSE)
             takeEvent(*event);
     }
-    showScreen();
+    showInPassing();
 }
 
 void wakeAfter(double seconds)

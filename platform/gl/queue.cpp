@@ -238,6 +238,7 @@ int qread(short *value)
             throw NoInput();
         if (!scripted())
             waitForDisplay(lock);
+        showScreen();
     }
 
     std::deque<Entry> &from = input.posted.empty() ? input.waiting : input.posted;
@@ -248,10 +249,11 @@ int qread(short *value)
     return entry.device;
 }
 
-// Loops that ask and never read would run for ever when nobody can answer.
+// Long work asks for each of its parts whether the user wants to stop. Loops that ask and never read would run for ever when
+// nobody can answer.
 static void ask()
 {
-    showScreen();
+    showInPassing();
     lookAtDisplay();
     questionAsked();
     if (++input.questions < MOST_QUESTIONS || (displayConnected() && !scripted()))
@@ -313,7 +315,7 @@ int getvaluator(int device)
 {
     noted(__func__, device);
     const auto lock = lockScreen();
-    showScreen();
+    showInPassing();
     lookAtDisplay();
     pointerAsked();
     return valuator(device);

@@ -2,11 +2,15 @@
 
 #include "core/model/transform/camera_drag.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
+#include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/graphic/fastplay.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/constraint.h"
@@ -28,9 +32,22 @@ static __VN_GrafNode *nodeOf(VN_Camera *camera)
     return list ? VN_findGlData(list, camera, VN_GRAF_CAMERA) : nullptr;
 }
 
+// Something else hangs on the camera that VN_getConstraintUpdateList has selected. Its own keys are in that list, too.
+static bool movesOthers()
+{
+    if (!VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 1))
+        return false;
+    VN_ElemDict *dict = vn_currentDict();
+    const VN_UpdList &list = dict->localUpdList;
+    return std::any_of(list.nodes, list.nodes + list.count, [dict](const VN_UpdNode &node) {
+        const __VN_Elem *elem = VN_elemdictGetElem(dict, node.chapter, node.element);
+        return elem && !elem->selected;
+    });
+}
+
 CameraDrag::CameraDrag(__VN_Grafport *of)
     : view(of), camera(of->camera), dragging(std::in_place, of), node(nodeOf(camera)),
-      constrains(node && VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 1))
+      constrains(node && movesOthers())
 {
 }
 
