@@ -4,7 +4,7 @@
 #include <string.h>
 
 #include "core/geometry/jitter.h"
-#include "core/geometry/nurbs.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/system/alloc.h"
 
 VN_Face *VN_faceAllocate()
@@ -109,6 +109,7 @@ void VN_faceDraw(VN_Face *face)
 void VN_faceDrawModif(VN_Face *face)
 {
     eachSpline(face, VN_splineDrawModif);
+    eachNurbsCurve(face, vn_nurbsCrvDrawModified);
 }
 
 void VN_faceInverse(VN_Face *face)

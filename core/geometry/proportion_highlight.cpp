@@ -1,15 +1,18 @@
 // What follows a dragged point is drawn highlighted while it does, if the user wants to see that.
 
+#include <algorithm>
 #include <vector>
 
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/proportion.h"
 #include "core/geometry/spline.h"
 #include "core/model/model_types.h"
 
-static constexpr uint16_t KEY_MODIFIED = 0x20, MESH_HAS_MODIFIED = 0x20, EDGE_MODIFIED = 0x100;
+static constexpr uint16_t KEY_MODIFIED = 0x20, POINT_MODIFIED = 0x20, MESH_HAS_MODIFIED = 0x20,
+                          EDGE_MODIFIED = 0x100;
 
 static bool follows(const VN_Proportion &record)
 {
@@ -57,6 +60,13 @@ static void markLines(VN_Patch *patch, const VN_Proportion *records)
     std::copy(former.begin(), former.end(), patch->pointFlags);
 }
 
+template <class Visit>
+static void eachNurbsPoint(VN_Face *face, Visit visit)
+{
+    for (int i = 0; !face->isSpline && i < face->nbHoles; ++i)
+        std::for_each_n(face->nurbsCurves[i].points, face->nurbsCurves[i].dir.noPoints, visit);
+}
+
 void vn_highlightFollowing(const VN_Proportion *records, VN_ModelType type, void *geometry)
 {
     if (type == VN_MODELTYPE_MESH) {
@@ -72,6 +82,9 @@ void vn_highlightFollowing(const VN_Proportion *records, VN_ModelType type, void
             markKeys(contour, records);
             records += contour->nbKey;
         }
+        eachNurbsPoint(face, [&](VN_NurbsPoint &point) {
+            point.flags = follows(*records++) ? point.flags | POINT_MODIFIED : point.flags & ~POINT_MODIFIED;
+        });
     }
 }
 
@@ -88,5 +101,6 @@ void vn_endHighlight(VN_ModelType type, void *geometry)
         auto *face = static_cast<VN_Face *>(geometry);
         for (int i = -1; face->isSpline && i < face->nbHoles; ++i)
             unmarkKeys(vn_faceSpline(face, i));
+        eachNurbsPoint(face, [](VN_NurbsPoint &point) { point.flags &= ~POINT_MODIFIED; });
     }
 }

@@ -17,7 +17,6 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
@@ -104,7 +103,6 @@ static VN_Face *withNurbsCurves(VN_Face *face)
             const bool isWindowed =
                 spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
             vn_printMessage(VN_SEVERITY_WARNING, "You need more than %d point(s).", isWindowed ? 3 : 1);
-            VN_pause(1);
             return nullptr;
         }
         VN_nurbsCrvInit(&made->nurbsCurves[made->nbHoles++], nurbs.get());

@@ -35,6 +35,26 @@ void VN_nurbsCrvDraw(__VN_NurbsCrv *curve)
     gl::endline();
 }
 
+void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve)
+{
+    constexpr uint32_t MODIFIED = 0x20;
+    const std::vector<VN_Dvector> samples = samplesOf(*curve);
+    const std::vector<double> params =
+        samples.empty() ? std::vector<double>() : vn_nurbsShownParams(curve->dir, curve->noStep);
+    for (size_t i = 1; i < params.size(); ++i) {
+        const vn_NurbsSpan span(curve->dir, (params[i - 1] + params[i]) / 2);
+        bool isModified = false;
+        for (int k = 0; k < span.order; ++k)
+            isModified |= curve->points[vn_wrapped(span.first + k, curve->dir.noPoints)].flags & MODIFIED;
+        if (!isModified)
+            continue;
+        gl::bgnline();
+        gl::v3d(&samples[i - 1].x);
+        gl::v3d(&samples[i].x);
+        gl::endline();
+    }
+}
+
 int VN_nurbsCrvHit(__VN_Grafport *view, __VN_NurbsCrv *curve, const float matrix[4][4], int *hit)
 {
     const std::vector<VN_Dvector> samples = samplesOf(*curve);

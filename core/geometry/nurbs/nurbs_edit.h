@@ -40,6 +40,8 @@ double *vn_nurbsKnotsWithout(const VN_NurbsDir &dir, int point);
 // The control point that weighs most at u
 int vn_nurbsCrvHeaviestPoint(const __VN_NurbsCrv *curve, double u);
 
+void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve); // what highlighted points bend
+
 // The table of arc lengths, which an edit makes stale
 void vn_nurbsCrvDropLengths(__VN_NurbsCrv *curve);
 

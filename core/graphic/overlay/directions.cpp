@@ -177,9 +177,7 @@ void vn_drawModifiedArea(__VN_Model *model)
     case VN_MODELTYPE_SPLINE:
         return VN_splineDrawModif(static_cast<VN_Spline *>(model->definition));
     case VN_MODELTYPE_FACE:
-        if (auto *face = static_cast<VN_Face *>(model->definition); face->isSpline)
-            VN_faceDrawModif(face);
-        return;
+        return VN_faceDrawModif(static_cast<VN_Face *>(model->definition));
     default:
         return;
     }
