@@ -5,6 +5,7 @@
 #include "core/geometry/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
 #include "core/geometry/revolution/revolve.h"
+#include "core/geometry/solid_command/solid_command.h"
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
 #include "tests/geometry/curve_scene.h"
@@ -299,6 +300,40 @@ TEST_F(SolidOfCurves, ClosedContoursBecomeSolidsThatLookOutwards)
                 });
             }
         }
+}
+
+// From the fewest keys on, whatever the commands accept becomes a surface that one sees.
+TEST_F(SolidOfCurves, EachCurveThatIsDrawnLeavesPolygons)
+{
+    const Points all = {{1, 0, 0}, {3, 0, 0}, {3, 2, 0}, {1, 2, 0}};
+    revolution.STEP = 12;
+    int drawn = 0;
+    for (int kind = 0; kind < 7; ++kind)
+        for (const bool closed : {false, true})
+            for (size_t count = 1; count <= all.size(); ++count) {
+                const Points points(all.begin(), all.begin() + ptrdiff_t(count));
+                __VN_Model *curve = kind < 4 ? addSpline(VN_SplineType(kind), points, closed)
+                                             : addNurbs(points, kind - 2, closed);
+                if (!vn_contourIsDrawn(curve))
+                    continue;
+                ++drawn;
+                for (const int surface : {0, 1}) {
+                    SCOPED_TRACE("kind " + std::to_string(kind) + (closed ? " closed, " : ", ") +
+                                 std::to_string(count) + " keys, surface " + std::to_string(surface));
+                    extrusion.IS_PATCH = revolution.IS_PATCH = int16_t(surface);
+                    extrusion.SPL_TYPE = revolution.SPL_TYPE = kind > 3 ? 1 : 0;
+                    __VN_Model *turned = nullptr;
+                    ASSERT_TRUE(vn_revolveModel(curve, nullptr, &turned, revolution, &why));
+                    for (__VN_Model *solid : {extruded(curve), own(turned)}) {
+                        ASSERT_TRUE(solid);
+                        const __VN_Model *body = solid->son ? solid->son->brother : solid;
+                        VN_Mesh *mesh = VN_modelConvertToMesh(const_cast<__VN_Model *>(body));
+                        EXPECT_TRUE(mesh && mesh->nbPolygons > 0);
+                        VN_meshDispose(&mesh);
+                    }
+                }
+            }
+    EXPECT_GT(drawn, 25);
 }
 
 // "From bottom to top" holds for both kinds of curves.
