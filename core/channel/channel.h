@@ -25,8 +25,9 @@ struct custom_effect_list_struct;
 // the formula that gives its value, "ball.etrnx = 2 * CHN mouse.x". A run carries the values step by step, and into keys
 // or a take too, until the user ends it.
 //
-// Driver programs lie in one folder, beside their descriptions. A scene names them by their file names alone. What they
-// share with a run stands in chn_comm.h; their authors include driver_program.h.
+// Driver programs lie beside their descriptions, in the folder of the installed ones or where the user has chosen one. A
+// scene names them by their file names alone. What they share with a run stands in chn_comm.h; their authors include
+// driver_program.h.
 
 enum VN_ChnDofType : int32_t { VN_CHN_UNUSED, VN_CHN_INPUT, VN_CHN_OUTPUT };
 
@@ -50,7 +51,8 @@ enum VN_ChnRunMode : int32_t { VN_CHN_SYNCED, VN_CHN_FREE, VN_CHN_FREQUENCY };
 enum VN_ChnRemote : int32_t { VN_CHN_LOCAL, VN_CHN_OTHER_MACHINE, VN_CHN_BROADCAST = 4 };
 
 struct _vn_ChnDrv {
-    std::string name; // file name of its program
+    std::string name;   // file name of its program
+    std::string folder; // where that was found; "": it is looked for
     std::vector<_vn_ChnDof> dofs;
     std::vector<std::string> errors; // what its error numbers mean
     bool on = true;

@@ -45,6 +45,15 @@ std::string vn_ChnFormula::text(const expr_node *node) const
         VN_getExprNodeFormat(expression, const_cast<expr_node *>(node), VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME));
 }
 
+std::string vn_chnShortText(const vn_ChnFormula &formula, const expr_node *node, size_t width)
+{
+    const std::string text = formula.text(node);
+    const size_t dot = node && node->leaf ? text.rfind('.') : text.npos;
+    if (text.size() <= width || dot == text.npos || text.size() - dot + 2 > width)
+        return text.substr(0, width);
+    return text.substr(0, width - (text.size() - dot) - 2) + ".." + text.substr(dot);
+}
+
 // The third line marks where it is wrong.
 static void tellFault(const std::string &text, const char *place)
 {

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <set>
 
-#include "core/anim/access_info.h"
+#include "core/anim/expression/expression_picker.h"
 #include "core/anim/expression/expression_tree.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
@@ -29,35 +29,35 @@ static bool isCamera(const __VN_GrafNode *node)
     return node && (node->type == VN_GRAF_CAMERA || node->type == VN_GRAF_CAMERA_INTEREST);
 }
 
-static void addParameters(__VN_Elem *elem, int chapter, int index, std::vector<std::string> *names)
+// As formulas have it, if one can drive it there
+static bool addParameter(const std::string &element, const std::string &parameter,
+                         std::vector<std::string> *names)
 {
-    VN_Expression none = {};
-    const vn_ExpTree leaf = vn_expNewLeaf(VN_EXPNOP_ARG);
-    VN_ExpArgNode &arg = *leaf->leaf->data.arg;
-    arg.chapter = chapter;
-    arg.elemIndex = index;
-    for (int type = 1; type < VN_FCV_CUSTOM_VALUE; ++type) {
-        arg.fcvType = type;
-        if (VN_fcvGetChapidFromType(type) != chapter ||
-            !vn_edFindParameter(elem, chapter, type, &arg.access, nullptr).kind)
-            continue;
-        char *text = VN_getExprNodeFormat(&none, leaf.get(), VN_ARGTYPE_ELEMENT, VN_EXPRVAR_NAME);
-        if (text && !VN_validCustomExpress((std::string(text) + " = 0").c_str(), nullptr, 0, nullptr, 1))
-            names->emplace_back(text);
-        free(text);
-    }
+    const std::string formula = element + "." + parameter + " = 0";
+    if (VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, 1))
+        return false;
+    const vn_ChnFormula parsed(vn_chnParse(formula));
+    names->push_back(parsed.text(parsed.target()));
+    return true;
 }
 
 std::vector<std::string> vn_chnParameters(__VN_GrafNode *node)
 {
     std::vector<std::string> names;
     int chapter = -1, index = -1;
-    if (__VN_Elem *elem = node ? VN_elemdictFindElemFromGrafNode(node, &chapter, &index) : nullptr)
-        addParameters(elem, chapter, index, &names);
+    __VN_Elem *elem = node ? VN_elemdictFindElemFromGrafNode(node, &chapter, &index) : nullptr;
+    if (!elem)
+        return names;
+
     // Fading and fog are settings of the scene, which has no node: they stand with what the camera sees.
-    if (isCamera(node))
-        if (__VN_Elem *scene = VN_edGetElemFromScene(&index))
-            addParameters(scene, VN_cid.id[VN_CHAP_SCENES], index, &names);
+    const __VN_Elem *scene = isCamera(node) ? VN_edGetElemFromScene(&index) : nullptr;
+    const std::string object = vn_expElementReference(chapter, elem),
+                      settings = scene ? vn_expElementReference(VN_cid.id[VN_CHAP_SCENES], scene) : "";
+    for (const std::string &parameter : vn_expParametersOf(elem, chapter))
+        if (!addParameter(object, parameter, &names) && scene)
+            addParameter(settings, parameter, &names);
+    for (int type = VN_FCV_FOG_START; scene && type <= VN_FCV_FOG_THICKNESS; ++type)
+        addParameter(settings, VN_fcvGetNameFromType(type), &names);
     return names;
 }
 
@@ -185,7 +185,7 @@ class ConnectionDialog
     std::string rowOf(const channel_item_strct &connection) const
     {
         const vn_ChnFormula &formula = connection.formula;
-        const std::string source = formula.text(formula.source());
+        const std::string source = vn_chnShortText(formula, formula.source(), showsFormulas ? 48 : 33);
         const char kind = vn_chnIsChannel(vn_chnTarget(connection)) ? 'O'
                           : vn_chnReads(connection, {-1, -1})       ? 'I'
                                                                     : ' ';
@@ -198,7 +198,7 @@ class ConnectionDialog
         else
             snprintf(start, sizeof start, "%-48.48s", "EXPRESSION...");
         snprintf(row, sizeof row, "%s ->%c %-29.29s %-3.3s", start, kind,
-                 formula.text(formula.target()).c_str(),
+                 vn_chnShortText(formula, formula.target(), 29).c_str(),
                  connection.active && connection.valid ? "on" : "off");
         return row;
     }

@@ -13,42 +13,55 @@
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 
-// ---- The folder
+// ---- The folders
 
 static bool isReadable(const std::string &path)
 {
     return !path.empty() && access(path.c_str(), R_OK) == 0;
 }
 
-static std::string findFolder()
+static std::vector<std::string> installedFolders()
 {
     const char *chosen = getenv("VN_CHNLDRIVER");
-    if (chosen && isReadable(chosen))
-        return chosen;
-
-    const std::string installed = vn_installedFolders("/3D/channels") + ":/usr/vantor/chnlDriver/bin";
-    for (size_t start = 0, end; start < installed.size(); start = end + 1) {
-        end = std::min(installed.find(':', start), installed.size());
-        if (const std::string folder = installed.substr(start, end - start); isReadable(folder))
-            return folder;
+    const std::string all = (chosen ? std::string(chosen) + ":" : "") + vn_installedFolders("/3D/channels") +
+                            ":/usr/vantor/chnlDriver/bin";
+    std::vector<std::string> folders;
+    for (size_t start = 0, end; start < all.size(); start = end + 1) {
+        end = std::min(all.find(':', start), all.size());
+        if (std::string folder = all.substr(start, end - start); isReadable(folder))
+            folders.push_back(std::move(folder));
     }
-    return ".";
+    if (folders.empty())
+        folders.emplace_back(".");
+    return folders;
 }
 
-static std::string &folder()
+static std::vector<std::string> &folders()
 {
-    static std::string &found = *new std::string(findFolder());
+    static std::vector<std::string> &found = *new std::vector<std::string>(installedFolders());
     return found;
 }
 
 const std::string &vn_chnFolder()
 {
-    return folder();
+    return folders().front();
 }
 
 void vn_chnSetFolder(const std::string &chosen)
 {
-    folder() = chosen;
+    const std::string folder = chosen; // it may be one of them
+    std::erase(folders(), folder);
+    folders().insert(folders().begin(), folder);
+}
+
+std::string vn_chnProgram(const _vn_ChnDrv &driver)
+{
+    const auto in = [&](const std::string &folder) { return folder + "/" + driver.name; };
+    const auto has = [&](const std::string &folder) { return access(in(folder).c_str(), F_OK) == 0; };
+    if (!driver.folder.empty() && has(driver.folder))
+        return in(driver.folder);
+    const auto found = std::ranges::find_if(folders(), has);
+    return in(found == folders().end() ? folders().front() : *found);
 }
 
 bool vn_chnIsFileName(const std::string &name)
@@ -57,6 +70,15 @@ bool vn_chnIsFileName(const std::string &name)
 }
 
 // ---- Descriptions
+
+static std::string restOfLine(FILE *file)
+{
+    std::string rest;
+    for (int c; (c = getc(file)) != EOF && c != '\n';)
+        if (rest.size() < 256)
+            rest += char(c);
+    return rest;
+}
 
 namespace
 {
@@ -105,7 +127,7 @@ class Description
             return readType();
         if (keyword == "ERROR")
             return readError();
-        restOfLine();
+        restOfLine(file); // a comment, or of another version
         return true;
     }
 
@@ -155,7 +177,7 @@ class Description
         int place;
         if (fscanf(file, "%d", &place) != 1)
             return false;
-        std::string text = restOfLine();
+        std::string text = restOfLine(file);
         if (quoted) {
             const size_t start = text.find('"');
             text = start == text.npos ? "" : text.substr(start + 1, text.find('"', start + 1) - start - 1);
@@ -165,15 +187,6 @@ class Description
         if (std::string *error = at(driver.errors, place))
             *error = text;
         return true;
-    }
-
-    std::string restOfLine()
-    {
-        std::string rest;
-        for (int c; (c = getc(file)) != EOF && c != '\n';)
-            if (rest.size() < 256)
-                rest += char(c);
-        return rest;
     }
 
     _vn_ChnDrv &driver;
@@ -205,7 +218,9 @@ static bool readFile(_vn_ChnDrv *driver, const std::string &path)
 
     char word[80] = "";
     float version;
-    if (fscanf(file.get(), " %79s", word) != 1 || std::string(word) != "CHANNEL_DRIVER")
+    while (fscanf(file.get(), "%79s", word) == 1 && word[0] == '#')
+        restOfLine(file.get());
+    if (std::string(word) != "CHANNEL_DRIVER")
         return refuse("Channel driver configuration file:\n%s\nhas an invalid ID", path);
     if (fscanf(file.get(), "%f", &version) != 1)
         return refuse("Channel driver configuration file:\n%s\nhas a bad version number", path);
@@ -217,11 +232,12 @@ bool vn_chnDescribe(_vn_ChnDrv *driver)
 {
     if (!vn_chnIsFileName(driver->name))
         return refuse("\"%s\" is no name of a channel driver", driver->name);
-    const std::string path = vn_chnFolder() + "/" + driver->name;
+    const std::string path = vn_chnProgram(*driver);
     if (access(path.c_str(), F_OK) != 0)
         return refuse("Channel driver:\n%s\ndoes not exist", path);
     if (access(path.c_str(), X_OK) != 0)
         return refuse("Channel driver:\n%s\nis not executable", path);
+    driver->folder = path.substr(0, path.rfind('/'));
 
     if (custom_effect_list_struct *effect = VN_cusFindEffect(&VN_cusChns, driver->name.c_str()))
         return VN_cusEffect(&VN_cusChns, effect, 0, 0, 0, driver) >= 0 ||
@@ -235,7 +251,7 @@ bool vn_chnDescribe(_vn_ChnDrv *driver)
 
 void vn_chnReadErrors(_vn_ChnDrv *driver)
 {
-    const std::string path = vn_chnFolder() + "/" + driver->name + ".drv";
+    const std::string path = vn_chnProgram(*driver) + ".drv";
     _vn_ChnDrv known;
     if (!vn_chnIsFileName(driver->name) || access(path.c_str(), R_OK) != 0 || !readFile(&known, path))
         return;

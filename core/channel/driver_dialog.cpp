@@ -169,8 +169,8 @@ static std::string connectionRow(const channel_item_strct &connection)
 {
     const vn_ChnFormula &formula = connection.formula;
     return padded(connection.active && connection.valid ? "on" : "off", 5) +
-           padded(formula.text(formula.source()).substr(0, 26), 26) + " -> " +
-           formula.text(formula.target()).substr(0, 19);
+           padded(vn_chnShortText(formula, formula.source(), 26), 26) + " -> " +
+           vn_chnShortText(formula, formula.target(), 19);
 }
 
 // ---- All of them
@@ -340,13 +340,12 @@ class DriverDialog
         if (slash == chosen.npos)
             return false;
 
-        const std::string former = vn_chnFolder();
-        vn_chnSetFolder(chosen.substr(0, slash));
+        driver->folder = chosen.substr(0, slash);
         driver->name = chosen.substr(slash + 1);
-        if (vn_chnDescribe(driver))
-            return true;
-        vn_chnSetFolder(former);
-        return false;
+        if (!vn_chnDescribe(driver))
+            return false;
+        vn_chnSetFolder(driver->folder);
+        return true;
     }
 
     void put(const _vn_ChnDrv &chosen, bool replaces)

@@ -133,11 +133,11 @@ static bool refuse(const char *format, const std::string &driver)
     return false;
 }
 
-// Programs come from the folder of drivers alone, whatever a scene says.
+// Programs come from the folders of drivers alone, whatever a scene says.
 bool DriverRun::start(int place)
 {
     const _vn_ChnDrv &driver = setup.drivers[size_t(place)];
-    const std::string path = vn_chnFolder() + "/" + driver.name;
+    const std::string path = vn_chnProgram(driver);
     if (!vn_chnIsFileName(driver.name) || access(path.c_str(), F_OK) != 0)
         return refuse("Cannot find '%s' driver executable.", driver.name);
     if (access(path.c_str(), X_OK) != 0)
@@ -172,7 +172,7 @@ bool DriverRun::start(int place)
     const std::string port = std::to_string(broadcast.value_or(1125 + place));
     const std::string parameters = parametersFile(driver, place);
     const std::string folderThere =
-        (driver.remoteDirectory.empty() ? vn_chnFolder() : driver.remoteDirectory) + "/";
+        (driver.remoteDirectory.empty() ? path.substr(0, path.rfind('/')) : driver.remoteDirectory) + "/";
     std::vector<const char *> arguments = {path.c_str(), "-VN_RUN"};
     if (driver.remote == VN_CHN_OTHER_MACHINE)
         arguments.insert(arguments.end(),

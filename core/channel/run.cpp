@@ -4,7 +4,7 @@
 //     key frames     -                      sets keys       ends
 //     takes          begins, ends a take    sets keys       ends
 //     recording      counts down, records   records         ends
-//       under way    stops                  stops           ends
+//       under way    pauses                 pauses          ends
 //       refinable    -                      refines, ends   ends
 //     live           -                      pauses          ends
 //
@@ -166,6 +166,8 @@ class ChannelRun
     {
         if (isRecording)
             stopRecording();
+        if (!recorded.empty())
+            VN_frameCurrent = VN_secToFrame(recorded.front().first); // ready to be played
         if (take)
             setup.loadsLastTake = hasLastTake = endTake();
         if (keeps)
@@ -251,7 +253,7 @@ class ChannelRun
         showState();
     }
 
-    // The next pass begins where this one did.
+    // The next pass goes on from there. Behind the last frame is none: it begins where this one did.
     void stopRecording()
     {
         isRecording = false;
@@ -259,7 +261,7 @@ class ChannelRun
         drivers.stopTimer();
         drivers.post(VN_CHN_OP_STOP);
         recorded.push_back({recordedFrom, time});
-        time = recordedFrom;
+        time = time < lastTime() ? time : recordedFrom;
         if (notice)
             VN_dialogClose(std::exchange(notice, nullptr));
         showState();
@@ -412,6 +414,10 @@ class ChannelRun
             return;
         if (connections.isIdle())
             return VN_statusDisplayMouse("", "", "End");
+        if (offersRefining) {
+            VN_displayStatus("Channel I/O Refine");
+            return VN_statusDisplayMouse("", "Refine", "End");
+        }
         const std::string what = std::string(setup.capture ? "In" : "") +
                                  (setup.capture && setup.control ? "/" : "") + (setup.control ? "Out" : "");
         const bool waits = isPaused || (kind == VN_CHN_RUN_RECORD && !isRecording);
@@ -421,7 +427,7 @@ class ChannelRun
                         : waits     ? "Paused"
                                     : "Running");
         if (isRecording)
-            VN_statusDisplayMouse("Stop", "Stop", isRefinable ? "Stop" : "End");
+            VN_statusDisplayMouse("Pause", "Pause", isRefinable ? "Stop" : "End");
         else if (isPaused || kind == VN_CHN_RUN_LIVE)
             VN_statusDisplayMouse("", isPaused ? "Run" : "Pause", "End");
         else if (kind == VN_CHN_RUN_RECORD)
@@ -466,8 +472,7 @@ class ChannelRun
         if (isRight) {
             offersRefining = true;
             isPaused = false;
-            VN_displayStatus("Channel I/O Refine");
-            VN_statusDisplayMouse("", "Refine", "End");
+            showState();
         }
     }
 
@@ -562,9 +567,12 @@ class ChannelRun
         VN_tabletGetData();
         const int frame = VN_frameCurrent;
         if (gl::qtest()) {
+            const VN_TSupraMode held = VN_supraMode;
             VN_Event *event = vn_getNextEvent(0);
             if (!vn_eventFilter(event))
                 obey(*event);
+            if (held != VN_KEYMODE_NIL && VN_supraMode == VN_KEYMODE_NIL)
+                showState(); // the key has told what the buttons did meanwhile
         } else if (!gl::inputPossible())
             end(true);
         if (VN_frameCurrent != frame && !isRecording)

@@ -33,7 +33,7 @@ static void addMouse(_vn_Chns &setup)
 {
     _vn_ChnDrv mouse;
     mouse.name = "mouse";
-    if (access((vn_chnFolder() + "/mouse").c_str(), X_OK) == 0 && vn_chnDescribe(&mouse))
+    if (access(vn_chnProgram(mouse).c_str(), X_OK) == 0 && vn_chnDescribe(&mouse))
         vn_chnAddDriver(setup, mouse);
 }
 
@@ -88,7 +88,8 @@ void VN_chnSetupGet(const char *path)
 {
     VN_chnInitialisation();
     vn_chnDispose(std::exchange(vn_chnPrevSetup, std::exchange(vn_vantChn, new _vn_Chns)));
-    vn_chnReadSetup(path, vn_vantChn, false);
+    if (!vn_chnReadSetup(path, vn_vantChn, false))
+        addMouse(*vn_vantChn);
 }
 
 void VN_chnUpdateItems(int newOnly)

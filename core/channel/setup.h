@@ -25,14 +25,16 @@ std::string vn_chnDriverName(const _vn_Chns &setup, int driver); // "glove_2" wh
 std::string vn_chnLabel(const _vn_Chns &setup, int driver, int dof,
                         int width); // "glove_2.thumb", the driver cut
 
-// ---- Their descriptions, in the folder of drivers
+// ---- Their programs and descriptions
 
+// Where drivers are looked for first: the folder from which the user has chosen one last, or that of the installed ones
 const std::string &vn_chnFolder();
-void vn_chnSetFolder(const std::string &folder);
-bool vn_chnIsFileName(const std::string &name); // it can't lead out of the folder
+void vn_chnSetFolder(const std::string &folder);     // those before it are looked at after it
+bool vn_chnIsFileName(const std::string &name);      // it can't lead out of the folder
+std::string vn_chnProgram(const _vn_ChnDrv &driver); // its path; in the first folder, when none has it
 
-// From its description, or where it has a dialog from the program itself, which is run for that. Name and settings stay.
-// False: the user is told why
+// From its description, or where it has a dialog from the program itself, which is run for that. Name and settings stay,
+// and it is tied to the folder where it was found. False: the user is told why
 bool vn_chnDescribe(_vn_ChnDrv *driver);
 void vn_chnReadErrors(_vn_ChnDrv *driver); // what its errors mean, if there is a file that says it
 void vn_chnReadDescription(_vn_ChnDrv *driver, FILE *file, bool quoted); // quoted: the texts of errors
@@ -62,6 +64,9 @@ bool vn_chnDrivesSetting(const channel_item_strct &connection); // of the scene'
 
 // The node of the object that it drives; for a camera or spot not that of its interest. Null: a channel or setting, or it is gone
 __VN_GrafNode *vn_chnDrivenNode(const channel_item_strct &connection);
+// At most so many letters of one side, without the middle of long names: their ends tell the parameter
+std::string vn_chnShortText(const vn_ChnFormula &formula, const expr_node *node, size_t width);
+
 __VN_GrafNode *
 vn_chnMainNode(__VN_GrafNode *node); // of a camera or spot, given its interest; else the node itself
 bool vn_chnIsSelected(const __VN_GrafNode *node); // or its interest; null: no

@@ -16,6 +16,10 @@
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/editors/file_browser.h"
+#include "core/editors/motion.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/module.h"
 #include "core/system/errors.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
@@ -73,15 +77,35 @@ static bool load(const char *path, bool keepDrivers)
     return false;
 }
 
+// Runs move selected objects alone.
+static void selectDriven()
+{
+    VN_GrafList *list = vn_currentGrafList();
+    bool isFirst = true;
+    for (const channel_item_strct &connection : vn_vantChn->items) {
+        __VN_GrafNode *node = connection.active ? vn_chnDrivenNode(connection) : nullptr;
+        if (!node)
+            continue;
+        if (!vn_chnIsSelected(node)) {
+            if (!isFirst && !list->multiSelect)
+                VN_setMultiSelection(VN_motionRefreshMulti);
+            VN_selectGrafnode(list, node, VN_SELECT_NODE);
+        }
+        isFirst = false;
+    }
+}
+
 int VN_dialogChnSetupGet(int keepDrivers)
 {
     VN_chnInitialisation();
-    char *path = stringCopy("default");
-    const bool loaded =
-        VN_dbGetElement(VN_cid.id[VN_CHAP_SETUP_CHANNELS], &path, "chn", 2) == 1 && load(path, keepDrivers);
-    free(path);
-    if (loaded)
+    char *name = stringCopy("default");
+    const bool loaded = VN_dbGetElement(VN_cid.id[VN_CHAP_SETUP_CHANNELS], &name, "chn", 2) == 1 &&
+                        load(VN_dBWorkFnameExt, keepDrivers);
+    free(name);
+    if (loaded) {
+        selectDriven();
         VN_refreshAll(0);
+    }
     return loaded;
 }
 

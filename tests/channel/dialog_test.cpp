@@ -2,6 +2,10 @@
 
 #include "core/channel/chn_take.h"
 #include "core/channel/dialogs.h"
+#include "core/database/dbdir.h"
+#include "core/deform/shape.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
 #include "tests/channel/channel_scene.h"
 #include "tests/dialog_user.h"
 
@@ -67,6 +71,60 @@ TEST_F(ChannelDialogs, ObjectsAreConnected)
     user.dialogs = {{{REMOVE}, {ACCEPT}}}; // the first one is selected
     VN_dialogChnItemSetup();
     EXPECT_EQ(all[1] + " = 3 * CHN glove.index|", formulas());
+}
+
+TEST_F(ChannelDialogs, ListWhatCanBeAnimated)
+{
+    for (int i = 0; i < 3; ++i)
+        VN_modelAddDefinition(ball, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {0, 0, 0}));
+    ball->shapeInterp = VN_SHAPES_WEIGHTED;
+    VN_checkShapeWeightFcurve(ball, 2);
+    std::string all;
+    for (const std::string &name : vn_chnParameters(nodeOf(ball)))
+        all += name + " ";
+    EXPECT_EQ(
+        "ball.etrnx ball.etrny ball.etrnz ball.rotx ball.roty ball.rotz ball.scalx ball.scaly ball.scalz "
+        "ball.mdpath ball.nvisib ball.bvisib ball.matte ball.bmatte ball.shpwgt_0 ball.shpwgt_1 ",
+        all);
+}
+
+// Long names lose their middle: the parameter stays to be read.
+TEST_F(ChannelDialogs, RowsTellTheParameters)
+{
+    const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+    shown("a_ball_with_a_very_long_name_of_its_own");
+    ASSERT_TRUE(connect("a_ball_with_a_very_long_name_of_its_own.rotz = CHN glove.thumb"));
+    user.dialogs = {{{2}}};
+    VN_dialogChnGlobalSetup();
+    EXPECT_NE(std::string::npos, user.seen[0][12].find("-> a_ball_with_...rotz")) << user.seen[0][12];
+}
+
+// Into the database, and back. What the setup drives is selected, as a run wants it.
+TEST_F(ChannelDialogs, SetupsAreSavedAndLoaded)
+{
+    enum { ACCEPT = 1, NAME = 7 };
+    VN_elemdictInit(&VN_dbed);
+    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+    VN_DbInfo *database = nullptr;
+    const std::string path = folder / "db";
+    VN_dbCreateDatabase(vn_currentDict(), &VN_dbdir, &database, &VN_cid, "db", path.c_str(), folder.c_str(),
+                        0);
+    VN_pDbiin = VN_pDbiout = database;
+    *vn_vantChn = {};
+    addInstalled("mouse");
+    ASSERT_TRUE(connect("ball.etrnx = CHN mouse.x"));
+    user.dialogs = {{{ACCEPT}}};
+    VN_dialogChnSetupSave();
+    VN_dialogChnReset(0);
+    selectOnly(nullptr);
+    user.dialogs = {{DialogUser::typed(NAME, "default"), {ACCEPT}}};
+    EXPECT_EQ(1, VN_dialogChnSetupGet(0)) << said();
+    EXPECT_EQ("ball.etrnx = CHN mouse.x|", formulas());
+    EXPECT_TRUE(nodeOf(ball)->selected);
+
+    VN_dbDatabaseDelete(&VN_dbdir, database, 0, 0, 0, nullptr);
+    VN_pDbiin = VN_pDbiout = nullptr;
+    VN_elemdictDispose(&VN_dbed, 0);
 }
 
 TEST_F(ChannelDialogs, ConnectionsMoveToOtherTargets)

@@ -44,6 +44,37 @@ TEST_F(ChannelRunTest, RecordsTheMotionOfADevice)
     EXPECT_EQ("", names(VN_CHAP_CHANNEL_DRIVERS));
 }
 
+// The user has chosen one in another folder. A scene doesn't tell where they were; of two with one name each stays its own.
+TEST_F(ChannelRunTest, StartsEachDriverWhereItWasChosen)
+{
+    const std::filesystem::path other = folder / "other";
+    std::filesystem::create_directory(other);
+    for (const char *end : {"", ".drv"})
+        std::filesystem::create_symlink(folder / (std::string("recorded_motion") + end),
+                                        other / (std::string("lever") + end));
+    put("other/recorded_motion", "#!/bin/sh\nexit 1\n");
+    addInstalled("recorded_motion");
+    vn_chnSetFolder(other);
+    addInstalled("lever");
+    ASSERT_TRUE(connect("ball.rotz = CHN recorded_motion.turn"));
+    ASSERT_TRUE(connect("ball.etrny = CHN lever.height"));
+    for (const bool isLoaded : {false, true}) {
+        if (isLoaded) {
+            std::filesystem::remove(other / "recorded_motion");
+            const std::string file = folder / "scene.chn";
+            ASSERT_TRUE(VN_chnSetupSave(file.c_str()));
+            ASSERT_TRUE(vn_chnReadSetup(file.c_str(), vn_vantChn, false));
+        }
+        run();
+        for (const int type : {VN_FCV_MODEL_ROTATION_Z, VN_FCV_MODEL_TRANSLATION_Y}) {
+            fcurve *recorded = curve(type);
+            ASSERT_TRUE(recorded) << said();
+            EXPECT_GT(recorded->nbKeys, 2) << said();
+            VN_fcurveRemoveAllKeys(recorded);
+        }
+    }
+}
+
 // Whatever a driver does, the run ends, the user is told, and what the others gave is kept.
 TEST_F(ChannelRunTest, GoesOnWithoutDriversThatFail)
 {

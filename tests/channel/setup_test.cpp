@@ -62,7 +62,8 @@ TEST_F(ChannelSetupTest, KeepsWhatAFileCannotReplace)
         put("bad.chn", text);
         VN_chnSetupGet((folder / "bad.chn").c_str());
         VN_chnUpdateItems(1);
-        EXPECT_TRUE(vn_vantChn->drivers.empty()) << text;
+        EXPECT_EQ(text.starts_with(start) ? 0u : 1u, vn_vantChn->drivers.size())
+            << "a new one has the mouse" << text;
         VN_chnSetupMerge();
         vn_chnValidate(*vn_vantChn);
         EXPECT_EQ("ball.etrnx = CHN glove.thumb|", formulas()) << text;

@@ -2,6 +2,9 @@
 
 #include <cmath>
 
+#include "core/channel/dialogs.h"
+#include "core/channel/live_connections.h"
+#include "core/channel/setup.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -175,6 +178,33 @@ TEST_F(CustomEffects, FollowTheirUser)
             EXPECT_NEAR(10, swing(), 1e-3);
         });
     }
+}
+
+// Their values stand among what an icon has to be connected.
+TEST_F(CustomEffects, AreDrivenByDevices)
+{
+    const auto shown = after([] {
+        VN_GrafList *list = vn_currentGrafList();
+        __VN_GrafNode *icon = VN_findGlData(list, find("twister"), VN_GRAF_MODEL);
+        VN_graflistUnselectAll(list);
+        VN_selectGrafnode(list, icon, VN_SELECT_NODE);
+        _vn_Chns setup;
+        _vn_ChnDrv dial;
+        dial.name = "dial";
+        dial.dofs.emplace_back().name = "a";
+        ASSERT_TRUE(vn_chnAddDriver(setup, dial));
+        const Meanwhile devices(vn_vantChn, &setup);
+        channel_item_strct connection;
+        connection.formula = vn_ChnFormula(vn_chnParse(vn_chnParameters(icon).back() + " = CHN dial.a"));
+        ASSERT_TRUE(vn_chnAddConnection(setup, connection));
+        EXPECT_STREQ("custom_effects-twister.angle", vn_chnParameters(icon).back().c_str());
+        LiveConnections live(setup);
+        ASSERT_TRUE(live.start());
+        setup.drivers[0].dofs[0].value = 10;
+        live.evaluate(0.5f);
+        live.keep();
+    });
+    EXPECT_NEAR(60, twistOf(shown.at("column")), 0.01) << "the column is 6 high";
 }
 
 // Without another frame. The effect turns by 6 x 75 degrees up to the last one.

@@ -487,6 +487,23 @@ TEST_F(Vant, StopsRecordingWhereverTheMouseIs)
     EXPECT_LT(moved->keys[moved->nbKeys - 1].time, VN_frameToSec(10)) << "ten steps are five frames";
 }
 
+// Three clicks: ten steps, which are five frames, a pause, and ten more
+TEST_F(Vant, RecordsOnAfterAPause)
+{
+    ChannelUser user;
+    user.connect(".etrnx", "2 * Fc");
+    VN_frameEnd = 50;
+    for (int i = 0; i < 3; ++i)
+        user.click(MIDDLEMOUSE, 10);
+    user.click(RIGHTMOUSE, 0);
+    VN_chnFrameInput(VN_CHN_RUN_RECORD, 0);
+    fcurve *moved = user.curve(VN_FCV_MODEL_TRANSLATION_X);
+    ASSERT_NE(moved, nullptr);
+    EXPECT_NEAR(moved->keys[0].time, VN_frameToSec(1), 0.02);
+    EXPECT_GT(moved->keys[moved->nbKeys - 1].time, VN_frameToSec(9));
+    EXPECT_EQ(VN_frameCurrent, 1) << "where the recording began";
+}
+
 // So the first click only lets the run go on, and the second one records.
 TEST_F(Vant, HoldsChannelRunsWithAKey)
 {

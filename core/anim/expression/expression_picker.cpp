@@ -179,6 +179,17 @@ static std::vector<Choice> valuesOfEffect(__VN_Elem *elem, bool isTarget)
     return choices;
 }
 
+std::vector<std::string> vn_expParametersOf(__VN_Elem *elem, int chapter)
+{
+    std::vector<std::string> texts;
+    for (const Choice &choice : parametersOf(elem, chapter, false))
+        texts.push_back(choice.text);
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        for (const Choice &choice : valuesOfEffect(elem, false))
+            texts.push_back(choice.text);
+    return texts;
+}
+
 vn_ExpPicked vn_expPickParameter(const std::string &before, bool custom, bool isTarget)
 {
     std::string text = withoutBlanks(before);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 struct __VN_Elem;
 
@@ -18,3 +19,6 @@ vn_ExpPicked vn_expPickElement(const std::string &before);
 vn_ExpPicked vn_expPickParameter(const std::string &before, bool custom, bool isTarget);
 
 std::string vn_expElementReference(int chapter, const __VN_Elem *elem); // "LIG lamp"
+
+// All that can be chosen there: what can be animated of the element, and at the end the values of an icon's effect
+std::vector<std::string> vn_expParametersOf(__VN_Elem *elem, int chapter);

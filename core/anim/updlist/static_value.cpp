@@ -141,6 +141,7 @@ static constexpr vn_ParameterKind
                   [](const vn_Parameter &p, VN_AttributeValue *value) {
                       auto *custom = static_cast<custom_value_struct *>(p.record);
                       custom->fvalue = value->value.f;
+                      custom->state = 1; // its curve has no say in this frame
                       custom->changed = 1;
                       return 1;
                   }};
