@@ -19,6 +19,7 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/render/rencontrol.h"
 
@@ -165,6 +166,11 @@ void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float off
     VN_GrafList *list = vn_currentGrafList();
     if (!dict || !list)
         return;
+
+    const VN_ElemList &curves = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
+    for (int i = 0; vn_historyClusterIsOpen() && i < curves.nbElems; ++i)
+        if (curves.elems[i]->deleteState == VN_ELEM_LIVE)
+            VN_fcurveSaveHistory(curves.elems[i]);
 
     Stretch stretch = {
         dict, VN_frameToSec(start), VN_frameToSec(pivot), VN_frameToSec(end), offset, scale, Reached()};

@@ -13,6 +13,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 
 // --- the kinds of items
@@ -224,6 +225,7 @@ void VN_pathElementRelax(void *record, VN_GrafType type)
     if (!item)
         return;
 
+    vn_itemSaveHistoryPath(record, type);
     vn_pathItemRemoveCurves(item, item.kind->path);
     relate(item, nullptr);
 }
@@ -234,6 +236,7 @@ void vn_itemSetPath(void *record, VN_GrafType type, __VN_Model *path)
     if (!item)
         return;
 
+    vn_itemSaveHistoryPath(record, type);
     *item.path = path;
     relate(item, path);
 }

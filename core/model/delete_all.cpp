@@ -7,6 +7,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/matter/matter.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/module.h"
 #include "core/model/transform.h"
 #include "core/model/unsaved.h"
@@ -36,6 +37,7 @@ void VN_deleteAll()
     vn_noteAllSaved();
     if (VN_scngl && VN_scngl->first)
         VN_fcvScnglClear();
+    VN_historyDispose(); // as the user was told: half of a scene that comes back is none
 
     if (!VN_standaloneRenderer) {
         VN_refreshAll(0);

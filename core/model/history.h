@@ -97,6 +97,9 @@ void vn_elementSaveHistoryNewCurve(__VN_Elem *elem, int chapter, fcurve *curve);
 void vn_itemSaveHistoryConstraints(void *item, VN_GrafType type);
 void vn_modelSaveHistoryMaterials(__VN_Model *model); // before it wears others, or its polygons do
 
+void vn_itemSaveHistoryPath(void *item, VN_GrafType type); // before it gets a path or leaves it
+void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter); // before it gets another
+
 // before a model, or a material where model is null, loses a texture
 void vn_textureSaveHistoryOff(__VN_Model *model, __VN_Material *material, __VN_LclMap *texture);
 void vn_textureSaveHistoryOff(__VN_Model *model, __VN_Material *material, __VN_Texture3D *texture);

@@ -64,3 +64,26 @@ TEST_F(History, HoldsNothingWhileItIsOff)
     remove(0, 1);
     EXPECT_EQ(names(VN_CHAP_MODELS), "- - c d e f g");
 }
+
+// What a command of the user made goes into its step, and what it left as it was doesn't make one: then what was undone
+// can still be done again.
+TEST_F(History, KeepsWhatACommandDid)
+{
+    ASSERT_EQ(vn_historyBeginCommand("Get, Cube"), 1);
+    EXPECT_EQ(vn_historyBeginCommand("inside"), 0);
+    VN_graflistAddData(list, VN_modelAllocate("new"), VN_GRAF_MODEL, 0);
+    __VN_GrafNode *passing = VN_graflistAddData(list, VN_modelAllocate("passing"), VN_GRAF_MODEL, 0);
+    VN_graflistDeleteGrafnode(list, passing);
+    vn_historyEndCommand();
+    EXPECT_EQ(names(VN_CHAP_MODELS), "a b c d e f g new -");
+    EXPECT_EQ(vn_historySteps(), 1);
+    EXPECT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_EQ(names(VN_CHAP_MODELS), "a b c d e f g (new) -");
+
+    vn_historyBeginCommand("Info");
+    VN_modelSaveHistoryTransform(nodes[0], 1, 0, VN_TRSFTARGET_MODEL);
+    vn_historyEndCommand();
+    EXPECT_EQ(vn_historySteps(), 0);
+    EXPECT_EQ(VN_historyUndoRedo(1), 1);
+    EXPECT_EQ(names(VN_CHAP_MODELS), "a b c d e f g new -");
+}

@@ -4,6 +4,7 @@
 
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
+#include "core/anim/path.h"
 #include "core/anim/savekey.h"
 #include "core/database/dbdir.h"
 #include "core/database/hieranim.h"
@@ -134,6 +135,16 @@ static void addMovement()
     VN_itemSetConstraint(tied, VN_GRAF_MODEL, driven, VN_GRAF_MODEL, VN_REL_ORIENTATION_CONSTRAINT);
 }
 
+static void addRider()
+{
+    __VN_Model *rider = show(newModel("rider", VN_MODELTYPE_MESH, box({0.3f, 0.3f, 0.3f}), {-8, 0, 0}));
+    const std::vector<VN_Vector> points = {{0, 0, 0}, {0, 1, 0}, {0, 2, 0}, {0, 3, 0}};
+    __VN_Model *track = show(newModel("way", VN_MODELTYPE_SPLINE, splineThrough(points), {-9, 0, 0}));
+    vn_itemSetPath(rider, VN_GRAF_MODEL, track);
+    animate(rider, VN_FCV_MODEL_PATH, VN_INTERP_LINEAR, {{1, 0}, {20, 100}});
+    animate(rider, VN_FCV_MODEL_SCALING_X, VN_INTERP_LINEAR, {{1, 1}, {20, 2}});
+}
+
 void makeWalkedScene(const std::string &pictures)
 {
     const int formerUnique = std::exchange(VN_uniqueNameFlag, 0);
@@ -143,6 +154,7 @@ void makeWalkedScene(const std::string &pictures)
     addArm();
     addDeformed();
     addMovement();
+    addRider();
 
     const __VN_Model *group = vn_newMetaSystemModel();
     VN_graflistAddData(vn_currentGrafList(), const_cast<__VN_Model *>(group), VN_GRAF_MODEL, 0);

@@ -239,12 +239,45 @@ std::string unmarked(const Written &now, const Written &then)
     return text;
 }
 
+// Views whose pixels a complete redraw changes, in the buffer that is seen and in the other one
+std::string unlikeRedraw()
+{
+    const auto buffers = [] {
+        std::vector<Image> seen = {image(VN_sysid)};
+        winset(VN_sysid);
+        swapbuffers();
+        seen.push_back(image(VN_sysid));
+        winset(VN_sysid);
+        swapbuffers();
+        return seen;
+    };
+    const std::vector<Image> before = buffers();
+    VN_Event event = {VN_EVENT_REDRAW_LAYOUT, 0, 0, 0, 0, nullptr, 0, 0};
+    vn_eventFilter(&event);
+    const std::vector<Image> after = buffers();
+    std::string text;
+    for (int i = 0; i < VN_template.nbViews; ++i) {
+        const VN_Irect &view = VN_template.views[i].viewport;
+        for (size_t buffer = 0; buffer < 2; ++buffer) {
+            int count = 0;
+            for (int y = view.ymin; y <= view.ymax; ++y)
+                for (int x = view.xmin; x <= view.xmax; ++x)
+                    count += before[buffer].at(x, y) != after[buffer].at(x, y);
+            if (count > 0)
+                text += " " + std::string(VN_template.views[i].name) + (buffer ? " behind: " : ": ") +
+                        std::to_string(count) + " pixels";
+        }
+    }
+    return text;
+}
+
 // In the process of the trial. One line for each broken promise
 void tryOut(const Trial &trial, std::ostream &broken)
 {
     const Command &command = trial.command;
     select(trial.selected);
     evaluate();
+    VN_refreshAll(1);
     clearMarks();
     VN_historyDispose();
     const Written before = writtenScene();
@@ -265,6 +298,10 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (visitor.dialogs > 0)
         broken << "DIALOG: " << visitor.dialogs << "\n";
 
+    const bool looks =
+        trial.selected == std::vector<std::string>{"crate"}; // once for each command: it takes long
+    if (const std::string views = looks ? unlikeRedraw() : ""; !views.empty())
+        broken << "SCREEN:" << views << "\n";
     const Written raw = writtenScene();
     evaluate();
     const Written after = writtenScene();
@@ -563,10 +600,10 @@ class Trials
 
 // Kinds of objects, and several together
 const std::vector<std::vector<std::string>> selections = {
-    {},         {"crate"}, {"wire"},  {"crate", "ball"}, {"bowl"},         {"vase"}, {"rail"},
-    {"skin"},   {"plate"}, {"wheel"}, {"group"},         {"wire", "rope"}, {"lid"},  {"meta"},
-    {"lamp1"},  {"spot1"}, {"paint"}, {"camera"},        {"caged"},        {"bent"}, {"held"},
-    {"shaped"}, {"sea"},   {"tied"},  {"driven"},        {"sun1"},
+    {},         {"crate"}, {"wire"},  {"crate", "ball"}, {"bowl"},         {"vase"},  {"rail"},
+    {"skin"},   {"plate"}, {"wheel"}, {"group"},         {"wire", "rope"}, {"lid"},   {"meta"},
+    {"lamp1"},  {"spot1"}, {"paint"}, {"camera"},        {"caged"},        {"bent"},  {"held"},
+    {"shaped"}, {"sea"},   {"tied"},  {"driven"},        {"sun1"},         {"rider"},
 };
 
 TEST_F(Walk, FindsNoBrokenPromise)

@@ -18,6 +18,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/text.h"
@@ -84,6 +85,7 @@ int vn_edNameElement(__VN_Elem *elem, int chapter, const char *wanted)
     VN_ElemDict *dict = vn_currentDict();
     if (!dict || !elem || !elem->listNode)
         return 0;
+    vn_elementSaveHistoryName(elem, chapter);
     const VN_DbListNode *names = elem->listNode;
     const std::string former = names->name ? names->name : "";
     if (!VN_elemdictChangeName(dict, chapter, elem, names->prefix, wanted)) {
@@ -116,6 +118,7 @@ int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, cha
         return refuse(name, VN_elemdictGetNewName(dict, chapter, "obj"), "An empty name is invalid.",
                       "Change not made.", "");
 
+    vn_elementSaveHistoryName(elem, chapter);
     const std::string formerName = node->name ? node->name : "";
     if (!VN_elemdictChangeName(dict, chapter, elem, prefix, *name)) {
         const char *chapterName = VN_elemdictGetChapName(dict, chapter);

@@ -154,6 +154,7 @@ void vn_resetCurves(VN_Event *event)
     const int opened = VN_historyOpenCluster();
     for (const Animated &each : all) {
         vn_elementSaveHistoryCurves(each.elem, each.chapter);
+        vn_itemSaveHistoryPath(each.node->data, each.node->type);
         curves.switchOn();
         VN_elemdictResetElemAnim(vn_currentDict(), each.elem, each.chapter, each.index, 1);
     }

@@ -22,7 +22,8 @@ class CurveCopy
 
     explicit operator bool() const { return copy != nullptr; } // false: there wasn't the memory for it
     void exchange(fcurve *curve);
-    fcurve *release(void *owner); // it becomes the owner's curve
+    bool isOf(const fcurve *curve) const; // it is as it was copied
+    fcurve *release(void *owner);         // it becomes the owner's curve
 
   private:
     fcurve *copy;

@@ -1,6 +1,7 @@
 // The geometry of models, with their shapes, and their lattices.
 
 #include <stdlib.h>
+#include <string.h>
 
 #include <utility>
 #include <vector>
@@ -42,6 +43,32 @@ size_t history::geometryBytes(const __VN_Model *model)
     return sum;
 }
 
+static bool isSameVector(const VN_Vector &a, const VN_Vector &b)
+{
+    return memcmp(&a, &b, sizeof a) == 0;
+}
+
+static bool isSameMesh(const VN_Mesh *a, const VN_Mesh *b)
+{
+    if (a->nbVertices != b->nbVertices || a->nbPolygons != b->nbPolygons || a->nbEdges != b->nbEdges ||
+        a->flags != b->flags || a->creaseAngle != b->creaseAngle)
+        return false;
+    for (int i = 0; i < a->nbVertices; ++i)
+        if (!isSameVector(a->vertices[i].position, b->vertices[i].position) ||
+            a->vertices[i].flags != b->vertices[i].flags)
+            return false;
+    for (int i = 0; i < a->nbPolygons; ++i) {
+        const VN_Polygon &one = a->polygons[i], &other = b->polygons[i];
+        if (one.nbNodes != other.nbNodes || one.material != other.material || one.flags != other.flags ||
+            memcmp(one.nodes, other.nodes, size_t(one.nbNodes) * sizeof(VN_Node)) != 0)
+            return false;
+    }
+    for (int i = 1; a->edges && b->edges && i < a->nbEdges; ++i)
+        if (vn_meshEdge(a, i).flags != vn_meshEdge(b, i).flags)
+            return false;
+    return !a->edges == !b->edges;
+}
+
 namespace
 {
 
@@ -76,6 +103,20 @@ class Geometry : public State
         free(data);
     }
     bool isWhole() const { return whole; } // else there wasn't the memory for it
+
+    // Of other kinds nobody knows.
+    bool isIdle() const override
+    {
+        const __VN_Model *model = object.model();
+        if (!model || type != VN_MODELTYPE_MESH || model->type != type || model->nbdef != count ||
+            !model->orgdef != !original)
+            return false;
+        for (int i = 0; i < count; ++i)
+            if (!isSameMesh(static_cast<VN_Mesh *>(model->data[i]), static_cast<VN_Mesh *>(data[i])))
+                return false;
+        return !original ||
+               isSameMesh(static_cast<VN_Mesh *>(model->orgdef), static_cast<VN_Mesh *>(original));
+    }
 
     bool exchange(Changes &changes) override
     {

@@ -25,10 +25,13 @@ class Existence : public State
   public:
     // ties: of a deleted node, taken down before
     Existence(__VN_GrafNode *node, std::unique_ptr<Ties> deletedTies, bool deleted)
-        : object(node), held(deleted ? node : nullptr), ties(std::move(deletedTies)), wasMade(!deleted)
+        : object(node), held(deleted ? node : nullptr), ties(std::move(deletedTies)), wasMade(!deleted),
+          isPassing(deleted && isNoted(node->data))
     {
     }
     ~Existence() override { VN_grafnodeDispose(&held); }
+
+    bool isIdle() const override { return isPassing; }
 
     bool exchange(Changes &) override
     {
@@ -87,7 +90,7 @@ class Existence : public State
     Object object;
     __VN_GrafNode *held; // null while it is in the scene
     std::unique_ptr<Ties> ties;
-    bool wasMade;
+    bool wasMade, isPassing; // made and deleted by the same command
 };
 
 } // namespace

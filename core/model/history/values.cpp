@@ -33,6 +33,27 @@ CurveCopy::CurveCopy(const fcurve *curve) : copy(VN_fcurveAllocate(curve->type, 
         VN_fcurveTransfer(curve->aux, copy->aux);
 }
 
+bool CurveCopy::isOf(const fcurve *curve) const
+{
+    fcurve bare = *curve, own = *copy;
+    for (fcurve *each : {&bare, &own}) {
+        each->owner = nullptr;
+        memset(each->name, 0, sizeof each->name);
+        each->aux = nullptr;
+        each->keys = nullptr;
+        each->changed = 0;
+    }
+    if (memcmp(&bare, &own, sizeof bare) != 0)
+        return false;
+    for (int i = 0; i < curve->nbKeys; ++i) {
+        VN_Fcvkey a = curve->keys[i], b = copy->keys[i];
+        a.owner = b.owner = nullptr;
+        if (memcmp(&a, &b, sizeof a) != 0)
+            return false;
+    }
+    return true;
+}
+
 static void ownKeys(fcurve *curve)
 {
     for (int i = 0; i < curve->nbKeys; ++i)
@@ -70,6 +91,12 @@ class Curve : public State
         : element(elem->index), type(static_cast<const fcurve *>(elem->data)->type),
           owner(static_cast<const fcurve *>(elem->data)->owner), copy(std::move(saved))
     {
+    }
+
+    bool isIdle() const override
+    {
+        const fcurve *fcv = find();
+        return !fcv || copy.isOf(fcv);
     }
 
     bool exchange(Changes &) override
