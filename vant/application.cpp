@@ -25,6 +25,7 @@
 #include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/view/layout.h"
+#include "core/view/over_picture.h"
 #include "core/view/view.h"
 #include "host/job.h"
 #include "host/places.h"
@@ -224,7 +225,8 @@ bool loadScene(const Options &options)
     const std::string scene = withVersion(db, options.scene);
     const int loaded = VN_dbLoadScene(VN_elemDicts[VN_procData->dictIndex], db, scene.c_str());
     VN_cursorChange(VN_CURSOR_NORMAL);
-    VN_getWindowViewport(VN_mdlPers); // in the shape of the scene's pictures
+    if (!vn_isOverPicture(*VN_mdlPers))   // which has the shape of that picture
+        VN_getWindowViewport(VN_mdlPers); // in the shape of the scene's pictures
     if (!loaded)
         VN_displayStatusError(("The scene " + scene + " can't be loaded").c_str());
     return loaded;
