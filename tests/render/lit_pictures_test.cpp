@@ -1,5 +1,7 @@
 #include "tests/render/worked_out.h"
 
+#include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/model/transform.h"
@@ -58,6 +60,43 @@ TEST_F(LitPictures, ShowABallUnderALamp)
                                   0.1 * ambience + 0.2 * diffuse + 0.4 * shine};
             },
             "model " + std::to_string(model));
+    }
+}
+
+// A lamp in a closed ball lights nothing outside, not even single pixels between the triangles of the ball.
+TEST_F(LitPictures, LetNoLightOutOfAClosedBall)
+{
+    addSquare("floor", addWhite("white"), 30, -4);
+    light *lamp = addLight(VN_LIGHT_POINT, {0.1f, 0.2f, 1});
+    lamp->shadowType = VN_SHADOW_TRACED;
+    lamp->umbra = 0;
+    VN_defaultControl.xres = 640;
+    VN_defaultControl.yres = 360;
+    camera.aspect = 16.0f / 9;
+    const struct {
+        const char *what;
+        VN_ModelType type;
+        void *ball;
+    } cases[] = {
+        {"mesh", VN_MODELTYPE_MESH, VN_meshSphere(1, 24, 48)},
+        {"patch", VN_MODELTYPE_PATCH,
+         VN_patchSphere(1, 8, 8, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL)},
+        {"NURBS", VN_MODELTYPE_NURBS_SURFACE, VN_nurbsSphere(1, 8, 8, 4, 4)},
+    };
+    const auto nbLit = [this] {
+        const VN_Picture &shown = render();
+        return std::count_if(shown.red, shown.red + 640 * 360, [](uint8_t red) { return red > 4; });
+    };
+    EXPECT_LT(10000, nbLit());
+    for (const auto &[what, type, geometry] : cases) {
+        __VN_Model *ball = newModel(what);
+        VN_modelAddDefinition(ball, type, geometry);
+        ball->trans = {0, 0, 1};
+        VN_modelUpdateSonState(nullptr, ball, 1);
+        __VN_GrafNode *node = VN_graflistAddData(list, ball, VN_GRAF_MODEL, 0);
+        VN_materialAssociate(ball, paint("black", 0, 0, 0), 1, 0, 0);
+        EXPECT_EQ(0, nbLit()) << what;
+        node->display = VN_SHOW_HIDDEN;
     }
 }
 
