@@ -26,9 +26,10 @@ void vn_flashNodes(__VN_GrafNode *node, __VN_GrafNode *picked)
     if (VN_standaloneRenderer)
         return;
 
+    // In the second colour of the selection: the first one is hardly another than that of unselected lines.
     VN_GrafList *list = vn_currentGrafList();
     if (node)
-        VN_foolDisplay(list, 0, 1, node);
+        VN_foolDisplay(list, 0, 2, node);
     VN_foolDisplay(list, 0, 2, picked);
     gl::swapbuffers();
     VN_pause(0.5f);

@@ -13,6 +13,7 @@
 #include "core/model/current_scene.h"
 #include "core/render/rencontrol.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 #include "core/view/settings/dialog.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -177,16 +178,15 @@ void vn_mtrPreviewSetupDialog()
     show(dialog);
     VN_dialogDraw(dialog);
 
-    for (int item = 0, field = 0; item != EXIT;) {
-        item = VN_dialogGetEvent(dialog);
+    for (int item = 0; item != EXIT;) {
+        item = vn_dialogGetItem(dialog);
         if (item <= 0)
             continue;
         const Size size = sizeOf(dialog);
-        if (field >= PIXELS && field < PIXELS + 4)
+        if (item >= PIXELS && item < PIXELS + 4 && item == vn_dialogTyped(dialog))
             vn_subregionPixFieldsUpdate(dialog, size.width, size.height);
         else
             vn_subregionPctFieldsUpdate(dialog, size.width, size.height, 0);
-        field = item;
 
         for (const Switch &one : switches())
             if (item == one.item)

@@ -98,8 +98,6 @@ static void renderInto(__VN_Dialog *dialog, int allVisible)
     if (VN_ren.prvsbfrm)
         VN_updateSubregionValues(&VN_ren);
     const vn_ShownPicture shown = vn_shownPicture(VN_ren);
-    if (shown.isReduced())
-        vn_tellReduced();
 
     vn_RenderScene scene(allVisible ? vn_isShown : isShownAndSelected);
     if (scene.nbShown == 0) {
@@ -117,6 +115,7 @@ static void renderInto(__VN_Dialog *dialog, int allVisible)
     VN_image(VN_procData->camera, scene.lights, scene.models);
     if (!dialog)
         VN_menuwindow(nullptr);
+    vn_tellIfReduced(VN_ren);
     if (VN_renMessage[0])
         VN_statusDisplayMessage(VN_renMessage, VN_SEVERITY_ERROR);
 }

@@ -12,9 +12,10 @@
 
 static bool isOpen;
 
-void vn_tellReduced()
+void vn_tellIfReduced(const VN_RenControl &control)
 {
-    VN_statusDisplayMessage("Image too large for screen. It is shown smaller.", VN_SEVERITY_WARNING);
+    if (vn_shownPicture(control).isReduced())
+        VN_statusDisplayMessage("Image too large for screen. It was shown smaller.", VN_SEVERITY_WARNING);
 }
 
 void VN_openRenderWindow(VN_RenControl *control)
@@ -28,8 +29,6 @@ void VN_openRenderWindow(VN_RenControl *control)
         control->dispfb = 0;
     if (!control->dispfb && !control->outtofil)
         return VN_statusDisplayMessage("", VN_SEVERITY_WARNING);
-    if (control->dispfb && shown.isReduced())
-        vn_tellReduced();
 
     control->fborgx = int16_t((VN_xmaxscreen - shown.width) / 2);
     control->fborgy = int16_t((VN_ymaxscreen - shown.height) / 2);
@@ -48,8 +47,10 @@ void VN_openRenderWindow(VN_RenControl *control)
 
 void VN_closeRenderWindow(const VN_RenControl *control)
 {
-    if (isOpen && control->dispfb)
+    if (isOpen && control->dispfb) {
         VN_menuwindow(nullptr);
+        vn_tellIfReduced(*control);
+    }
     isOpen = false;
 }
 

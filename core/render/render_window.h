@@ -25,7 +25,7 @@ struct vn_ShownPicture {
 };
 vn_ShownPicture vn_shownPicture(int width, int height);
 vn_ShownPicture vn_shownPicture(const VN_RenControl &control); // of the part that is rendered
-void vn_tellReduced();                                         // on the status line
+void vn_tellIfReduced(const VN_RenControl &control); // on the status line, once the program's window is back
 
 // Pixels of a part of the picture, whose lower left corner lies at x, y of the window: packed, from the bottom row up
 struct vn_PicturePart {

@@ -173,11 +173,8 @@ class SubregionTool
   private:
     static Rectangle insideOf(const __VN_Grafport *view)
     {
-        int x = 0, y = 0;
-        if (view->glWindow >= 0)
-            gl::getorigin(&x, &y);
-        const VN_Irect &port = view->viewport;
-        return {port.xmin + x, port.xmax + x, port.ymin + y, port.ymax + y};
+        const VN_Irect &port = view->viewport; // on the screen, also where the view has a window of its own
+        return {port.xmin, port.xmax, port.ymin, port.ymax};
     }
 
     // Where the view shows the picture

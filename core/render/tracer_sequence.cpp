@@ -82,12 +82,12 @@ class BlurClamped
     float former = 0;
 };
 
+// Of a sub-region only the fractions stand there.
 void tellIfReduced(VN_RenControl control)
 {
     if (control.rndsbfrm || control.prvsbfrm)
         VN_updateSubregionValues(&control);
-    if (vn_shownPicture(control).isReduced())
-        vn_tellReduced();
+    vn_tellIfReduced(control);
 }
 
 int run(RenderDictionary *dictionary, const VN_RenControl &control, int batch, int modelChoice, int preview,
@@ -130,8 +130,6 @@ void chooseOutput(VN_RenControl *control, int batch)
     }
     if (tracer.mroutfil)
         control->dispfb = 0;
-    if (control->dispfb && !tracer.mrcont)
-        tellIfReduced(*control);
     if (!tracer.mrcont || tracer.mroutfil)
         return;
 
@@ -170,6 +168,8 @@ static void trace(int batch, std::vector<vn_FinishedPicture> *pictures)
 
     VN_mentalShaderScan(&dictionary.render, &control, 1);
     run(&dictionary, control, batch, 1, 0, control.tracer.mroutfil ? nullptr : pictures);
+    if (control.dispfb)
+        tellIfReduced(control);
 }
 
 void VN_sequenceRenderMental(int batch)
@@ -230,7 +230,6 @@ void VN_mentalPreview(int mode)
 
     VN_RenControl control = VN_defaultControl;
     usePreviewSettings(&control);
-    tellIfReduced(control);
     Temporary folder;
     if (!folder.makeFolder(VN_temporaryDirectory()))
         return VN_displayStatusError("There is no place for the preview's picture");
@@ -239,4 +238,5 @@ void VN_mentalPreview(int mode)
 
     VN_mentalShaderScan(&dictionary.render, &control, mode == 1);
     run(&dictionary, control, 0, mode, 1);
+    tellIfReduced(control);
 }

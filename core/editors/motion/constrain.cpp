@@ -31,7 +31,7 @@
 void VN_flashObject(__VN_GrafNode *node, int)
 {
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), 0, 1, nullptr);
+    VN_foolDisplay(vn_currentGrafList(), 0, 2, nullptr);
     vn_flashNodes(nullptr, node);
 }
 

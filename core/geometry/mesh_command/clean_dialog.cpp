@@ -4,6 +4,7 @@
 
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 
 namespace
 {
@@ -67,7 +68,7 @@ int VN_dialogMeshCleanup(VN_Mesh *mesh)
     VN_dialogDraw(dialog);
 
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+    while ((item = vn_dialogGetItem(dialog)) != ACCEPT && item != CANCEL) {
         if (item == DISTANCE || item == ANGLE)
             chosen.on[--item] = 1; // what it is for stands before it
         else if (item == MERGE_VERTICES || item == MERGE_POLYGONS || item == COMPARE_ALL || item == REORDER)

@@ -12,6 +12,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -152,7 +153,7 @@ void VN_nurbsSubdivision(__VN_Model *model)
     VN_dialogDraw(dialog);
 
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != DONE && item != CANCEL) {
+    while ((item = vn_dialogGetItem(dialog)) != DONE && item != CANCEL) {
         if (item >= CONTINUITY && item <= CONTINUITY_ARROWS) {
             showContinuity(dialog, order);
         } else if (item == APPLY) {

@@ -10,6 +10,7 @@
 #include "core/geometry/nurbs_command/parameter_slider.h"
 #include "core/model/model.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 
@@ -99,7 +100,7 @@ void VN_nurbsSrfAddRowCol(__VN_Model *model, int hit, int atPick)
     showLines(dialog);
 
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != DONE && item != CANCEL) {
+    while ((item = vn_dialogGetItem(dialog)) != DONE && item != CANCEL) {
         if (item >= DIRECTIONS && item <= DIRECTIONS + IN_BOTH) {
             chooseDirection(dialog, item - DIRECTIONS);
             if (!atPick)

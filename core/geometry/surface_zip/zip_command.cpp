@@ -19,6 +19,7 @@
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
@@ -185,7 +186,7 @@ static bool askExtents(__VN_Model *support, __VN_Model *zipped, VN_RelZipData *b
     bool lies = vn_zipMove(support, zipped, *band, 1);
 
     int item;
-    while ((item = VN_dialogGetEvent(dialog)) != ACCEPT && item != CANCEL) {
+    while ((item = vn_dialogGetItem(dialog)) != ACCEPT && item != CANCEL) {
         if (item < extents[0].item || item > extents[3].item + 2)
             continue;
         const VN_RelZipData wanted = readExtent(dialog, extents[item / 3 - 1], *band, limits, zipped);

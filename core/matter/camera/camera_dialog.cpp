@@ -15,6 +15,7 @@
 #include "core/render/rencontrol.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/dialog/number_fields.h"
 #include "core/ui/status.h"
 #include "core/ui/typed_text.h"
@@ -209,10 +210,11 @@ void VN_setCamera(VN_Camera *camera)
     show(dialog, camera);
     int item = 0;
     {
-        vn_ShaderList shaders(dialog, shaderItems, &VN_defaultControl.tracer.mrlenshd, &VN_defaultControl.tracer.mrnlnshd, VN_CHAP_CAMERA_SHADERS);
+        vn_ShaderList shaders(dialog, shaderItems, &VN_defaultControl.tracer.mrlenshd,
+                              &VN_defaultControl.tracer.mrnlnshd, VN_CHAP_CAMERA_SHADERS);
         VN_dialogDraw(dialog);
         while (item != OK && item != CANCEL) {
-            item = VN_dialogGetEvent(dialog);
+            item = vn_dialogGetItem(dialog);
             if (item > 0 && !shaders.handle(item))
                 handle(dialog, camera, item);
         }

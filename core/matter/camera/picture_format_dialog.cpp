@@ -6,6 +6,7 @@
 #include "core/model/current_scene.h"
 #include "core/render/rencontrol.h"
 #include "core/ui/dialog.h"
+#include "core/ui/dialog/event.h"
 #include "core/ui/dialog/number_fields.h"
 #include "core/view/settings/dialog.h"
 
@@ -44,7 +45,7 @@ void VN_pictureFormatDialog()
 
     int item = 0;
     while (item != OK && item != CANCEL) {
-        item = VN_dialogGetEvent(dialog);
+        item = vn_dialogGetItem(dialog);
         if (item <= 0)
             continue;
         vn_numberFieldsStore(dialog, fields);

@@ -11,6 +11,7 @@
 #include "core/graphic/graflist.h"
 #include "core/graphic/pick.h"
 #include "core/matter/light.h"
+#include "core/matter/pick_command.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
@@ -148,11 +149,8 @@ static void flash(__VN_GrafNode *lightNode)
         return;
 
     VN_myclearSelect();
-    VN_foolDisplay(vn_currentGrafList(), 0, 1, nullptr);
-    VN_foolDisplay(vn_currentGrafList(), 0, 2, lightNode);
-    gl::swapbuffers();
-    VN_pause(0.5f);
-    VN_refreshAll(1);
+    VN_foolDisplay(vn_currentGrafList(), 0, 2, nullptr); // the models
+    vn_flashNodes(nullptr, lightNode);
 }
 
 void VN_selLightHandler(VN_Event *event, int mode)

@@ -622,9 +622,7 @@ void vn_dialogRender()
 
     int item = 0;
     while (item != CANCEL && !((item == OK || item == START) && setup.store())) {
-        item = VN_dialogGetEvent(dialog);
-        if (const int typed = vn_dialogTyped(dialog); typed && typed != item)
-            setup.handle(typed);
+        item = vn_dialogGetItem(dialog);
         if (item > START)
             setup.handle(item);
     }

@@ -481,3 +481,18 @@ int VN_getDialogEvent(__VN_Dialog *dialog)
 {
     return VN_dialogGetEvent(dialog);
 }
+
+int vn_dialogGetItem(__VN_Dialog *dialog)
+{
+    static int waiting = 0;
+    if (const int item = std::exchange(waiting, 0); item && vn_dialogTyped(dialog)) {
+        vn_dialogForgetTyped();
+        return item;
+    }
+
+    const int item = VN_dialogGetEvent(dialog), typed = vn_dialogTyped(dialog);
+    if (!typed || typed == item)
+        return item;
+    waiting = std::max(item, 0);
+    return typed;
+}

@@ -34,6 +34,10 @@ void vn_dialogCommit(__VN_Dialog *dialog);
 // The text that the user changed and left with the last event, by Return, Tab or a press elsewhere; 0: none. The event itself
 // tells only Return. Who acts on what is typed handles this item before that of the event.
 int vn_dialogTyped(const __VN_Dialog *dialog);
+
+// VN_dialogGetEvent for a loop that acts on what is typed: it gets such a text first, and with the next call the item that the
+// user has turned to
+int vn_dialogGetItem(__VN_Dialog *dialog);
 void vn_dialogForgetTyped(); // another event begins
 
 // The window manager asked for the end of the program. A dialog gives way, and hands the wish on when it closes: to the one
