@@ -1,5 +1,5 @@
 // A plant that sways while its flower opens, made as a client does it: by the handles of the scene API alone. It is saved,
-// read again, bent, saved under another name, and rendered.
+// read again, bent, saved under another name, and rendered. The pot of the bent one shows the picture of the other.
 //
 //     potted_plant DATABASE
 //
@@ -164,6 +164,39 @@ static void setView(const QLN_Scene &scene)
     check(QLN_sceneSetRenCtrlYRes(&scene, 480), "setting the size");
 }
 
+// A lamp that goes from red to white
+static void addLamp(const QLN_Scene &scene)
+{
+    QLN_Elem lamp;
+    check(QLN_lightCreate(&scene, VN_LIGHT_POINT, &lamp), "making a light");
+    check(QLN_lightSetShadowType(&scene, &lamp, VN_SHADOW_TRACED), "choosing the shadows");
+    setNumbers(scene, lamp, VN_FCV_LIGHT_POSITION_X, {6, 12, 10});
+
+    const float times[] = {0, seconds}, values[] = {0.2f, 1};
+    const int straight[] = {VN_INTERP_LINEAR, VN_INTERP_LINEAR};
+    for (const int colour : {VN_FCV_LIGHT_COLOUR_GREEN, VN_FCV_LIGHT_COLOUR_BLUE}) {
+        QLN_Elem curve;
+        QLN_SubElem keys[2];
+        check(QLN_fcurveCreate(&scene, &lamp, colour, &curve), "animating the light");
+        check(QLN_fcurveKeyCreate(&scene, &curve, 2, keys), "making keys");
+        check(QLN_fcurveKeySetTime(&scene, &curve, 2, keys, times), "placing keys");
+        check(QLN_fcurveKeySetValue(&scene, &curve, 2, keys, values), "setting keys");
+        check(QLN_fcurveKeySetInterpolation(&scene, &curve, 2, keys, straight), "setting keys");
+    }
+}
+
+// Lays a picture round a model.
+static void wrap(const QLN_Scene &scene, const QLN_Elem &model, const std::string &picture)
+{
+    QLN_Elem material, texture;
+    check(QLN_materialCreate(&scene, &material), "making a material");
+    check(QLN_modelRelationCreateMat(&scene, &model, &material), "giving the model its material");
+    check(QLN_texture2DCreate(&scene, &texture), "making a texture");
+    check(QLN_texture2DSetPicName(&scene, &texture, picture.c_str()), "choosing the picture");
+    check(QLN_texture2DSetMapping(&scene, &texture, VN_T2D_CYLINDRICAL), "wrapping the picture");
+    check(QLN_modelRelationCreateT2DGlb(&scene, &model, &texture), "giving the model its texture");
+}
+
 // ---- What is in a scene, each model under its parent
 
 static void list(const QLN_Scene &scene, const QLN_Elem &model, int depth)
@@ -222,6 +255,7 @@ static void run(const char *program, const fs::path &folder)
     QLN_Scene made, read;
     check(QLN_sceneCreate(&made), "making a scene");
     addPlant(made);
+    addLamp(made);
     setView(made);
     check(QLN_sceneSetName(&made, "potted_plant"), "naming the scene");
     check(QLN_sceneSave(&database, &made), "saving the scene");
@@ -232,6 +266,7 @@ static void run(const char *program, const fs::path &folder)
     const QLN_Elem stem = find(read, "stem");
     list(read, stem, 0);
     check(QLN_modelAddRotation(&read, &stem, 1, 1, QLN_COORDSYS_GLOBAL, {0, 0, -35, 0}), "bending the stem");
+    wrap(read, find(read, "pot"), folder / "RENDER_PICTURES/straight.48.pic");
     check(QLN_sceneSaveAs(&database, &read, "bent_plant"), "saving the scene again");
     render(read, "bent", int(24 * seconds));
 

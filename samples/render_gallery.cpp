@@ -422,6 +422,7 @@ int main(int count, char **arguments)
                               const QLN_Scene scene = newScene();
                               VN_defaultControl.dobkcull = 0;
                               VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 1;
+                              VN_frameStart = VN_frameEnd = VN_frameCurrent = 1;
                               setSize(960, 720);
                               each.make(folder / "PICTURES");
                               save(database, scene, each.name);

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "core/database/elemdict.h"
 #include "sceneapi/caller_text.h"
 #include "sceneapi/types.h"
 
@@ -24,6 +25,19 @@ int qln_kindVerify(const QLN_Scene *scene, const QLN_Elem *element, int bit, int
         return status;
 
     return element->chapid == chapter ? 0 : VN_error(QLN_ERR_ELEMENT_KIND, complaint);
+}
+
+int qln_elementOfKind(const QLN_Scene *scene, const QLN_Elem *element, VN_ChapKind kind,
+                      const char *complaint, __VN_Elem **elem)
+{
+    if (const int status = qln_elementCheck(scene, element))
+        return status;
+    if (element->chapid != scene->chapIds.id[kind])
+        return VN_error(QLN_ERR_ELEMENT_KIND, complaint);
+    if (const int status = QLN_elemQLN2VANT(element, elem))
+        return status;
+
+    return (*elem)->data && (*elem)->deleteState == VN_ELEM_LIVE ? 0 : VN_error(VN_ERR_ELEMENT, complaint);
 }
 
 // --- one attribute

@@ -2,6 +2,7 @@
 
 #include <initializer_list>
 
+#include "core/database/chapters.h"
 #include "core/system/errors.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
@@ -30,6 +31,11 @@ int qln_refuseNull(const char *function, std::initializer_list<qln_Argument> arg
 // Whether an element is in the chapter of its kind, if the bit of the kind is set. `complaint` goes with the 73
 int qln_kindVerify(const QLN_Scene *scene, const QLN_Elem *element, int bit, int chapter,
                    const char *complaint);
+
+// The record of a live element of a kind. For functions that work on records: they must not take one kind for another, even
+// while no kind is checked. 72 another scene's, 73 with `complaint` another kind, 13 gone or without record
+int qln_elementOfKind(const QLN_Scene *scene, const QLN_Elem *element, VN_ChapKind kind,
+                      const char *complaint, __VN_Elem **elem);
 
 struct qln_Accessor {
     const char *function; // with what stands between its name and an argument's in messages

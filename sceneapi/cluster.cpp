@@ -3,7 +3,9 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <numeric>
 #include <string>
+#include <vector>
 
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster/cluster_points.h"
@@ -12,6 +14,7 @@
 #include "sceneapi/cluster_record.h"
 #include "sceneapi/key_weights.h"
 #include "sceneapi/model_properties.h"
+#include "sceneapi/vertices.h"
 
 static int complain(int code, const char *function, const char *text)
 {
@@ -57,14 +60,18 @@ static int checkPoints(const QLN_Scene *scene, const QLN_Elem *element, int coun
     return 0;
 }
 
-// Points as clusters have them: of a face, each with its contour. New; null without memory
+// Points as clusters have them: ascending, and of a face each with its contour. New; null without memory
 static int32_t *ownPoints(const __VN_Model *model, int count, const int *points)
 {
     const bool isFace = model->type == VN_MODELTYPE_FACE;
     auto *own = static_cast<int32_t *>(VN_malloc(size_t(count) * (isFace ? 2 : 1) * sizeof(int32_t)));
     if (!own || !isFace) {
-        if (own)
-            std::copy_n(points, count, own);
+        if (own) {
+            std::transform(points, points + count, own, [=](int point) {
+                return qln_pointInRecord(model->definition, model->type, point);
+            });
+            std::sort(own, own + count);
+        }
         return own;
     }
 
@@ -93,7 +100,20 @@ static int setPoints(const __VN_Model *model, kluster *cluster, int count, const
 // The number in the model of a cluster's point
 static int modelPoint(const __VN_Model *model, const kluster *cluster, int i)
 {
-    return vn_clusterPointNumber(cluster, model->type, model->definition, i);
+    const int place = vn_clusterPointNumber(cluster, model->type, model->definition, i);
+    return qln_pointOfRecord(model->definition, model->type, place);
+}
+
+// The places of a cluster's points, which are those of their entries in keys too, as callers count them
+static std::vector<int> placesInOrder(const __VN_Model *model, const kluster *cluster)
+{
+    std::vector<int> places(size_t(std::max(cluster->nbPoints, 0)));
+    std::iota(places.begin(), places.end(), 0);
+    if (model->type == VN_MODELTYPE_PATCH)
+        std::sort(places.begin(), places.end(), [=](int a, int b) {
+            return modelPoint(model, cluster, a) < modelPoint(model, cluster, b);
+        });
+    return places;
 }
 
 // --- clusters come and go
@@ -186,8 +206,9 @@ int QLN_modelGetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *ele
         return status;
 
     return qln_withCluster(scene, element, cluster, [&](const __VN_Model *model, const kluster *own) {
+        const std::vector<int> places = placesInOrder(model, own);
         for (int i = 0; i < std::min(count, own->nbPoints); ++i)
-            points[i] = modelPoint(model, own, i);
+            points[i] = modelPoint(model, own, places[size_t(i)]);
         return count == own->nbPoints
                    ? 0
                    : complain(QLN_ERR_COUNT, function, " Incorrect number of vertices requested");
@@ -239,15 +260,22 @@ static QLN_DVector readEntry(const float *entry, VN_ModelType type)
     return {point[0] / weight, point[1] / weight, point[2] / weight, floats == 4 ? entry[3] : 1.0};
 }
 
-static int countOf(const VN_ClusterKey *key, int count)
+// Gives work(entry, number) for the first `count` points.
+template <class Work>
+static void eachEntry(const __VN_Model *model, const kluster *cluster, const VN_ClusterKey *key, int count,
+                      Work work)
 {
-    return std::clamp(count, 0, int(key->nbEntries));
+    int number = 0;
+    for (const int place : placesInOrder(model, cluster))
+        if (place < key->nbEntries && number < count)
+            work(key->entries + size_t(place) * vn_clusterKeyFloats(model->type), number++);
 }
 
-static void writeKey(VN_ClusterKey *key, VN_ModelType type, int count, const QLN_DVector *vertices)
+static void writeKey(const __VN_Model *model, const kluster *cluster, const VN_ClusterKey *key, int count,
+                     const QLN_DVector *vertices)
 {
-    for (int i = 0; i < countOf(key, count); ++i)
-        writeEntry(key->entries + size_t(i) * vn_clusterKeyFloats(type), type, vertices[i]);
+    eachEntry(model, cluster, key, count,
+              [=](float *entry, int i) { writeEntry(entry, model->type, vertices[i]); });
 }
 
 // Gives work(model, cluster, key) for the number of a key.
@@ -296,7 +324,7 @@ int QLN_modelAddClusterKey(const QLN_Scene *scene, const QLN_Elem *element, cons
             return complain(VN_ERR_MEMORY, function, "");
 
         *key = made;
-        writeKey(vn_clusterKey(own, made), model->type, count, vertices);
+        writeKey(model, own, vn_clusterKey(own, made), count, vertices);
         return count == own->nbPoints
                    ? 0
                    : complain(QLN_ERR_COUNT, function, " Incorrect number of vertices given");
@@ -326,10 +354,10 @@ int QLN_modelGetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
         return status;
 
     return withKey(function, scene, element, cluster, key,
-                   [=](const __VN_Model *model, const kluster *, const VN_ClusterKey *found) {
-                       const int floats = vn_clusterKeyFloats(model->type);
-                       for (int i = 0; i < countOf(found, count); ++i)
-                           vertices[i] = readEntry(found->entries + size_t(i) * floats, model->type);
+                   [=](const __VN_Model *model, const kluster *own, const VN_ClusterKey *found) {
+                       eachEntry(model, own, found, count, [=](const float *entry, int i) {
+                           vertices[i] = readEntry(entry, model->type);
+                       });
                        return count == found->nbEntries
                                   ? 0
                                   : complain(QLN_ERR_COUNT, function, " Incorrect number of vertices given");
@@ -344,8 +372,8 @@ int QLN_modelSetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
         return status;
 
     return withKey(function, scene, element, cluster, key,
-                   [=](__VN_Model *model, const kluster *, VN_ClusterKey *found) {
-                       writeKey(found, model->type, count, vertices);
+                   [=](__VN_Model *model, const kluster *own, const VN_ClusterKey *found) {
+                       writeKey(model, own, found, count, vertices);
                        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
                        return count == found->nbEntries
                                   ? 0

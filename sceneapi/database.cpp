@@ -96,9 +96,15 @@ static std::string fullPath(const char *name)
     return VN_diskPath(QLN_extractPathSeparator(name) ? name : std::string(VN_cwd) + "/" + name);
 }
 
+// What a database consists of is known once QLN_Init was called.
+static int beforeStart(int line)
+{
+    return VN_error(VN_ERR_INTERNAL, "build/database", line);
+}
+
 static bool isDatabase(std::string path)
 {
-    return VN_dbCheckDatabaseExistence(path.data(), vn_currentDict());
+    return vn_currentDict() && VN_dbCheckDatabaseExistence(path.data(), vn_currentDict());
 }
 
 // --- the newer functions
@@ -171,6 +177,8 @@ int QLN_databaseLoad(const char *path, int *dbase)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseLoad():dbpath:");
     if (!dbase)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseLoad():dbase:");
+    if (!vn_currentDict())
+        return beforeStart(__LINE__);
 
     VN_DbInfo *db = databaseGet(path);
     if (!db && isDatabase(fullPath(path)))
@@ -223,6 +231,8 @@ int QLN_databaseNew(const char *path, const char *name, int writeList, int *dbas
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseNew():dbase:");
     if (strlen(path) + strlen(name) >= pathLimit)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseNew: path and name strings too long");
+    if (!vn_currentDict())
+        return beforeStart(__LINE__);
 
     const std::string full = std::string(path) + "/" + name;
     VN_DbInfo *db = create("QLN_databaseNew()", name, full, writeList);

@@ -78,6 +78,7 @@ int QLN_dbElemGetVersionInfo(int dbase, const char *chapter, const char *element
 char *QLN_dbElemGetVersionName(const char *element, int version); // new text
 
 // *latest new
+bool qln_hasVersion(const char *name); // it ends like "shot.3-0"
 int qln_elementGetLatestVersion(const char *element, VN_DbInfo *db, const char *chapter, char **latest);
 void QLN_dbNoOldVersionsFlag(int on); // 1: a save keeps no older versions
 

@@ -63,7 +63,12 @@ int QLN_elemQLN2VANT(const QLN_Elem *el, __VN_Elem **plm)
 
 int qln_elementVerify(const QLN_Scene *scene, const QLN_Elem *el)
 {
-    return qln_verifyFlagGet(QLN_VERIFY_ELEMENTS) ? qln_elementCheck(scene, el) : 0;
+    if (qln_verifyFlagGet(QLN_VERIFY_ELEMENTS))
+        return qln_elementCheck(scene, el);
+
+    // Unchecked, or the change would come to the element that has the same number here.
+    const bool isOfOther = scene && el && el->ed != scene->dictIndex && VN_elemdictExists(el->ed);
+    return isOfOther ? VN_error(QLN_ERR_OTHER_SCENE, "Element doesn't belong to Scene") : 0;
 }
 
 int qln_elementCheck(const QLN_Scene *scene, const QLN_Elem *el)

@@ -185,7 +185,8 @@ int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char
 // --- Elements come and go
 
 // NO status: 1 made, 0 not, and the geometry is still the caller's
-int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el);
+int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el,
+                        const char *name = nullptr);
 int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target); // all settings of a camera; nothing else
 
 // The handle is empty afterwards. 85 a model with children, 16 a camera

@@ -70,6 +70,12 @@ static int getChapIdFromSuffix(const std::string &file, int *chapter, size_t *do
     return 0;
 }
 
+bool qln_hasVersion(const char *name)
+{
+    const char *dot = strrchr(name, '.');
+    return dot && VN_dbCheckVersionString(dot + 1, nullptr, nullptr);
+}
+
 int qln_elementGetLatestVersion(const char *element, VN_DbInfo *db, const char *chapter, char **latest)
 {
     if (!element)
@@ -81,8 +87,10 @@ int qln_elementGetLatestVersion(const char *element, VN_DbInfo *db, const char *
     if (!latest)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elementGetLatestVersionlatestVersion:");
 
+    // With a version a dot in the name isn't taken for the beginning of a suffix.
+    const std::string name = std::string(element) + (qln_hasVersion(element) ? "" : ".0-0");
     qln_enterChapter(db, chapter);
-    *latest = VN_dbfileFindLatestVersion(db, element);
+    *latest = VN_dbfileFindLatestVersion(db, name.c_str());
 
     return *latest ? 0 : VN_error(VN_ERR_MEMORY, "qln_elementGetLatestVersion");
 }
@@ -118,7 +126,7 @@ int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode
 static int fileInDatabase(VN_DbInfo *db, int chapter, const std::string &name, VN_DbListNode **file)
 {
     char *latest = nullptr;
-    if (name.find('.') == name.npos) {
+    if (!qln_hasVersion(name.c_str())) {
         const char *directory = VN_elemdictGetChapName(vn_currentDict(), chapter);
         if (const int status = qln_elementGetLatestVersion(name.c_str(), db, directory, &latest))
             return status;

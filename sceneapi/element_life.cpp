@@ -20,9 +20,10 @@
 #include "sceneapi/types.h"
 
 // The geometry is the model's only when all has gone well, else it stays the caller's.
-static int makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el)
+static int makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el,
+                     const char *name)
 {
-    __VN_Model *model = VN_modelAllocate(nullptr);
+    __VN_Model *model = VN_modelAllocate(name);
     if (!model)
         return 0;
 
@@ -46,7 +47,8 @@ static int makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, 
     return 0;
 }
 
-int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el)
+int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el,
+                        const char *name)
 {
     if (!scene || !el) {
         VN_error(VN_ERR_BAD_ARGUMENT, scene ? "qln_elemCreateModelel:" : "qln_elemCreateModelscn:");
@@ -55,7 +57,7 @@ int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType typ
 
     int made = 0;
     qln_inScene(scene, [&] {
-        made = makeModel(scene, geometry, type, el);
+        made = makeModel(scene, geometry, type, el, name);
         return 0;
     });
 

@@ -164,9 +164,9 @@ static int parse(const std::string &target, const Formula &formula, VN_Expressio
     return *parsed ? 0 : internalError(__LINE__);
 }
 
-static int checkCycle()
+static int checkCycle(__VN_Elem *driven)
 {
-    return VN_elemdictCheckCycle(&VN_RD, vn_currentDict())
+    return vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), driven)
                ? VN_error(VN_ERR_ERROR, "expressionSetStrings(): Cycle in expression")
                : 0;
 }
@@ -212,7 +212,7 @@ int QLN_expressionCreate(const QLN_Scene *scene, const QLN_Elem *el, const char 
             return internalError(__LINE__);
         }
         QLN_elemInit(expr, scene->dictIndex, link->chapter, link->elem, -1);
-        return checkCycle();
+        return checkCycle(elem);
     });
 }
 
@@ -248,7 +248,7 @@ int QLN_expressionSetStrings(const QLN_Scene *scene, const QLN_Elem *expr, int n
         }
         link->active = int16_t(active);
         link->fcvElem = curve;
-        return checkCycle();
+        return checkCycle(former.target);
     });
 }
 

@@ -305,7 +305,8 @@ static int extract(const QLN_Scene *scene, __VN_Model *model, const QLN_SubElem 
         copy = face->isSpline ? static_cast<void *>(VN_splineCopy(&face->holes[hole.index]))
                               : VN_nurbsCrvCopy(&face->nurbsCurves[hole.index]);
     const VN_ModelType type = face && face->isSpline ? VN_MODELTYPE_SPLINE : VN_MODELTYPE_NURBS_CURVE;
-    if (!copy || !qln_elemCreateModel(scene, copy, type, curve))
+    const char *name = type == VN_MODELTYPE_SPLINE ? "spline" : "nurbs";
+    if (!copy || !qln_elemCreateModel(scene, copy, type, curve, name))
         return VN_error(VN_ERR_ERROR, "QLN_holeExtract(): Can't extract hole");
     return qln_withModel(scene, curve, [=](__VN_Elem *, __VN_Model *made) {
         VN_modelCopyTransformation(model, made);

@@ -17,7 +17,8 @@
 #include "sceneapi/accessor.h"
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
-#include "sceneapi/model.h"
+#include "sceneapi/model/with_model.h"
+#include "sceneapi/scene_table.h"
 
 // ---- How it is drawn
 
@@ -225,8 +226,10 @@ int QLN_sceneDraw(const QLN_Scene *scene, const QLN_Elem *camera, VN_GraphicProp
     return inDictionary("QLN_sceneDraw():", scene, props, nullptr, [&](VN_ElemDict *dict) {
         if (!camera)
             return VN_sceneDraw(dict, 0, props);
-        const __VN_Elem *elem = VN_elemdictGetElem(dict, camera->chapid, camera->elemid);
-        return VN_sceneDrawAntialias(dict, elem ? static_cast<VN_Camera *>(elem->data) : nullptr, props);
+        __VN_Elem *elem;
+        const int status = qln_elementOfKind(scene, camera, VN_CHAP_CAMERAS,
+                                             "QLN_sceneDraw(): Element is not a Camera", &elem);
+        return status ? status : VN_sceneDrawAntialias(dict, static_cast<VN_Camera *>(elem->data), props);
     });
 }
 
@@ -257,10 +260,13 @@ int QLN_modelTouch(const QLN_Elem *el)
     if (const int status = qln_refuseNull("QLN_modelTouch():", {{el, "elem:"}}))
         return status;
 
-    const __VN_Elem *elem = VN_elemdictGetElem(VN_elemDicts[el->ed], el->chapid, el->elemid);
-    if (elem && elem->data)
-        VN_removeTriangle(static_cast<__VN_Model *>(elem->data), 0);
-    return 0;
+    if (!VN_elemdictExists(el->ed))
+        return VN_error(QLN_ERR_SCENE, "QLN_modelTouch(): Element of no Scene");
+    const QLN_Scene scene = qln_sceneOfDict(el->ed);
+    return qln_withModel(&scene, el, [](__VN_Elem *, __VN_Model *model) {
+        VN_removeTriangle(model, 0);
+        return 0;
+    });
 }
 
 // ---- What a client draws itself

@@ -75,8 +75,8 @@ int qln_replaceGeometry(const QLN_Scene *scene, const QLN_Elem *element,
     });
 }
 
-// Gives all models in `elements` the geometry that makeAlike(copies, count) makes of copies of theirs: so their clusters,
-// shapes and envelopes follow.
+// Gives all models in `elements` the geometry that makeAlike(copies, count) makes of copies of theirs, of one for each
+// shape: so their clusters, shapes and envelopes follow.
 template <class Geometry, class MakeAlike>
 int qln_makeCompatible(const QLN_Scene *scene, int count, const QLN_Elem *elements,
                        const qln_GeometryKind<Geometry> &kind, Geometry *(*copy)(const Geometry *),
@@ -84,21 +84,32 @@ int qln_makeCompatible(const QLN_Scene *scene, int count, const QLN_Elem *elemen
 {
     return qln_inScene(scene, [&] {
         std::vector<Geometry *> copies;
+        const auto copyShapes = [&](__VN_Elem *, const __VN_Model *model) {
+            for (int shape = 0; shape < model->nbdef; ++shape) {
+                copies.push_back(copy(static_cast<const Geometry *>(model->data[shape])));
+                if (!copies.back())
+                    return VN_error(VN_ERR_MEMORY, "NURBS");
+            }
+            return model->nbdef > 0 ? 0 : VN_error(QLN_ERR_NO_GEOMETRY, "No valid model data.");
+        };
         int status = 0;
         for (int i = 0; i < count && status == 0; ++i)
-            status = qln_withGeometry(scene, &elements[i], kind, QLN_GEOM_ORIGINAL, 0,
-                                      [&](__VN_Model *model, const Geometry *geometry) {
-                                          if (model->nbdef > 1)
-                                              return VN_error(VN_ERR_NOT_SUPPORTED,
-                                                              "Making compatible models with several shapes");
-                                          copies.push_back(copy(geometry));
-                                          return copies.back() ? 0 : VN_error(VN_ERR_MEMORY, "NURBS");
-                                      });
+            status = qln_withModelOf(scene, &elements[i], kind, copyShapes);
         if (status == 0 && count > 0)
-            makeAlike(copies.data(), count);
+            makeAlike(copies.data(), int(copies.size()));
+
+        size_t next = 0;
+        const auto takeShapes = [&](__VN_Elem *, __VN_Model *model) {
+            if (const int refused =
+                    qln_modelEditSubstituteExtended(model, QLN_GEOM_ORIGINAL, 0, copies[next]))
+                return refused;
+            copies[next++] = nullptr;
+            for (int shape = 1; shape < model->nbdef; ++shape)
+                VN_modelSubstituteIDefinition(model, shape, std::exchange(copies[next++], nullptr));
+            return 0;
+        };
         for (int i = 0; i < count && status == 0; ++i)
-            status = qln_replaceGeometry(scene, &elements[i], kind, QLN_GEOM_ORIGINAL, 0,
-                                         [&](int *) { return std::exchange(copies[size_t(i)], nullptr); });
+            status = qln_withModelOf(scene, &elements[i], kind, takeShapes);
         for (Geometry *left : copies)
             if (left)
                 kind.dispose(&left);

@@ -9,8 +9,7 @@ struct QLN_Scene;
 struct QLN_SubElem;
 
 // Bicubic patches, from a grid of vertices: (u, v) is vertex v x countU + u. Types are VN_SplineType; types, closed flags
-// and counts are pairs, for U and for V. The patch itself numbers its points u x countV + v, and so do QLN_modelGetVertices
-// and handles of its points.
+// and counts are pairs, for U and for V. QLN_modelGetVertices, handles, shapes and clusters count the points in the same way.
 
 int QLN_patchCreate(const QLN_Scene *pscn, const int *pType, const short *pbClosed, const int *pnCtrlVertices,
                     const QLN_DVector *pvecCtrlVertices, QLN_Elem *pelmPtc);

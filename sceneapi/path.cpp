@@ -91,7 +91,7 @@ int qln_relationCreatePath(const QLN_Elem *path, __VN_Model *pathModel, const QL
     *slot = pathModel;
     for (int rule : {1, 2})
         VN_elemdictAddRelation(vn_currentDict(), &VN_RD, follower->elemid, path->elemid, pathRel, rule, 0);
-    if (!VN_elemdictCheckCycle(&VN_RD, vn_currentDict()))
+    if (!vn_elemdictClosesCycle(&VN_RD, vn_currentDict(), elem))
         return 0;
 
     qln_relationReleasePath(elem, pathRel);
@@ -188,9 +188,6 @@ int qln_relationSetPathTiming(const QLN_Elem *path, const QLN_Elem *, __VN_Elem 
     if (!isPathOf(elem, path, pathRel))
         return VN_error(VN_ERR_ERROR, "qln_relationSetPathTiming(): Given objects are not related through "
                                       "Path constraint.");
-    // Keys at one time could never be stretched again.
-    if (start == end)
-        return VN_error(VN_ERR_ERROR, "qln_relationSetPathTiming(): Start and end are at the same time");
     fcurve *curve = VN_edFindFcv(elem, VN_RELGR_TRANSFO, pathRel);
     if (!curve)
         return internalError(__LINE__);

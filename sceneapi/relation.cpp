@@ -9,6 +9,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/editors/dopesheet.h"
+#include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/system/alloc.h"
 #include "sceneapi/accessor.h"
@@ -17,7 +18,7 @@
 #include "sceneapi/fcurve.h"
 #include "sceneapi/light.h"
 #include "sceneapi/material.h"
-#include "sceneapi/model.h"
+#include "sceneapi/model/with_model.h"
 #include "sceneapi/types.h"
 
 // --- types that need more than a relation
@@ -58,6 +59,20 @@ static int createClusterCentre(const QLN_Scene *scene, const QLN_Elem *active, c
     return qln_modelRelationCreateClusterCtr(scene, &active[0], &active[1], passive);
 }
 
+template <int in>
+static int chooseLit(const QLN_Scene *scene, const QLN_Elem *model, const QLN_Elem *lamp)
+{
+    return qln_withModel(scene, model, [=](__VN_Elem *, __VN_Model *lit) {
+        __VN_Elem *elem;
+        if (const int status =
+                qln_elementOfKind(scene, lamp, VN_CHAP_LIGHTS, "QLN_relation: Element is not a Light", &elem))
+            return status;
+        return vn_lightChooseModel(static_cast<light *>(elem->data), lit, in)
+                   ? 0
+                   : VN_error(VN_ERR_ERROR, "QLN_relation: The Light is not selective");
+    });
+}
+
 // For functions that take the passive element first
 template <int (*join)(const QLN_Scene *, const QLN_Elem *, const QLN_Elem *)>
 static int turned(const QLN_Scene *scene, const QLN_Elem *active, const QLN_Elem *passive)
@@ -85,6 +100,7 @@ static constexpr Special specials[] = {
     {VN_REL_LIGHT_PATH, TWO_EACH, qln_lightRelationCreateLigPath, destroyPath<VN_REL_LIGHT_PATH>},
     {VN_REL_LIGHT_INTEREST_PATH, TWO_EACH, qln_lightRelationCreateLigIntPath,
      destroyPath<VN_REL_LIGHT_INTEREST_PATH>},
+    {VN_REL_SELECTIVE_MODELS, ALL, chooseLit<1>, chooseLit<0>},
     {VN_REL_MODEL_MATERIAL, ALL, turned<QLN_modelRelationCreateMat>, turned<QLN_modelRelationDestroyMat>},
     {VN_REL_GLOBAL_TEXTURE2D, ALL, turned<QLN_modelRelationCreateT2DGlb>,
      turned<QLN_modelRelationDestroyT2DGlb>},
@@ -184,11 +200,10 @@ static int verifyChapters(const std::vector<Part> &parts, const QLN_Elem *active
 static bool tiesRecords(int relation)
 {
     static constexpr int types[] = {
-        VN_REL_PARENT_LINK,   VN_REL_SHAPE_ANIMATION, VN_REL_GLOBAL_ENVELOPE,  VN_REL_MODEL_ENVELOPE,
-        VN_REL_NODE_LATTICE,  VN_REL_BRANCH_LATTICE,  VN_REL_SHADER_INSTANCE,  VN_REL_SHADER_REFERENCE,
-        VN_REL_NODE_WAVE,     VN_REL_BRANCH_WAVE,     VN_REL_WAVE_PATH,        VN_REL_MODEL_CLUSTER,
-        VN_REL_CAMERA_PAIR,   VN_REL_LIGHT_PAIR,      VN_REL_SELECTIVE_MODELS, VN_REL_REFLECTION_TEXTURE,
-        VN_REL_CUSTOM_EFFECT, VN_REL_INSTANCE_MASTER, VN_REL_EXPRESSION_LINK,  VN_REL_PICTURE_SCRIPT};
+        VN_REL_PARENT_LINK,     VN_REL_SHAPE_ANIMATION,    VN_REL_NODE_LATTICE,  VN_REL_BRANCH_LATTICE,
+        VN_REL_SHADER_INSTANCE, VN_REL_SHADER_REFERENCE,   VN_REL_MODEL_CLUSTER, VN_REL_CAMERA_PAIR,
+        VN_REL_LIGHT_PAIR,      VN_REL_REFLECTION_TEXTURE, VN_REL_CUSTOM_EFFECT, VN_REL_EXPRESSION_LINK,
+        VN_REL_PICTURE_SCRIPT};
     if (std::find(std::begin(types), std::end(types), relation) != std::end(types))
         return true;
 
@@ -196,6 +211,14 @@ static bool tiesRecords(int relation)
     return VN_reldictGetRelAttributes(&VN_RD, relation, 1, 0, &source, &dest, &srcGroup, &dstGroup, &rank,
                                       &fanout) &&
            dest == VN_cid.id[VN_CHAP_ANIMATION];
+}
+
+// The same for what only the editor makes
+static bool isOfEditor(int relation)
+{
+    static constexpr int types[] = {VN_REL_GLOBAL_ENVELOPE, VN_REL_MODEL_ENVELOPE, VN_REL_NODE_WAVE,
+                                    VN_REL_BRANCH_WAVE,     VN_REL_WAVE_PATH,      VN_REL_INSTANCE_MASTER};
+    return std::find(std::begin(types), std::end(types), relation) != std::end(types);
 }
 
 // Without its data the relation says nothing, and what evaluates it relies on them.
@@ -246,6 +269,10 @@ static int eachRelation(const QLN_Scene *scene, int nbActive, const QLN_Elem *ac
         std::vector<Part> parts;
         if (const int status = listParts(relation, nbActive, &parts))
             return status;
+        if (isOfEditor(relation))
+            return VN_error(VN_ERR_NOT_SUPPORTED,
+                            "QLN_relationCreate() and QLN_relationDestroy() for envelopes, "
+                            "waves and instances");
         if (tiesRecords(relation))
             return VN_error(VN_ERR_NOT_SUPPORTED,
                             "QLN_relationCreate() and QLN_relationDestroy() for a type that "

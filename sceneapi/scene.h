@@ -111,7 +111,8 @@ int qln_playCtrlSwapOut(const QLN_Scene *scene);
 
 // --- a scene in a database
 
-// "shot" and "shot.dsc" are the latest version, "shot.3-0" and "shot.3-0.dsc" that one
+// "shot" and "shot.dsc" are the latest version, "shot.3-0" and "shot.3-0.dsc" that one. What the scene holds already stays:
+// QLN_sceneClear first, unless both are wanted
 int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene);
 int QLN_sceneSave(const int *dbase, const QLN_Scene *scene);
 

@@ -100,8 +100,8 @@ class ShownGeometry
 
 static void removeDeformations(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
 {
-    if (model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL)
-        VN_envelopRelax(model, nullptr, 1, 1);
+    if (model->envRole >= VN_ENV_LOCAL && model->envRole <= VN_ENV_FLEXIBLE) // any kind of skin
+        VN_envelopRelax(model, nullptr, 0, 1);
     for (const int branch : {1, 0})
         VN_modelRemoveLattice(model, branch, 0);
     for (const int isCurve : {1, 0})

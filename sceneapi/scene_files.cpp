@@ -27,9 +27,10 @@ static int resolveScene(VN_DbInfo *db, std::string *name)
 {
     const size_t dot = name->rfind('.');
     const std::string suffix = dot == name->npos ? "" : name->substr(dot + 1);
-    if (!suffix.empty() && VN_edGetChapterFromSuffix(vn_currentDict(), suffix.c_str()) >= 0)
+    if (!suffix.empty() &&
+        VN_edGetChapterFromSuffix(vn_currentDict(), suffix.c_str()) == VN_cid.id[VN_CHAP_SCENES])
         name->resize(dot);
-    if (name->find('.') != name->npos)
+    if (qln_hasVersion(name->c_str()))
         return 0;
 
     char *latest;

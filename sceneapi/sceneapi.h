@@ -9,15 +9,24 @@
 //     QLN_sceneRender(&scene);
 //
 // samples/potted_plant.cpp is one. It links with liblumacast_core.so alone.
+//
+// One thread at a time: scenes share the state of the process, so two calls at once damage it, also those for two scenes.
+// What takes long uses all cores by itself.
 
 #include "core/anim/fcurve_types.h"       // numbers of the attributes of elements
+#include "core/anim/key_types.h"          // how curves go from key to key
 #include "core/database/relation_types.h" // and of the relations between them
 #include "core/deform/cluster.h"          // how keys are blended
 #include "core/deform/lattice.h"
 #include "core/deform/shape.h"
+#include "core/geometry/spline_types.h"
 #include "core/kinematics/algo_type.h" // roles of models
-#include "core/model/model_types.h"    // their types, and which geometry is meant
-#include "core/system/errors.h"        // numbers of failures, and who hears of them
+#include "core/kinematics/chain_types.h"
+#include "core/matter/light_types.h"
+#include "core/matter/texture2d_types.h"
+#include "core/model/model_types.h" // their types, and which geometry is meant
+#include "core/system/errors.h"     // numbers of failures, and who hears of them
+#include "core/system/scaling_method.h"
 #include "sceneapi/camera.h"
 #include "sceneapi/camera_properties.h"
 #include "sceneapi/chain.h"

@@ -40,13 +40,6 @@ static void cutSuffix(std::string *name, const std::string &suffix)
         name->resize(dot);
 }
 
-static bool hasVersion(const std::string &name)
-{
-    const size_t dot = name.rfind('.');
-    int major, minor;
-    return dot != name.npos && VN_dbCheckVersionString(name.c_str() + dot + 1, &major, &minor);
-}
-
 // The file of a shader, from a library or from a database of scenes, where a name without version means the latest one.
 // `base` is what the instance is called after
 static int findFile(VN_DbInfo *db, int chapter, const char *name, std::string *path, std::string *base)
@@ -58,7 +51,7 @@ static int findFile(VN_DbInfo *db, int chapter, const char *name, std::string *p
 
     std::string file = name;
     cutSuffix(&file, suffix);
-    if (!isLibrary && !hasVersion(file)) {
+    if (!isLibrary && !qln_hasVersion(file.c_str())) {
         char *latest = nullptr;
         if (const int status = qln_elementGetLatestVersion(file.c_str(), db, directory, &latest))
             return status;
@@ -66,7 +59,7 @@ static int findFile(VN_DbInfo *db, int chapter, const char *name, std::string *p
         free(latest);
     }
     *base = std::filesystem::path(file).filename();
-    if (hasVersion(*base))
+    if (qln_hasVersion(base->c_str()))
         base->resize(base->rfind('.'));
 
     qln_enterChapter(db, directory);
@@ -182,10 +175,14 @@ int QLN_mrshaderGetActive(const QLN_Scene *scene, const QLN_Elem *shader, short 
 
 int QLN_mrshaderSetActive(const QLN_Scene *scene, const QLN_Elem *shader, short active)
 {
-    return withShader("QLN_mrshaderSetActive():", scene, shader, {}, [=](__VN_Elem *, __VN_UDF *instance) {
-        VN_udfSetActive(instance, active != 0);
-        return 0;
-    });
+    return withShader("QLN_mrshaderSetActive():", scene, shader, {},
+                      [=](__VN_Elem *elem, __VN_UDF *instance) {
+                          VN_udfSetActive(instance, active != 0);
+                          int chapter;
+                          if (__VN_Elem *owner = qln_shaderOwner(elem, &chapter))
+                              owner->dirty = 1; // its file says so
+                          return 0;
+                      });
 }
 
 // --- parameters

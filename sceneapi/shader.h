@@ -60,6 +60,7 @@ int qln_shaderFcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve); // resets
 int qln_shaderCreate(const QLN_Scene *scene, void *owner, int ownerChapter, const int *shaderDb, int chapter,
                      const char *name, __VN_UDF **slot, int *count, __VN_UDF ***list, QLN_Elem *shader);
 int qln_mrshaderDestroy(const QLN_Scene *scene, QLN_Elem *shader); // takes it off its owner and frees it
+__VN_Elem *qln_shaderOwner(__VN_Elem *shader, int *chapter);       // the material, texture, light or scene
 
 // For a handle of an owner: makes one, counts those of a kind, lists them
 int qln_materialShaderCreate(const QLN_Scene *scene, const QLN_Elem *owner, const int *shaderDb, int chapter,

@@ -63,7 +63,7 @@ struct Call {
 };
 } // namespace
 
-// Gives work(owner's record, slot) in the scene.
+// Gives work(owner, slot) in the scene.
 template <class Work>
 static int withSlot(const Call &call, Work work)
 {
@@ -78,26 +78,28 @@ static int withSlot(const Call &call, Work work)
         if (!elem->data || elem->deleteState != VN_ELEM_LIVE)
             return VN_error(VN_ERR_ELEMENT, call.function);
 
-        void *record = elem->data;
-        __VN_UDF **slot = slotOf(call.ownerKind, record, vn_chapterKind(call.chapter));
-        return slot ? work(record, slot) : internalError(__LINE__);
+        __VN_UDF **slot = slotOf(call.ownerKind, elem->data, vn_chapterKind(call.chapter));
+        return slot ? work(elem, slot) : internalError(__LINE__);
     });
 }
 
 static int create(const Call &call, const int *shaderDb, const char *name, QLN_Elem *shader)
 {
-    return withSlot(call, [&](void *record, __VN_UDF **slot) {
+    return withSlot(call, [&](__VN_Elem *owner, __VN_UDF **slot) {
         if (call.ownerKind == VN_CHAP_TEXTURES2D &&
-            !fitsMethod(static_cast<__VN_LclMap *>(record), vn_chapterKind(call.chapter)))
+            !fitsMethod(static_cast<__VN_LclMap *>(owner->data), vn_chapterKind(call.chapter)))
             return VN_error(VN_ERR_SHADER_METHOD, call.function);
-        return qln_shaderCreate(call.scene, record, call.scene->chapIds.id[call.ownerKind], shaderDb,
-                                call.chapter, name, slot, nullptr, nullptr, shader);
+        const int status = qln_shaderCreate(call.scene, owner->data, call.scene->chapIds.id[call.ownerKind],
+                                            shaderDb, call.chapter, name, slot, nullptr, nullptr, shader);
+        if (status == 0)
+            owner->dirty = 1;
+        return status;
     });
 }
 
 static int getNb(const Call &call, int *count)
 {
-    return withSlot(call, [=](void *, __VN_UDF **slot) {
+    return withSlot(call, [=](__VN_Elem *, __VN_UDF **slot) {
         *count = *slot ? 1 : 0;
         return 0;
     });
@@ -105,7 +107,7 @@ static int getNb(const Call &call, int *count)
 
 static int get(const Call &call, int count, QLN_Elem *shaders)
 {
-    return withSlot(call, [&](void *, __VN_UDF **slot) {
+    return withSlot(call, [&](__VN_Elem *, __VN_UDF **slot) {
         for (int i = 0; i < count; ++i)
             QLN_elemInit(&shaders[i], call.scene->dictIndex, call.chapter,
                          i == 0 && *slot ? (*slot)->elemIndex : -1, -1);
@@ -141,7 +143,7 @@ OWNER(light, VN_CHAP_LIGHTS)
 
 // --- going
 
-static __VN_Elem *ownerOf(__VN_Elem *shader, int *chapter)
+__VN_Elem *qln_shaderOwner(__VN_Elem *shader, int *chapter)
 {
     int source, dest, srcGroup, dstGroup, rank, fanout;
     if (!VN_reldictGetRelAttributes(&VN_RD, VN_REL_SHADER_INSTANCE, 1, 0, &source, &dest, &srcGroup,
@@ -155,7 +157,7 @@ static __VN_Elem *ownerOf(__VN_Elem *shader, int *chapter)
 static int detach(__VN_Elem *shader, __VN_UDF *instance)
 {
     int chapter = -1;
-    __VN_Elem *owner = ownerOf(shader, &chapter);
+    __VN_Elem *owner = qln_shaderOwner(shader, &chapter);
     if (!owner)
         return internalError(__LINE__);
     if (chapter == VN_cid.id[VN_CHAP_SCENES])

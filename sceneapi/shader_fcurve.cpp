@@ -95,6 +95,7 @@ int qln_shaderFcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve)
         return VN_error(VN_ERR_ELEMENT, "fcurveQLN2VN(): fcurve:");
 
     VN_fcurveDispose(&value->fcv[slot]);
+    vn_udfSetDirty(static_cast<__VN_UDF *>(elem->data), 1);
     QLN_elemInit(fcurve, -1, -1, -1, -1);
 
     return 0;

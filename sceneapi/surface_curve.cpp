@@ -323,7 +323,7 @@ static int extract(const QLN_Scene *scene, const QLN_Elem *surface, QLN_SubElem 
                       srf, handle->index, handle->kind == PROJECTED_KIND ? curves.projected : curves.trims);
         float matrix[4][4];
         if (!curve || QLN_modelGetMatrix(scene, surface, QLN_COORDSYS_GLOBAL, matrix) ||
-            !qln_elemCreateModel(scene, curve, VN_MODELTYPE_NURBS_CURVE, out)) {
+            !qln_elemCreateModel(scene, curve, VN_MODELTYPE_NURBS_CURVE, out, "nurbs")) {
             if (curve)
                 VN_nurbsCrvDispose(&curve);
             return VN_error(VN_ERR_ERROR,
@@ -467,6 +467,10 @@ int QLN_trimCurveDestroy(const QLN_Scene *scene, const QLN_Elem *surface, int nb
             if (verified != 0 && verified != QLN_ERR_SUBELEMENT)
                 return verified;
 
+            // One that goes changes the others, whose numbers mean nothing then.
+            const bool isAmbiguous =
+                std::count_if(psubelmCrv, psubelmCrv + nb,
+                              [](const QLN_SubElem &handle) { return handle.kind == TRIM_KIND; }) > 1;
             int good = 0;
             for (int i = 0; i < nb; ++i) {
                 QLN_SubElem &handle = psubelmCrv[i];
@@ -481,10 +485,7 @@ int QLN_trimCurveDestroy(const QLN_Scene *scene, const QLN_Elem *surface, int nb
                             --later->index;
                     *changed |= gone ? PROJECTED : 0;
                 } else if (handle.kind == TRIM_KIND) {
-                    // One that goes changes the others, whose numbers mean nothing then.
-                    const bool isLast = std::none_of(
-                        later, end, [](const QLN_SubElem &other) { return other.kind == TRIM_KIND; });
-                    if (!isLast)
+                    if (isAmbiguous)
                         handle.status =
                             VN_error(VN_ERR_ERROR, "QLN_trimCurveDestroy(): Can't destroy more than one "
                                                    "trim curve at a time");

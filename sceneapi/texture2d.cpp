@@ -23,6 +23,8 @@
 #include "sceneapi/texture.h"
 #include "sceneapi/types.h"
 
+static constexpr char notATexture[] = "qln_texture2DVerify(): Element is not a 2D Texture";
+
 int qln_texture2DVerify(const QLN_Scene *scene, const QLN_Elem *element)
 {
     if (const int status =
@@ -30,22 +32,17 @@ int qln_texture2DVerify(const QLN_Scene *scene, const QLN_Elem *element)
         return status;
 
     return qln_kindVerify(scene, element, QLN_VERIFY_TEXTURES2D, scene->chapIds.id[VN_CHAP_TEXTURES2D],
-                          "qln_texture2DVerify(): Element is not a 2D Texture");
+                          notATexture);
 }
 
-// Gives work(element, texture record) for a handle, in the scene. `function` complains if there is no record
+// Gives work(element, texture record) for a handle, in the scene.
 template <class Work>
-static int withTexture(const char *function, const QLN_Scene *scene, const QLN_Elem *element, Work work)
+static int withTexture(const QLN_Scene *scene, const QLN_Elem *element, Work work)
 {
     return qln_inScene(scene, [&] {
-        if (const int status = qln_texture2DVerify(scene, element))
-            return status;
-
         __VN_Elem *elem;
-        if (const int status = QLN_elemQLN2VANT(element, &elem))
-            return status;
-        auto *texture = static_cast<__VN_LclMap *>(elem->data);
-        return texture ? work(elem, texture) : VN_error(VN_ERR_INTERNAL, function, __LINE__);
+        const int status = qln_elementOfKind(scene, element, VN_CHAP_TEXTURES2D, notATexture, &elem);
+        return status ? status : work(elem, static_cast<__VN_LclMap *>(elem->data));
     });
 }
 
@@ -89,7 +86,7 @@ int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, con
                                           {{scene, "():scn:"}, {element, "elem:"}, {name, "name:"}}))
         return status;
 
-    return withTexture("QLN_Texture2DSetPicName", scene, element, [&](__VN_Elem *elem, __VN_LclMap *texture) {
+    return withTexture(scene, element, [&](__VN_Elem *elem, __VN_LclMap *texture) {
         // Before the old name goes, which `name` may be
         char *copy = stringCopy(name);
         if (!copy)
@@ -131,7 +128,7 @@ int qln_textureValidate(const QLN_Scene *scene, const QLN_Elem *texture, const Q
             qln_refuseNull(function, {{scene, "scene:"}, {texture, "texture:"}, {model, "model:"}}))
         return status;
 
-    return withTexture(function, scene, texture, [&](__VN_Elem *elem, __VN_LclMap *record) {
+    return withTexture(scene, texture, [&](__VN_Elem *elem, __VN_LclMap *record) {
         return qln_withModel(scene, model, [&](__VN_Elem *, __VN_Model *wearer) {
             // The search for a moved picture would put another one in the place of one that is missing.
             int width, height;
@@ -195,11 +192,10 @@ int QLN_texture2DGetMasking(const QLN_Scene *scene, const QLN_Elem *element, int
                                           {{scene, "scn:"}, {element, "elem:"}, {masking, "masking:"}}))
         return status;
 
-    return withTexture("QLN_texture2DGetMasking():", scene, element,
-                       [&](__VN_Elem *, const __VN_LclMap *texture) {
-                           *masking = texture->masking;
-                           return 0;
-                       });
+    return withTexture(scene, element, [&](__VN_Elem *, const __VN_LclMap *texture) {
+        *masking = texture->masking;
+        return 0;
+    });
 }
 
 int QLN_texture2DSetMasking(const QLN_Scene *scene, const QLN_Elem *element, int masking)
@@ -208,10 +204,9 @@ int QLN_texture2DSetMasking(const QLN_Scene *scene, const QLN_Elem *element, int
             qln_refuseNull("QLN_texture2DSetMasking():", {{scene, "scn:"}, {element, "elem:"}}))
         return status;
 
-    return withTexture("QLN_texture2DSetMasking():", scene, element,
-                       [&](__VN_Elem *elem, __VN_LclMap *texture) {
-                           texture->masking = int16_t(masking);
-                           setDirty(elem, texture);
-                           return 0;
-                       });
+    return withTexture(scene, element, [&](__VN_Elem *elem, __VN_LclMap *texture) {
+        texture->masking = int16_t(masking);
+        setDirty(elem, texture);
+        return 0;
+    });
 }

@@ -277,12 +277,14 @@ int QLN_triCtrlVertexGetGlobalUVTxtCoords(const QLN_Scene *scn, const QLN_Elem *
         for (int j = 0; j < nbTextures; ++j)
             places.push_back(placeIn(model->txt, textures[j]));
 
+        int good = 0;
         size_t place = 0;
         for (int i = 0; i < nbVertices; ++i) {
             const __VN_Tcoord *pairs =
                 ctrl_vertices[i].kind ? vertexOf(model, ctrl_vertices[i])->tcoords : nullptr;
-            if (!pairs)
+            if (!pairs || places.empty())
                 continue;
+            ++good;
             const __VN_Material *material = model->renTri[ctrl_vertices[i].index].material;
             const int local = material ? chainLength(material->texture2D) : 0;
             for (const int pair : places) {
@@ -293,6 +295,6 @@ int QLN_triCtrlVertexGetGlobalUVTxtCoords(const QLN_Scene *scn, const QLN_Elem *
                 ++place;
             }
         }
-        return 0;
+        return qln_subElementsResult("QLN_triCtrlVertexGetGlobalUVTxtCoords(): ", nbVertices, good);
     });
 }

@@ -7,6 +7,7 @@
 #include "core/deform/key_blend.h"
 #include "core/deform/move_points.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/patch.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/settings.h"
@@ -16,16 +17,36 @@
 
 // --- points of a geometry
 
-// Gives work(row of points, place in it, number) for the first `count` points, in the order of their numbers.
+int qln_pointInRecord(const void *geometry, VN_ModelType type, int point)
+{
+    if (type != VN_MODELTYPE_PATCH)
+        return point;
+    const auto *patch = static_cast<const VN_Patch *>(geometry);
+    return point % patch->uNbPoints * patch->vNbPoints + point / patch->uNbPoints;
+}
+
+int qln_pointOfRecord(const void *geometry, VN_ModelType type, int place)
+{
+    if (type != VN_MODELTYPE_PATCH)
+        return place;
+    const auto *patch = static_cast<const VN_Patch *>(geometry);
+    return place % patch->vNbPoints * patch->uNbPoints + place / patch->vNbPoints;
+}
+
+// Gives work(row of points, place in it, number) for the points with numbers below `count`.
 template <class Work>
 static void eachPoint(void *geometry, VN_ModelType type, int count, Work work)
 {
     vn_PointRun run;
-    int number = 0;
-    for (int i = 0; number < count && vn_pointRun(geometry, type, i, &run); ++i) {
+    int before = 0;
+    for (int i = 0; vn_pointRun(geometry, type, i, &run); ++i) {
         const vn_BlendPoints points(geometry, type, i);
-        for (int place = 0; place < points.count() && number < count; ++place)
-            work(points, place, number++);
+        for (int place = 0; place < points.count(); ++place) {
+            const int number = qln_pointOfRecord(geometry, type, before + place);
+            if (number < count)
+                work(points, place, number);
+        }
+        before += points.count();
     }
 }
 
@@ -163,7 +184,8 @@ int QLN_modelGetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, 
     return withVertices(scene, element, count, "Incorrect vertex count", [&](__VN_Model *model, int used) {
         for (int i = 0; i < used; ++i) {
             int16_t tag = 0;
-            if (!VN_ctrlVertexGetSetTagged(model, i, 1, &tag))
+            const int place = qln_pointInRecord(model->definition, model->type, i);
+            if (!VN_ctrlVertexGetSetTagged(model, place, 1, &tag))
                 return VN_error(VN_ERR_ERROR,
                                 "QLN_modelGetVerticesTagged(): Could not get tagged information");
             tagged[i] = tag;
@@ -181,7 +203,8 @@ int QLN_modelSetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, 
     return withVertices(scene, element, count, "Incorrect vertex count", [&](__VN_Model *model, int used) {
         for (int i = 0; i < used; ++i) {
             auto tag = int16_t(tagged[i] != 0);
-            if (!VN_ctrlVertexGetSetTagged(model, i, 0, &tag))
+            const int place = qln_pointInRecord(model->definition, model->type, i);
+            if (!VN_ctrlVertexGetSetTagged(model, place, 0, &tag))
                 return VN_error(VN_ERR_ERROR,
                                 "QLN_modelSetVerticesTagged(): Could not set tagged information");
         }

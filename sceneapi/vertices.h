@@ -3,6 +3,7 @@
 #include <stdint.h>
 
 enum VN_GeomType : int32_t;
+enum VN_ModelType : int32_t;
 struct QLN_DVector;
 struct QLN_Elem;
 struct QLN_Scene;
@@ -11,7 +12,7 @@ struct __VN_Model;
 
 // The points of a model as one list, whatever its geometry is: the vertices of a mesh, the keys of a spline, the control
 // points of patches and NURBS. Those of a face run on from the outline to its holes. Clusters, shapes and their keys count
-// points in the same way.
+// points in the same way. Patches have theirs along U first, as QLN_patchCreate takes them.
 //
 // QLN_modelGetNbVertices tells how many there are. 75: the caller has room for more or fewer, and what fits is done.
 
@@ -45,6 +46,11 @@ int QLN_modelClearTriangles(const QLN_Scene *scene,
                             const QLN_Elem *element); // with the branch, and with later siblings
 
 // --- Inside the scene API, with the scene current
+
+// The record of a patch has its points along V first. From the number here to the one there, and back; other geometries
+// have one
+int qln_pointInRecord(const void *geometry, VN_ModelType type, int point);
+int qln_pointOfRecord(const void *geometry, VN_ModelType type, int place);
 
 int qln_modelGetVertices(__VN_Model *model, VN_GeomType which, int index, int count, QLN_DVector *vertices);
 int qln_modelSetVertices(__VN_Model *model, VN_GeomType which, int index, int count,

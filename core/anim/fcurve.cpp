@@ -5,7 +5,9 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/graphic/fastplay.h"
+#include "core/matter/udf.h"
 #include "core/opensyst/custom_dialog.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/system/alloc.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
@@ -92,8 +94,18 @@ void VN_fcurveRemove(fcurve **slot)
     VN_fastSetDirty(nullptr, -1, 1);
 }
 
+// Curves that a shader or an effect holds are no elements: they are saved in the file of the one that has them.
+static void markHolder(const fcurve *fcv)
+{
+    if (fcv->type == 0)
+        vn_udfCurveChanged(fcv);
+    if (fcv->type == 0 || fcv->type == VN_FCV_CUSTOM_VALUE)
+        vn_cusCurveChanged(fcv);
+}
+
 void vn_fcurveSetChanged(fcurve *fcv)
 {
+    markHolder(fcv);
     if (VN_cusValNumCallback <= 0 || fcv->changed)
         return;
 

@@ -3,6 +3,8 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include "core/anim/key_types.h"
+
 enum VN_GrafType : int32_t;
 struct VN_Camera;
 struct VN_Event;
@@ -21,33 +23,6 @@ struct light;
 
 // VN_FcurveType in fcurve_types.h says which number it is; names, relations and chapters of the types stand in the
 // attribute dictionary.
-
-// What a curve gives before its first key and after its last one
-enum VN_Extrapolation { VN_EXTRAP_CONSTANT, VN_EXTRAP_LINEAR, VN_EXTRAP_CYCLE };
-
-// How a segment goes, by its first key. The last three are the same cubic; they choose its slopes differently: from
-// the neighbours, level at every key, level at extremes and beside equal values
-enum VN_Interpolation {
-    VN_INTERP_CONSTANT,
-    VN_INTERP_LINEAR,
-    VN_INTERP_SPLINE,
-    VN_INTERP_FLAT,
-    VN_INTERP_PLATEAU
-};
-
-// One type and any marks. A locked key ("keyframe") keeps its time when its neighbours are moved or scaled; a path
-// key stands for a point of a path; raw ones are sampled data, which stepping from key to key passes over
-enum VN_KeyType {
-    VN_KEY_FREE,
-    VN_KEY_LOCKED,
-    VN_KEY_PATH,
-    VN_KEY_RAW,
-    VN_KEY_TYPE = 0xf,
-    VN_KEY_STRUCTURE = 0x10, // mark: belongs to the structure that the dope sheet edits
-    VN_KEY_PROPAGATED = 0x20,
-    VN_KEY_HIGHLIGHT = 0x40,
-    VN_KEY_MARKS = 0x70
-};
 
 // A curve is an element of its own in ANIMATION. VN_fcurveAllocate; VN_fcurveRemove takes it out of the
 // editors' lists and frees it, VN_fcurveDispose only frees.
@@ -71,8 +46,6 @@ struct fcurve {
     int32_t held;                  // readers take lastValue while the time stays lastTime
     int32_t changed;               // 1 while it is counted in VN_fcurveDirty or VN_cusFcurveDirty
 };
-
-enum VN_SlopeFlag { VN_SLOPE_SET_BY_USER = 1, VN_SLOPE_SIDES_DIFFER = 2 };
 
 // A key lies by value in its curve: its address is good until a key enters or leaves. A free one comes from
 // VN_fkeyCreate, VN_fkeyFrameCreate or VN_fkeyCopy; entering it into a curve frees it.
@@ -111,7 +84,7 @@ fcurve *VN_fcurveAllocate(int type, void *owner);
 void VN_fcurveInitialize(fcurve *fcv); // all but the type; keys are not freed
 void VN_fcurveDispose(fcurve **fcv);   // nulls *fcv
 void VN_fcurveRemove(fcurve **fcv);    // out of the editors' lists, then nulls *fcv
-void vn_fcurveSetChanged(fcurve *fcv); // counts it, once
+void vn_fcurveSetChanged(fcurve *fcv); // counts it, once, and marks what it is saved with
 
 // one slope for both sides; slope FLAGS before interp
 VN_Fcvkey *VN_fkeyCreate(float time, float value, float slope, int slopeFlags, int interp);

@@ -148,6 +148,10 @@ int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapt
 int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, int group, int implicit,
                                         int walkOnly);
 int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict); // 1 a cycle; a clean list has none
+
+// The same once an element of a sound scene has got a relation: only what hangs on it can close a cycle, and where nothing
+// of that is what it reads, the scene needs no look
+int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed);
 void VN_elemdictUpdListSetDirty(VN_ElemDict *dict);
 void VN_relTopoSortInit(VN_ElemDict *dict,
                         int forward); // clears marks and search positions; no sort needs it

@@ -66,9 +66,12 @@ void VN_hieranimDump(VN_HierAnim *anim);                                        
 // adds all below elem, which anim holds already
 void VN_elemdictCreateHierAnim(VN_ElemDict *dict, __VN_Elem *elem, VN_HierAnim *anim, int fullNames);
 
-// Writes an element of ANIMATION into the database's current chapter: the curves of its owner, a hierarchy in that
-// chapter; without owner its own data. 0: not whole, an older file still stands
-int vn_elemdictWriteAnimFile(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *anim, __VN_Elem *owner,
+// The hierarchy whose curves a file element of ANIMATION holds, with its chapter. Null: none
+__VN_Elem *vn_animFileOwner(VN_ElemDict *dict, __VN_Elem *anim, int *chapter);
+
+// Writes such an element: the curves of its owner, or without owner its own data. path without suffix. 0: not whole, an
+// older file still stands
+int vn_elemdictWriteAnimFile(VN_ElemDict *dict, const char *path, __VN_Elem *anim, __VN_Elem *owner,
                              int chapter);
 
 // Writes the values that the parameters of a hierarchy have now. path with suffix; the user is told of a failure

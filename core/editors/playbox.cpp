@@ -187,14 +187,14 @@ void VN_playBoxHandle(int first)
     __VN_Dialog *dialog = VN_dialogGet(first ? FIRST_DIALOG : LAST_DIALOG);
     if (vn_editInPlace(dialog, numberPlace(button))) {
         const int typed = VN_getTexedLong(dialog, TEXT);
-        const bool isRange = first ? typed < VN_frameEnd : typed > VN_frameStart;
+        const bool isRange = first ? typed <= VN_frameEnd : typed >= VN_frameStart;
         if (isRange) {
             frame = typed;
             VN_frameCurrent = std::clamp(VN_frameCurrent, VN_frameStart, VN_frameEnd);
             VN_displayStatus("");
         } else {
-            VN_statusDisplayMessage(first ? "The first frame must be less than the last !"
-                                          : "The last frame must be greater than the first !",
+            VN_statusDisplayMessage(first ? "The first frame can't be behind the last one"
+                                          : "The last frame can't be before the first one",
                                     VN_SEVERITY_WARNING);
         }
     }

@@ -3,9 +3,9 @@
 #include <stddef.h>
 #include <stdint.h>
 
+#include "core/geometry/spline_types.h"
 #include "core/system/vector.h"
 
-enum VN_SplineType : int32_t;
 struct VN_Coordsys;
 struct VN_Hvector;
 struct VN_IntersectionList;
@@ -29,12 +29,6 @@ struct __VN_Textnode;
 //
 // VN_splineAllocate makes one. Fill it with VN_splineAddPoint, or give it a whole array of keys and end with
 // VN_splineUpdateMatrix and VN_splineTouch.
-enum VN_SplineType : int32_t {
-    VN_SPLINETYPE_LINEAR,
-    VN_SPLINETYPE_BEZIER,
-    VN_SPLINETYPE_BSPLINE,
-    VN_SPLINETYPE_CARDINAL
-};
 extern const char *const VN_splName[4];           // "LINEAR", "BEZIER", "BSPLINE", "CARDINAL"
 VN_SplineType vn_splineGetType(const char *text); // of such a name; cardinal for any other text
 

@@ -567,7 +567,6 @@ void VN_sceneDeleteAllNotInHistory()
         if (!leavesThroughList(vn_chapterKind(chapter)))
             VN_elemlistDisposeElements(&dict->chapters[chapter], 0);
 
-    VN_udfDisposeAll();
     if (VN_chnGetChannelSetup())
         VN_dialogChnReset(0);
     VN_particleSetupReset();

@@ -3,6 +3,7 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include "core/kinematics/chain_types.h"
 #include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
@@ -45,14 +46,6 @@ struct VN_InvKin {
     VN_Vector cnsPosition;       // world
     VN_Vector rolledUpVectorDir; // world; for the icon, with the joint's roll
     VN_Vector upVectorDir;       // and without
-};
-
-// Joints of planar chains bend about their Z axes alone; those of spatial ones turn freely.
-enum VN_ChainType : int32_t {
-    VN_CHAIN_ONE_JOINT = 10, // planar, as the next two
-    VN_CHAIN_TWO_JOINTS = 20,
-    VN_CHAIN_PLANAR = 30,
-    VN_CHAIN_SPATIAL = 40 // any number of joints
 };
 
 enum VN_IKGoalState : int32_t { VN_IKGOAL_NONE, VN_IKGOAL_SET, VN_IKGOAL_SOLVED };

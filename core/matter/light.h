@@ -3,12 +3,10 @@
 #include <stdint.h>
 
 #include "core/matter/jitter.h"
+#include "core/matter/light_types.h"
 #include "core/system/vector.h"
 
-enum VN_AreaType : int32_t;
 enum VN_GrafType : int32_t;
-enum VN_LightType : int32_t;
-enum VN_ShadowType : int32_t;
 struct VN_Event;
 struct VN_Jitter;
 struct VN_RGBA;
@@ -74,13 +72,6 @@ struct light {
     __VN_UserNode *userData;            // owned
 };
 
-// graph types 8, 6 with interest 7, 19, 20; any other kind 6
-enum VN_LightType : int32_t { VN_LIGHT_POINT = 1, VN_LIGHT_SPOT, VN_LIGHT_INFINITE, VN_LIGHT_SUN };
-
-// maps: spots only
-enum VN_ShadowType : int32_t { VN_SHADOW_NONE = 1, VN_SHADOW_TRACED, VN_SHADOW_MAP, VN_SHADOW_FILTERED_MAP };
-enum VN_AreaType : int32_t { VN_AREA_RECTANGLE, VN_AREA_SPHERE, VN_AREA_DISK, VN_AREA_NOT_CHOSEN };
-
 struct VN_SunData {
     char *location;              // = "Location"
     int32_t latitude, longitude; // minutes of arc, north and east positive
@@ -136,6 +127,9 @@ void VN_setLigModel(light *light);     // places VN_lightIcon
 void VN_setBlbModel(light *light);     // places VN_bulbIcon
 void VN_drawInfLight(light *light);    // symbol in GL, current colour
 void VN_drawSun(light *light);         // symbol in GL, current colour
+
+// Takes a model into the light's set, or out of it. 0 the light isn't selective
+int vn_lightChooseModel(light *light, __VN_Model *model, int in);
 
 // Picks the models of a selective light in the views. The mode starts with the selected light: 0 with a message when
 // there is none, or it isn't selective. Each pick then takes a model, a branch (middle button) or a named selection

@@ -328,6 +328,14 @@ void vn_udfSetDirty(__VN_UDF *instance, int dirty)
         VN_elemdictSetDirty(elem, dirty);
 }
 
+void vn_udfCurveChanged(const fcurve *curve)
+{
+    int place = 0;
+    while (__VN_UDF *instance = vn_udfNext(&place))
+        if (vn_customValueWithCurve(instance->values, curve))
+            return vn_udfSetDirty(instance, 1);
+}
+
 // Loading
 
 VN_CustomShader *vn_udfFindShader(const char *name, const char *library, VN_ShaderChapInfo *info)

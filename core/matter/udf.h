@@ -14,6 +14,7 @@ struct __VN_Dialog;
 struct __VN_Elem;
 struct __VN_UDF;
 struct custom_value_struct;
+struct fcurve;
 
 // A shader instance: one use of a shader written for the external ray tracer, by a material, texture, light or by
 // the scene. The shader's description (mrTrans/shader.h) is shared by all its uses; the instance holds the
@@ -86,7 +87,7 @@ __VN_UDF *VN_udfCopy(__VN_UDF *instance); // new; null for null, an internal one
 int VN_udfInitializeUdf(__VN_UDF *destination, const __VN_UDF *source);
 
 int VN_udfDispose(__VN_UDF *instance); // 1 freed, or null; 0 not in the table, nothing done
-void VN_udfDisposeAll();               // at scene deletion: no owner may keep a pointer
+void VN_udfDisposeAll();               // of ALL scenes: no owner may keep a pointer
 
 // An owner's instance was edited as a copy, which takes its place: `former` is disposed of. Its element stays, with what is
 // tied to it, while the shader is still the same. Both may be null; the owner's field is the caller's. Owners as for
@@ -120,6 +121,7 @@ int VN_udfUseDefault(__VN_UDF *instance);             // 1 = takes the standard 
 void VN_udfResetActive();                             // clears the run marks of all descriptions
 void VN_udfSetAsSelected(__VN_UDF *instance);         // marks its description for the run
 void vn_udfSetDirty(__VN_UDF *instance, int dirty);   // with its element
+void vn_udfCurveChanged(const fcurve *curve);         // marks the one whose parameter it drives, if any
 
 // ---- Parameters
 

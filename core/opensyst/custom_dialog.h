@@ -44,7 +44,7 @@ struct custom_value_struct {
     // owned; a float uses the first. f-curve type 0 for process effects and shaders, VN_FCV_CUSTOM_VALUE for
     // shared-object effects
     fcurve *fcv[4];
-    custom_value_callback_struct *callbacks; // copies of a value share the list: hold it once
+    custom_value_callback_struct *callbacks; // owned; copies of a value begin without
     custom_value_callback_struct *pending;   // next one while they are called
     custom_value_struct *next;
     int32_t changed; // set when a change spreads to it, cleared before the callbacks
@@ -130,6 +130,7 @@ void VN_cusDialogReadData(VN_CustomDialog *dialog, FILE *file);
 void VN_cusDialogWriteData(VN_CustomDialog *dialog, float time, FILE *file); // dialog may be null
 custom_value_struct *vn_customValueListCopy(custom_value_struct *first);     // new, with f-curves
 void vn_customValueListDispose(custom_value_struct *first);                  // f-curves too, callbacks not
+custom_value_struct *vn_customValueWithCurve(custom_value_struct *first, const fcurve *curve); // or null
 
 // 0, 16 bad argument, 70 no memory
 int VN_customValueCallbackAdd(custom_value_struct *value, int dictIndex, int grafIndex,

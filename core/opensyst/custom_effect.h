@@ -252,6 +252,8 @@ void VN_cusMatterMenu(int menuId, int entry);
 void VN_cusToolsMenu(int menuId, int entry);
 void VN_cusActorMenu(int menuId, int entry);
 
+void vn_cusCurveChanged(const fcurve *curve); // marks the icon of the effect whose value it drives, if any
+
 // The Motion module's menus for curves of selected effects; once its menus are read. 0 they aren't there
 int VN_cusSetupDynamicMenus();
 int VN_cusBuildFcvMenu(int module, int menuId); // fills one; 1: it stays empty

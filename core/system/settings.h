@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include "core/system/scaling_method.h"
+
 struct VN_AnimSettings;
 struct VN_DuplicSettings;
 struct VN_Event;
@@ -12,7 +14,6 @@ struct __VN_GrafNode;
 // The user's working settings: read everywhere, changed by the preferences menu, its dialogs and the setup
 // file. A value behind "=" is the one at the start.
 
-enum VN_ScalingMethod : int32_t { VN_SCALING_DEFAULT, VN_SCALING_CLASSICAL };
 enum VN_InputKind : int32_t {
     VN_INPUT_STEP_UP,
     VN_INPUT_STEP_DOWN,

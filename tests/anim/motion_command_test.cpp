@@ -186,8 +186,8 @@ TEST_F(MotionCommands, PlayControlKeepsItsNumbersInOrder)
     user.dialogs = {{typed(4, "10"), typed(6, "5"), typed(10, "20"), typed(8, "-3"), typed(14, "0"), {1}}};
     EXPECT_EQ(1, vn_playctrlDialogBox());
     EXPECT_EQ(10, VN_frameStart);
-    EXPECT_EQ(11, VN_frameEnd);
-    EXPECT_EQ(11, VN_frameCurrent);
+    EXPECT_EQ(10, VN_frameEnd);
+    EXPECT_EQ(10, VN_frameCurrent);
     EXPECT_EQ(0, VN_frameStep);
     EXPECT_EQ(1, VN_stepAdaptive);
     EXPECT_FLOAT_EQ(30, VN_frameRate);

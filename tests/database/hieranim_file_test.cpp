@@ -42,7 +42,8 @@ class AnimationFiles : public SavedScene
     {
         VN_dbSetChapter(db, "ANIMATION");
         VN_dbfilepathBuild(db);
-        return vn_elemdictWriteAnimFile(dict, db, anim, owner, chapter(VN_CHAP_MODELS));
+        const std::string path = std::string(db->curChapPath) + anim->listNode->fullName;
+        return vn_elemdictWriteAnimFile(dict, path.c_str(), anim, owner, chapter(VN_CHAP_MODELS));
     }
 
     int place(fcurve *curve) { return VN_elemdictFindElemByData(dict, chapter(VN_CHAP_ANIMATION), curve); }

@@ -92,13 +92,14 @@ TEST(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
 
     const std::string database = folder + "/db";
     ASSERT_EQ(lumahost("--convert " + folder + "/flag.obj " + database).status, 0);
-    EXPECT_EQ(lumahost("--frames 1 --size 40x30 --output " + folder + "/shot " + database + " flag").status,
-              0);
+    EXPECT_EQ(lumahost("--size 40x30 --output " + folder + "/shot " + database + " flag").status, 0);
     EXPECT_TRUE(std::filesystem::exists(folder + "/shot.0001.png"));
+    EXPECT_FALSE(std::filesystem::exists(folder + "/shot.0002.png")) << "nothing moves";
     EXPECT_EQ(lumahost("--convert " + folder + "/none.obj " + database).status, 1);
 
     // Once more is a new version, and a name that no scene can have becomes one that it can.
-    const auto expectScene = [&](const std::string &model, const std::string &scene, const std::string &version) {
+    const auto expectScene = [&](const std::string &model, const std::string &scene,
+                                 const std::string &version) {
         const Outcome run = lumahost("--convert '" + folder + "/" + model + "' " + database);
         EXPECT_EQ("Scene " + scene + " is in " + database + "\n", run.output);
         EXPECT_TRUE(std::filesystem::exists(database + "/SCENES/" + scene + version + ".dsc")) << scene;

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/anim/fcurve.h"
 #include "core/channel/dialogs.h"
 #include "core/channel/live_connections.h"
 #include "core/channel/setup.h"
@@ -35,11 +36,20 @@ class CustomEffects : public SavedSample
         return static_cast<__VN_Model *>(VN_itemGetByName(vn_currentGrafList(), name, VN_GRAF_SUBMODEL));
     }
 
-    static void remove(const char *name)
+    static __VN_Model *duplicate(__VN_Model *icon)
+    {
+        const VN_Vector one = {1, 1, 1}, none = {};
+        __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), icon, VN_GRAF_MODEL);
+        return vn_grafnodeModel(VN_duplicAndConnectGrafnode(node, nullptr, icon, one, none, none,
+                                                            VN_SELECTED_NODE, 0, 0, 0, 0, 0, 0, 0));
+    }
+
+    static void remove(__VN_Model *model)
     {
         VN_graflistDeleteGrafnode(vn_currentGrafList(),
-                                  VN_findGlData(vn_currentGrafList(), find(name), VN_GRAF_MODEL));
+                                  VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL));
     }
+    static void remove(const char *name) { remove(find(name)); }
 };
 
 TEST_F(CustomEffects, GoOnAfterALoad)
@@ -250,16 +260,10 @@ TEST_F(CustomEffects, ShowWhatTheirCommandsDid)
 // Of the effect that turns by 6 x 75 degrees up to the last frame, and of the one that swings by 35
 TEST_F(CustomEffects, CopiesOfIconsHaveTheirOwn)
 {
-    const auto duplicate = [](const char *icon) {
-        const VN_Vector one = {1, 1, 1}, none = {};
-        __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), find(icon), VN_GRAF_MODEL);
-        return vn_grafnodeModel(VN_duplicAndConnectGrafnode(node, nullptr, find(icon), one, none, none,
-                                                            VN_SELECTED_NODE, 0, 0, 0, 0, 0, 0, 0));
-    };
     const auto twice = after([&] {
         for (const char *icon : {"twister", "pivot"}) {
             __VN_CustomStatus *module;
-            const __VN_Model *copy = duplicate(icon);
+            const __VN_Model *copy = duplicate(find(icon));
             ASSERT_TRUE(copy) << icon;
             const custom_effect_list_struct *effect =
                 VN_cusGetEffectByIcon(const_cast<__VN_Model *>(copy), &module);
@@ -278,6 +282,37 @@ TEST_F(CustomEffects, CopiesOfIconsHaveTheirOwn)
         EXPECT_NEAR(-35, find("bob")->vrot.z * 180 / M_PI, 1e-2);
     });
     EXPECT_NEAR(0, std::remainder(twistOf(left.at("column")) - angle, 360), 0.01);
+}
+
+// What the init function of an effect registers for its values goes with it, whichever of the two is deleted.
+TEST_F(CustomEffects, CopiesOfIconsHaveTheirOwnCallbacks)
+{
+    static int calls;
+    const VN_CustomValueFunc count = [](const __VN_CustomContext *, const char *, void *) {
+        ++calls;
+        return 0;
+    };
+    __VN_Model *icon = nullptr;
+    for (const bool originalGoes : {true, false})
+        after([&] {
+            __VN_CustomStatus *module;
+            icon = icon ? icon : find("twister");
+            custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
+            ASSERT_TRUE(effect);
+            ASSERT_EQ(0, VN_customValueCallbackAdd(effect->dialog.values.next, VN_procData->dictIndex,
+                                                   VN_procData->grafIndex, effect, count, nullptr));
+            __VN_Model *copy = duplicate(icon);
+            ASSERT_TRUE(copy);
+            remove(originalGoes ? icon : copy);
+            icon = originalGoes ? copy : icon;
+
+            calls = 0;
+            effect = VN_cusGetEffectByIcon(icon, &module);
+            ASSERT_TRUE(effect);
+            vn_fcurveSetChanged(effect->dialog.values.next->fcv[0]);
+            VN_sceneFrameUpdate(24);
+            EXPECT_EQ(!originalGoes, calls > 0);
+        });
 }
 
 // The icon is an argument of the operator, but not one that the effect is told.

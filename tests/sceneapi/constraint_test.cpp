@@ -143,7 +143,8 @@ TEST_F(Constraints, ModelsFollowCurves)
     EXPECT_EQ(4, qln_modelRelationCreatePath(&other, &model, &path));
     ASSERT_EQ(0, qln_modelRelationCreatePath(&other, &path, &model)) << said();
     ASSERT_EQ(0, QLN_modelRelationSetPathTiming(&other, &path, &model, 0, 2)) << said();
-    EXPECT_EQ(4, QLN_modelRelationSetPathTiming(&other, &path, &model, 1, 1));
+    EXPECT_EQ(0, QLN_modelRelationSetPathTiming(&other, &path, &model, 1, 1)) << "at one time";
+    EXPECT_EQ(0, QLN_modelRelationSetPathTiming(&other, &path, &model, 0, 2)) << "and back";
     update(60);
     EXPECT_NEAR(10, place(model).z, 1e-3);
 

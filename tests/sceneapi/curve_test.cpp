@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "core/anim/fcurve_types.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -10,6 +11,7 @@
 #include "sceneapi/nurbs_curve.h"
 #include "sceneapi/nurbs_surface.h"
 #include "sceneapi/patch.h"
+#include "sceneapi/shape.h"
 #include "sceneapi/spline.h"
 #include "tests/sceneapi/models.h"
 
@@ -108,6 +110,32 @@ TEST_F(Shapes, SplinesOpenAndCloseWithWhatHangsOnThem)
     EXPECT_EQ(2, found);
 }
 
+// What is known of a curve's length doesn't outlive the curve that it was measured on.
+TEST_F(Shapes, AttributesChangeTheLengthOfSplines)
+{
+    const QLN_Elem curve = spline(VN_SPLINETYPE_CARDINAL);
+    const auto length = [&](const QLN_Elem &of) {
+        float found = -1;
+        EXPECT_EQ(0, QLN_curveGetLength(&other, &of, QLN_GEOM_ORIGINAL, 0, &found)) << said();
+        return found;
+    };
+    EXPECT_NEAR(10, length(curve), 0.01);
+
+    // The other one is measured for the first time.
+    const QLN_Elem fresh = spline(VN_SPLINETYPE_CARDINAL);
+    const std::pair<int, int> changes[] = {{VN_FCV_SPLINE_CLOSED, 1},
+                                           {VN_FCV_SPLINE_BASIS, VN_SPLINETYPE_LINEAR}};
+    for (const auto &[track, value] : changes)
+        for (const QLN_Elem *each : {&curve, &fresh}) {
+            QLN_AttributeValue attribute = {QLN_TYPE_INTEGER, {}};
+            attribute.value.i = value;
+            EXPECT_EQ(0, QLN_elementSetAttribute(&other, each, track, &attribute)) << said();
+            if (each == &curve)
+                EXPECT_GT(length(curve), 15) << track;
+        }
+    EXPECT_FLOAT_EQ(length(fresh), length(curve));
+}
+
 TEST_F(Shapes, KnotsAreKeptWhenTheyAreSound)
 {
     const QLN_Elem curve = nurbs(false);
@@ -163,7 +191,12 @@ TEST_F(Shapes, ClosedCurvesGoRound)
 TEST_F(Shapes, CurvesBecomeCompatibleWhereTheyStand)
 {
     const QLN_Elem curves[] = {nurbs(false, 4), nurbs(false, 7)};
-    QLN_DVector before, after;
+    QLN_DVector before, after, points[4];
+    ASSERT_EQ(0, QLN_modelGetVertices(&other, &curves[0], QLN_GEOM_ORIGINAL, 0, 4, points));
+    for (QLN_DVector &point : points)
+        point.z = 2;
+    int shape = 0;
+    ASSERT_EQ(0, QLN_modelAddShape(&other, &curves[0], 1, 4, points, &shape)) << said();
     ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curves[0], QLN_GEOM_ORIGINAL, 0, 99, &before));
     ASSERT_EQ(0, QLN_nurbsCurveMakeCompatible(&other, 2, curves)) << said();
     int first = 0, second = 0;
@@ -172,6 +205,9 @@ TEST_F(Shapes, CurvesBecomeCompatibleWhereTheyStand)
     EXPECT_EQ(first, second);
     ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curves[0], QLN_GEOM_ORIGINAL, 0, 99, &after));
     EXPECT_NEAR(before.x / before.w, after.x / after.w, 1e-6);
+    ASSERT_EQ(0, QLN_curveEvalPosition(&other, &curves[0], QLN_GEOM_SHAPE, shape, 99, &after));
+    EXPECT_NEAR(before.x / before.w, after.x / after.w, 1e-6);
+    EXPECT_NEAR(2, after.z / after.w, 1e-6) << "its shapes stay what they are";
     const QLN_Elem mixed[] = {curves[0], cube()};
     EXPECT_EQ(73, QLN_nurbsCurveMakeCompatible(&other, 2, mixed));
 }

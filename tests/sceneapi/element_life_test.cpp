@@ -2,11 +2,20 @@
 
 #include <string.h>
 
+#include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
+#include "core/deform/envelope.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/kinematics/chain_types.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
+#include "core/model/module.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "sceneapi/chain.h"
 #include "sceneapi/element.h"
+#include "sceneapi/types.h"
 #include "tests/sceneapi/scenes.h"
 
 namespace
@@ -126,6 +135,62 @@ TEST_F(Scenes, FreezeKeepsWhatIsShown)
     EXPECT_FLOAT_EQ(-2, mesh->vertices[1].position.y);
     EXPECT_FLOAT_EQ(1, mesh->vertices[2].position.y);
     EXPECT_TRUE(isCurrent(own));
+}
+
+// The skin of an automatic envelope keeps its bent shape, and nothing bends it again.
+TEST_F(Scenes, FreezeReleasesSkins)
+{
+    const QLN_Vector turns[] = {{0, 0, 0, 0}, {0, 0, 0, 0}, {0, 0, 0, 0}}, place = {0, 0, 0, 0};
+    const float lengths[] = {3, 3, 3};
+    QLN_Elem root;
+    ASSERT_EQ(0, QLN_chainCreateByRotation(&other, VN_CHAIN_PLANAR, &place, 3, turns, lengths, &root))
+        << said();
+    __VN_Elem *elem;
+    __VN_Model *chain;
+    ASSERT_EQ(0, qln_elemGetModel(&other, &root, &elem, &chain));
+
+    __VN_Model *tube = VN_modelAllocate("tube");
+    VN_modelAddDefinition(tube, VN_MODELTYPE_MESH, VN_meshCube({0, -0.5f, -0.5f}, {6, 0.5f, 0.5f}));
+    add(other, tube);
+    const auto corners = [&] {
+        const auto *mesh = static_cast<const VN_Mesh *>(tube->definition);
+        const __VN_Model *carrier = tube->latdep ? tube->latdep : tube;
+        std::vector<float> all;
+        for (int i = 0; i < mesh->nbVertices; ++i) {
+            VN_Vector place;
+            VN_vectorMultiplyMatrix(&mesh->vertices[i].position, carrier->gmat, &place, 1);
+            all.insert(all.end(), {place.x, place.y, place.z});
+        }
+        return all;
+    };
+    std::vector<float> rest, bent;
+    qln_inScene(&other, [&] {
+        const auto node = [](__VN_Model *model) {
+            return VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+        };
+        VN_modelCreateParent(node(chain->son), node(tube), 0);
+        tube->envRole = VN_ENV_FLEXIBLE;
+        VN_envelopSkelAssign(tube, chain, 100, VN_ASSMTHD_NEAREST);
+        VN_sceneFrameUpdate(1);
+        rest = corners();
+        const VN_Vector turn = {0, 0, 0.5f};
+        VN_modelSetRotation(chain->son->son, &turn, VN_SELECT_BRANCH, 0);
+        VN_envelopHierUpdate(chain);
+        VN_sceneFrameUpdate(2);
+        bent = corners();
+        return 0;
+    });
+    ASSERT_NE(rest, bent);
+
+    ASSERT_EQ(0, QLN_sceneFreeze(&other)) << said();
+    qln_inScene(&other, [&] {
+        VN_sceneFrameUpdate(3);
+        return 0;
+    });
+    EXPECT_EQ(VN_ENV_NONE, tube->envRole);
+    const std::vector<float> frozen = corners();
+    for (size_t i = 0; i < bent.size(); ++i)
+        EXPECT_NEAR(bent[i], frozen[i], 1e-4) << i;
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 // Formulas that drive elements, and the shaders of the ray tracer with their curves
 
+#include <time.h>
+
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
@@ -119,6 +121,26 @@ TEST_F(Formulas, SeeTheFrameOfTheirTime)
     }
 }
 
+// Thousands of formulas are no reason to look at the whole scene for each.
+TEST_F(Formulas, AreMadeInNoTimeAndInNoCircle)
+{
+    const int count = 2000;
+    const clock_t start = clock();
+    for (int i = 0; i < count; ++i) {
+        QLN_Elem follower = {-1, -1, -1, -1, 0};
+        ASSERT_EQ(1, qln_elemCreateModel(&other, nullptr, VN_MODELTYPE_NULL, &follower));
+        ASSERT_EQ(
+            0, QLN_expressionCreate(&other, &follower, "etrnx", 0, nullptr, nullptr, "wheel.etrny", &formula))
+            << said();
+    }
+    EXPECT_LT(double(clock() - start) / CLOCKS_PER_SEC, 1);
+
+    QLN_Elem first, second, closing;
+    ASSERT_EQ(0, QLN_expressionCreate(&other, &axle, "etrny", 0, nullptr, nullptr, "wheel.etrny", &first));
+    ASSERT_EQ(0, QLN_expressionCreate(&other, &wheel, "etrnz", 0, nullptr, nullptr, "wheel.etrnx", &second));
+    EXPECT_EQ(4, QLN_expressionCreate(&other, &wheel, "etrny", 0, nullptr, nullptr, "axle.etrny", &closing));
+}
+
 // --- shaders
 
 class Shaders : public Databases
@@ -170,6 +192,22 @@ TEST_F(Shaders, AreGivenToOneOwner)
     ASSERT_EQ(0, QLN_texture2DSetMapping(&other, &texture, 8));
     EXPECT_EQ(0, QLN_elementMRShaderCreate(&other, &texture, &library, surroundings, "sky", &shader))
         << said();
+}
+
+// Scenes share the process, and not more.
+TEST_F(Shaders, StayWhenAnotherSceneIsCleared)
+{
+    ASSERT_EQ(0, QLN_elementMRShaderCreate(&other, &looks, &library, materials, "gloss", &shader)) << said();
+    QLN_Scene cleared;
+    ASSERT_EQ(0, QLN_sceneCreate(&cleared));
+    add(cleared, VN_modelAllocate("box"));
+    ASSERT_EQ(0, QLN_sceneClear(&cleared)) << said();
+    EXPECT_EQ(0, QLN_sceneDestroy(&cleared));
+
+    char name[40];
+    ASSERT_EQ(0, QLN_mrshaderGetName(&other, &shader, 40, name)) << said();
+    const int shots = makeDatabase("shots");
+    ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
 }
 
 TEST_F(Shaders, OfTheSceneAreAListForLensesAndOneForTheAtmosphere)

@@ -1,8 +1,14 @@
 // Points and triangles of any geometry
 
+#include <numeric>
+
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
+#include "sceneapi/cluster.h"
+#include "sceneapi/control_vertex.h"
+#include "sceneapi/patch.h"
+#include "sceneapi/shape.h"
 #include "tests/sceneapi/models.h"
 
 namespace
@@ -99,6 +105,76 @@ TEST_F(Vertices, AreTagged)
     ASSERT_EQ(0, QLN_modelGetVerticesTagged(&other, &model, 8, found)) << said();
     for (int i = 0; i < 8; ++i)
         EXPECT_EQ(wanted[i] != 0, found[i]) << i;
+}
+
+// All functions count them as they were given, along U first.
+TEST_F(Vertices, OfPatchesKeepTheirOrder)
+{
+    constexpr int nbU = 3, nbV = 4, nb = nbU * nbV;
+    const int types[] = {VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE}, counts[] = {nbU, nbV};
+    const short open[] = {0, 0};
+    std::vector<QLN_DVector> given;
+    for (int i = 0; i < nb; ++i)
+        given.push_back({double(i % nbU), double(i / nbU), double(i), 1});
+    const auto places = [](const std::vector<QLN_DVector> &points) {
+        std::vector<double> numbers;
+        for (const QLN_DVector &point : points)
+            numbers.insert(numbers.end(), {point.x, point.y, point.z});
+        return numbers;
+    };
+    QLN_Elem patch, cluster;
+    ASSERT_EQ(0, QLN_patchCreate(&other, types, open, counts, given.data(), &patch)) << said();
+    const auto read = [&](VN_GeomType which, int index) {
+        std::vector<QLN_DVector> found(nb);
+        EXPECT_EQ(0, QLN_modelGetVertices(&other, &patch, which, index, nb, found.data())) << said();
+        return places(found);
+    };
+    EXPECT_EQ(places(given), read(QLN_GEOM_ORIGINAL, 0));
+
+    std::vector<QLN_SubElem> handles(nb);
+    std::vector<int> numbers(nb), wanted(nb);
+    std::iota(wanted.begin(), wanted.end(), 0);
+    ASSERT_EQ(0, QLN_modelGetCtrlVertices(&other, &patch, QLN_GEOM_ORIGINAL, 0, nb, handles.data()))
+        << said();
+    ASSERT_EQ(0, QLN_ctrlVertexGetIndices(&other, &patch, nb, handles.data(), numbers.data())) << said();
+    EXPECT_EQ(wanted, numbers);
+
+    int shape = 0, key = 0;
+    for (QLN_DVector &point : given)
+        point.z += 10;
+    ASSERT_EQ(0, QLN_modelAddShape(&other, &patch, 1, nb, given.data(), &shape)) << said();
+    EXPECT_EQ(places(given), read(QLN_GEOM_SHAPE, shape));
+
+    // Of a cluster of three points, which lie in another order in the record
+    const int three[] = {1, 3, 8};
+    int found[3];
+    const std::vector<QLN_DVector> moved = {{1, 0, 0, 1}, {2, 0, 0, 1}, {3, 0, 0, 1}};
+    std::vector<QLN_DVector> kept(3);
+    ASSERT_EQ(0, QLN_modelAddCluster(&other, &patch, 3, three, &cluster)) << said();
+    ASSERT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &patch, &cluster, 3, found)) << said();
+    EXPECT_EQ(std::vector<int>(three, three + 3), std::vector<int>(found, found + 3));
+    ASSERT_EQ(0, QLN_modelAddClusterKey(&other, &patch, &cluster, 1, 3, moved.data(), &key)) << said();
+    ASSERT_EQ(0, QLN_modelGetClusterKeyVertices(&other, &patch, &cluster, key, 3, kept.data())) << said();
+    EXPECT_EQ(places(moved), places(kept));
+}
+
+TEST_F(Vertices, HaveABoxThatFollowsThem)
+{
+    const QLN_Elem model = cube();
+    const auto width = [&] {
+        float low[3], high[3];
+        EXPECT_EQ(0, QLN_modelGetBoundingBox(&other, &model, &low[0], &low[1], &low[2], &high[0], &high[1],
+                                             &high[2]))
+            << said();
+        return high[0] - low[0];
+    };
+    EXPECT_EQ(2, width());
+    std::vector<QLN_DVector> points(8);
+    ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 8, points.data()));
+    for (QLN_DVector &point : points)
+        point.x *= 3;
+    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 8, points.data())) << said();
+    EXPECT_EQ(6, width());
 }
 
 TEST_F(Vertices, BecomeCornersOfTriangles)

@@ -385,7 +385,7 @@ TEST_F(TypedNumbers, SetTheRangeOfFrames)
     type(1200, 60, "5\r");
     EXPECT_EQ(5, VN_frameStart);
     EXPECT_EQ(5, VN_frameCurrent);
-    type(1200, 60, "100\r");
+    type(1200, 60, "101\r");
     EXPECT_EQ(5, VN_frameStart) << "no frame would be left";
     type(1262, 60, "40\033");
     EXPECT_EQ(100, VN_frameEnd) << "given up";

@@ -185,17 +185,6 @@ static std::string streamed(const std::function<void()> &write)
     return written;
 }
 
-static __VN_Elem *ownerOf(VN_ElemDict *dict, __VN_Elem *animation, int *chapter)
-{
-    int relation = 0;
-    *chapter = VN_cid.id[VN_CHAP_ANIMATION];
-    VN_elemdictFindRangeRelatedElem(dict, animation, 0, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION,
-                                    VN_REL_SHP_ANIMATION, -1, &relation, nullptr);
-    return relation ? VN_elemdictFindRelatedElem(dict, animation, 0, VN_RELGR_PARAM, relation, -1, chapter,
-                                                 nullptr)
-                    : nullptr;
-}
-
 std::map<std::string, std::string> writtenScene()
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -206,7 +195,6 @@ std::map<std::string, std::string> writtenScene()
             dict->chapters[chapter].elems[i]->selState = VN_SELECTED_NOT;
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         const VN_ElemList &list = dict->chapters[chapter];
-        const bool isAnimation = chapter == VN_cid.id[VN_CHAP_ANIMATION];
         if (list.kind != VN_STORED_IN_DATABASE || chapter == VN_cid.id[VN_CHAP_SCENES] ||
             chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES] ||
             chapter == VN_cid.id[VN_CHAP_SETUP_VANT])
@@ -216,14 +204,7 @@ std::map<std::string, std::string> writtenScene()
             if (!elem->data || elem->deleteState != VN_ELEM_LIVE || elem->hierLevel != 0 || !elem->listNode)
                 continue;
             const std::string name = std::string(list.name) + "/" + elem->listNode->name;
-            files[name] = streamed([&] {
-                int owned;
-                __VN_Elem *owner = isAnimation ? ownerOf(dict, elem, &owned) : nullptr;
-                if (isAnimation)
-                    vn_elemdictWriteAnimFile(dict, VN_pDbiout, elem, owner, owned);
-                else
-                    vn_elemdictSaveElement(dict, VN_pDbiout, chapter, elem);
-            });
+            files[name] = streamed([&] { vn_elemdictSaveElement(dict, VN_pDbiout, chapter, elem); });
         }
     }
     files["SCENES"] = streamed([&] {

@@ -2,6 +2,8 @@
 
 #include "core/anim/attribute_value/attribute_group.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/savekey.h"
+#include "core/database/relation.h"
 #include "core/editors/dopesheet.h"
 #include "core/model/current_scene.h"
 
@@ -37,6 +39,22 @@ int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
     return 0;
 }
 
+// Files keep whether a curve acts with its relations.
+static void switchRelations(VN_ElemDict *dict, __VN_Elem *curve, int chapter, int active)
+{
+    int relation, relationGroup, rule, component;
+    VN_attdictGetInfoFromFcurve(&VN_ATD, static_cast<const fcurve *>(curve->data)->type, &relation,
+                                &relationGroup, &rule, &component);
+    for (int group = 0; group < curve->backward.nbGroups; ++group)
+        for (int i = 0; i < curve->backward.groups[group].nbRels; ++i) {
+            const VN_ARelation &rel = *curve->backward.groups[group].rels[i];
+            __VN_Elem *owner = rel.id == relation ? VN_elemdictGetElem(dict, rel.chapter, rel.elem) : nullptr;
+            if (VN_ARelation *own =
+                    VN_elemdictGetRelationFromIds(dict, owner, relation, chapter, curve->index, -1))
+                vn_relationSetActive(owner, own, active);
+        }
+}
+
 int VN_animAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, true);
@@ -45,12 +63,9 @@ int VN_animAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
         return 0;
 
     fcv->active = fcv->shown = int(vn_attributeTake(at));
-    VN_ElemDict *dict = vn_currentDict();
-    if (VN_ARelation *rel = VN_elemdictFindSourceRelation(dict, at.elem, elem->chapter)) {
-        rel->current = fcv->active;
-        VN_dopeFlagsSet(1, 1, 1, 1);
-        dict->modified = 1;
-    }
+    switchRelations(vn_currentDict(), at.elem, elem->chapter, fcv->active);
+    VN_dopeFlagsSet(1, 1, 1, 1);
+    vn_currentDict()->modified = 1;
     return 1;
 }
 

@@ -59,6 +59,16 @@ static GeometryAccess<Geometry> toWrite(VN_ModelType type, const VN_ElemIdentity
     return geometryOf<Geometry>(vn_attributeToWrite(elem, index, value, true), type);
 }
 
+// A model may have its geometry several times: as it was made, for each shape, and as deformers leave it. A setting is
+// one of the model, so all get it; files don't keep the last one.
+template <class Geometry, class Change>
+static void eachGeometry(const GeometryAccess<Geometry> &at, Change change)
+{
+    int next = 0;
+    while (void *geometry = VN_modelNextDefGet(at.model, &next))
+        change(static_cast<Geometry *>(geometry));
+}
+
 template <size_t N>
 static const Row *find(const Row (&rows)[N], int id)
 {
@@ -83,9 +93,12 @@ static int set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
 
     const double number = vn_attributeTake(at);
     const bool count = at.attribute->type == VN_TYP_INTEGER;
-    vn_fieldSetNumber(at.geometry, row->field, 0, count ? std::clamp(number, 1.0, 32767.0) : number);
+    eachGeometry(at, [&](Geometry *geometry) {
+        vn_fieldSetNumber(geometry, row->field, 0, count ? std::clamp(number, 1.0, 32767.0) : number);
+    });
     if (row->change == REBUILT)
         VN_modelUpdateAll(at.model, 1, 1);
+    at.elem->dirty = 1;
     return 1;
 }
 
@@ -141,12 +154,12 @@ int VN_splAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
     const auto at = toWrite<VN_Spline>(VN_MODELTYPE_SPLINE, elem, index, value);
     if (!set(splineRows, at))
         return 0;
-    if (at.id == VN_FCV_SPLINE_BASIS)
-        return 1;
 
-    if (at.geometry->phantom)
-        VN_splineSetDummy(at.geometry);
-    VN_splineUpdateMatrix(at.geometry);
+    eachGeometry(at, [](VN_Spline *spline) {
+        VN_splineUpdateMatrix(spline);
+        VN_splineTouch(spline);
+    });
+    vn_modelMarkChanged(at.model, VN_CHANGED_GEOMETRY);
     return 1;
 }
 
@@ -209,14 +222,15 @@ int VN_meshAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
 static void creaseAnew(const GeometryAccess<VN_Mesh> &at)
 {
-    VN_Mesh *mesh = at.geometry;
-    mesh->creaseCos = float(std::cos(mesh->creaseAngle * 0.0174532925));
-    if (!(mesh->flags & MESH_CREASED))
-        return;
-
-    VN_meshComputeHardEdge(mesh, -1);
-    VN_meshComputesVertexNormal(mesh, -1);
-    vn_modelMarkChanged(at.model, VN_CHANGED_MATERIALS);
+    eachGeometry(at, [](VN_Mesh *mesh) {
+        mesh->creaseCos = float(std::cos(mesh->creaseAngle * 0.0174532925));
+        if (!(mesh->flags & MESH_CREASED))
+            return;
+        VN_meshComputeHardEdge(mesh, -1);
+        VN_meshComputesVertexNormal(mesh, -1);
+    });
+    if (at.geometry->flags & MESH_CREASED)
+        vn_modelMarkChanged(at.model, VN_CHANGED_MATERIALS);
 }
 
 int VN_meshAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -226,15 +240,16 @@ int VN_meshAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
         return 0;
 
     if (const int flag = meshFlag(at.id)) {
-        const int others = at.geometry->flags & ~flag;
-        at.geometry->flags = uint16_t(vn_attributeTake(at) != 0 ? others | flag : others);
+        eachGeometry(at, [&](VN_Mesh *mesh) {
+            const int others = mesh->flags & ~flag;
+            mesh->flags = uint16_t(vn_attributeTake(at) != 0 ? others | flag : others);
+        });
+        at.elem->dirty = 1;
     } else if (!set(meshRows, at)) {
         return 0;
     } else {
         creaseAnew(at);
     }
-
-    at.elem->dirty = 1;
     return 1;
 }
 
@@ -261,10 +276,8 @@ int VN_crvAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
     if ((vn_attributeTake(at) != 0) == (at.geometry->dir.closed != 0))
         return 1;
 
-    // All shapes change, or they wouldn't fit each other.
-    int next = 0;
-    while (void *definition = VN_modelNextDefGet(at.model, &next))
-        VN_nurbsCrvClose(static_cast<__VN_NurbsCrv *>(definition), 0);
+    eachGeometry(at, [](__VN_NurbsCrv *curve) { VN_nurbsCrvClose(curve, 0); });
+    at.elem->dirty = 1;
     return 1;
 }
 

@@ -114,8 +114,7 @@ int VN_bboxAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
     if (!model)
         return 0;
 
-    if (!(model->flags & VN_MARK_BOUNDED))
-        VN_modelComputeBounding(model);
+    VN_modelComputeBounding(model); // its points may have moved since the last time
     vn_valueReset(value);
     return vn_paramGet(corners, at.id, model, value);
 }

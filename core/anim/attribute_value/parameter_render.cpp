@@ -26,16 +26,16 @@ static int32_t *frameNumber(int type)
     }
 }
 
-// The current frame stays inside the range, and the range has two frames at least.
+// The current frame stays inside the range.
 static bool fits(int type, int frame)
 {
     switch (type) {
     case VN_FCV_PLAY_CURRENT_FRAME:
         return VN_frameStart <= frame && frame <= VN_frameEnd;
     case VN_FCV_PLAY_START_FRAME:
-        return frame <= VN_frameCurrent && frame < VN_frameEnd;
+        return frame <= VN_frameCurrent;
     case VN_FCV_PLAY_END_FRAME:
-        return frame >= VN_frameCurrent && frame > VN_frameStart;
+        return frame >= VN_frameCurrent;
     default:
         return true;
     }

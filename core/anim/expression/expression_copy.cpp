@@ -110,7 +110,7 @@ static bool install(VN_ElemDict *dict, VN_Expression *expression, int chapter, i
     VN_elemdictResetCurrFlag(VN_elemdictGetElem(dict, chapter, index),
                              VN_REL_EXPRESSION_LINK); // behind the others
     const VN_ARelation *rel = VN_edElementSetExpression(expression, nullptr, -1);
-    if (!rel || !VN_elemdictCheckCycle(&VN_RD, dict))
+    if (!rel || !vn_elemdictClosesCycle(&VN_RD, dict, VN_elemdictGetElem(dict, chapter, index)))
         return true;
 
     const int element = rel->elem;

@@ -2,6 +2,7 @@
 // relations lead to, then the group itself becomes nodes, so that a node stands behind all that it reads.
 
 #include <stdlib.h>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -13,6 +14,8 @@
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/model/model.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
@@ -462,6 +465,45 @@ int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, 
 int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict)
 {
     return !VN_elemdictTopoSort(reldict, dict, &dict->updList, 1, 0);
+}
+
+// What may be evaluated from an element, by relations or by none: within a hierarchy anything may depend on anything.
+static std::unordered_set<const __VN_Elem *> listDependants(VN_ElemDict *dict, const __VN_Elem *first)
+{
+    std::unordered_set<const __VN_Elem *> found = {first};
+    std::vector<const __VN_Elem *> open = {first};
+    const auto add = [&](const __VN_Elem *elem) {
+        if (elem && found.insert(elem).second)
+            open.push_back(elem);
+    };
+    while (!open.empty()) {
+        const __VN_Elem *elem = open.back();
+        open.pop_back();
+        for (int group = 0; group < elem->backward.nbGroups; ++group)
+            for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
+                add(liveTarget(dict, elem->backward.groups[group].rels[i]));
+
+        const bool isModel = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], elem->index) == elem;
+        auto *model = isModel ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        if (!model || (!model->father && !model->son))
+            continue;
+        __VN_Model *root = VN_modelRoot(model);
+        for (__VN_Model *node = root; node; node = VN_modelNextSon(root, node))
+            add(VN_edGetElemFromModel(node, nullptr));
+    }
+    return found;
+}
+
+int vn_elemdictClosesCycle(VN_RelDict *reldict, VN_ElemDict *dict, __VN_Elem *changed)
+{
+    const std::unordered_set<const __VN_Elem *> dependants = listDependants(dict, changed);
+    for (int group = 0; group < changed->forward.nbGroups; ++group)
+        for (int i = 0; i < changed->forward.groups[group].nbRels; ++i) {
+            const __VN_Elem *read = liveTarget(dict, changed->forward.groups[group].rels[i]);
+            if (read && read != changed && dependants.contains(read))
+                return VN_elemdictCheckCycle(reldict, dict);
+        }
+    return 0;
 }
 
 void VN_elemdictUpdListSetDirty(VN_ElemDict *dict)

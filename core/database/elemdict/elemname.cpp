@@ -7,10 +7,13 @@
 #include <stdlib.h>
 #include <string.h>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict/elemsearch.h"
 #include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
 #include "core/system/text.h"
 
 static bool isDigit(char c)
@@ -97,6 +100,36 @@ static void setPrefix(VN_DbListNode *node, const char *prefix)
     node->fullName = VN_dbFormatFullName(node);
 }
 
+// With its new prefix it may be called like another one, whose file it would replace.
+static void takeFreeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    if (!elem->data || VN_elemdictCheckDuplElemName(dict, chapter, elem) < 0)
+        return;
+    VN_DbListNode *node = elem->listNode;
+    char *name = strdup(VN_elemdictGetNewName(dict, chapter, node->name));
+    free(node->name);
+    node->name = name;
+    node->fullName = VN_dbFormatFullName(node);
+    VN_edVantElemChangeName(elem, chapter, name);
+}
+
+// Those that have no prefix get the name of the scene, and where an older element has both, another name.
+static void fillPrefixes(VN_ElemDict *dict, const char *scene)
+{
+    std::vector<std::pair<int, __VN_Elem *>> changing;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+            __VN_Elem *elem = dict->chapters[chapter].elems[i];
+            if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->listNode &&
+                vn_textIsEmpty(elem->listNode->prefix))
+                changing.push_back({chapter, elem});
+        }
+    VN_elemdictChangeDscName(dict, 0, scene, 1, 0, nullptr);
+    for (const auto &[chapter, elem] : changing)
+        if (!vn_textIsEmpty(elem->listNode->prefix))
+            takeFreeName(dict, chapter, elem);
+}
+
 // Gives the element both names, made safe already; an absent name leaves the old one.
 static void rename(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *prefix, const char *name)
 {
@@ -109,7 +142,7 @@ static void rename(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *
     elem->isNew = VN_ELEM_MADE;
 
     if (chapter == VN_cid.id[VN_CHAP_SCENES])
-        VN_elemdictChangeDscName(dict, elem->index, node->name, 1, 0, nullptr);
+        fillPrefixes(dict, node->name);
     else if (chapter == VN_cid.id[VN_CHAP_MODELS])
         VN_elemdictPropagatePrfxAndShare(dict, chapter, elem->index, prefix, elem->shared);
 }

@@ -35,16 +35,19 @@ static __VN_Material *makeMaterial(const WavefrontMaterial &from)
     return material;
 }
 
-// `used` are indexes into the file's materials. The first one is the model's global material.
+constexpr int noMaterial = -1; // of a face: it looks as a model without material does
+
+// `used` are indexes into the file's materials, or noMaterial. The first one is the model's global material.
 static void giveMaterials(__VN_Model *model, const WavefrontFile &file, const std::vector<int> &used)
 {
-    if (used.empty())
+    if (std::all_of(used.begin(), used.end(), [](int material) { return material == noMaterial; }))
         return;
 
     model->mtrl = static_cast<__VN_Material **>(VN_calloc(used.size(), sizeof(__VN_Material *)));
     model->nbMtrl = int(used.size());
     for (size_t i = 0; i < used.size(); ++i)
-        model->mtrl[i] = makeMaterial(file.materials[used[i]]);
+        model->mtrl[i] =
+            used[i] == noMaterial ? VN_materialAllocate() : makeMaterial(file.materials[used[i]]);
 }
 
 // Where the smoothing group changes, the edge is hard.
@@ -85,12 +88,10 @@ static VN_Mesh *makePolygons(const WavefrontFile &file, const WavefrontElement &
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const WavefrontFace &face = element.faces[i];
         VN_Polygon &polygon = mesh->polygons[i];
-        if (face.material >= 0) {
-            const auto known = std::find(materials->begin(), materials->end(), face.material);
-            polygon.material = int16_t(known - materials->begin());
-            if (known == materials->end())
-                materials->push_back(face.material);
-        }
+        const auto known = std::find(materials->begin(), materials->end(), face.material);
+        polygon.material = int16_t(known - materials->begin());
+        if (known == materials->end())
+            materials->push_back(face.material);
         polygon.nodes = VN_polygonNodeAllocate(face.count);
         polygon.nbNodes = face.count;
         for (int k = 0; k < face.count; ++k) {
@@ -216,8 +217,7 @@ static __VN_Model *makeModel(const WavefrontFile &file, const WavefrontElement &
     case WF_PATCH:
         geometry = makePatch(file, element);
         type = VN_MODELTYPE_PATCH;
-        if (element.material >= 0)
-            materials.push_back(element.material);
+        materials.push_back(element.material);
         break;
     case WF_CURVE:
     case WF_POLYLINE:

@@ -246,6 +246,15 @@ void WavefrontWriter::mesh(const __VN_Model *model, const VN_Mesh *mesh)
         }
         statements += "\n";
     }
+    if (mesh->nbPolygons == 0 && mesh->nbVertices > 0) {
+        statements += "p";
+        for (int i = 0; i < mesh->nbVertices; ++i) {
+            continueLine(i);
+            statements += " ";
+            append(statements, i + nbVertices + 1);
+        }
+        statements += "\n";
+    }
     count("elements\n", mesh->nbPolygons);
     nbVertices += mesh->nbVertices;
 }

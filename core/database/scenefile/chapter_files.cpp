@@ -14,6 +14,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/element_stream.h"
+#include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -246,6 +247,13 @@ int writeLattice(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
     return 1;
 }
 
+int writeAnimation(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
+{
+    int chapter;
+    __VN_Elem *owner = vn_animFileOwner(dict, elem, &chapter);
+    return vn_elemdictWriteAnimFile(dict, path, elem, owner, chapter);
+}
+
 int writeClusters(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
 {
     __VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_MODEL_CLUSTER);
@@ -289,6 +297,8 @@ int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *ba
     case VN_CHAP_OUTPUT_SHADERS:
     case VN_CHAP_ENVIRON_SHADERS:
         return VN_elemdictWriteShader(full, static_cast<__VN_UDF *>(object), chapter);
+    case VN_CHAP_ANIMATION:
+        return writeAnimation(dict, elem, base);
     case VN_CHAP_WAVES:
         return VN_elemdictWriteWave(full, static_cast<wave_list_struct *>(object));
     case VN_CHAP_SHAPES:

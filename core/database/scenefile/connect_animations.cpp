@@ -128,8 +128,10 @@ bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entr
         if (to.file >= 0)
             VN_elemdictGetElem(to.dict, animations, index)->hierRoot = to.file;
     }
+    const int active = to.asStored ? entry.act[item] : 1;
+    curve->active = curve->shown = active; // files keep the relation's alone
     VN_elemdictAddUnCompleteRelation(to.dict, to.rels, to.chapter, animations, target->index, index, relation,
-                                     rule, component, nullptr, to.asStored ? entry.act[item] : 1);
+                                     rule, component, nullptr, active);
     return true;
 }
 

@@ -237,15 +237,20 @@ static bool writeOwnList(FILE *file, VN_ElemDict *dict, VN_HierAnim *anim)
     return writeTracks(file, dict, anim, tracks);
 }
 
-int vn_elemdictWriteAnimFile(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *anim, __VN_Elem *owner, int chapter)
+__VN_Elem *vn_animFileOwner(VN_ElemDict *dict, __VN_Elem *anim, int *chapter)
 {
-    const VN_DbListNode *node = anim->listNode;
-    const std::string path =
-        VN_diskPath(std::string(db->curChapPath) + node->subdir + node->fullName, ".ani");
-    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
-    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.ani", path.c_str());
+    int relation = 0;
+    *chapter = VN_cid.id[VN_CHAP_ANIMATION];
+    if (!VN_elemdictFindRangeRelatedElem(dict, anim, 0, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION,
+                                         VN_REL_SHP_ANIMATION, -1, &relation, nullptr))
+        return nullptr;
+    return VN_elemdictFindRelatedElem(dict, anim, 0, VN_RELGR_PARAM, relation, -1, chapter, nullptr);
+}
 
-    ElementOutput output(path.c_str(), ".ani");
+int vn_elemdictWriteAnimFile(VN_ElemDict *dict, const char *path, __VN_Elem *anim, __VN_Elem *owner,
+                             int chapter)
+{
+    ElementOutput output(path, ".ani");
     FILE *file = output.file();
     if (!file || !VN_dbfileWriteBinHeader(file, VN_versionOutput, animationMagic))
         return 0;

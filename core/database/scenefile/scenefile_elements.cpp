@@ -273,35 +273,25 @@ static Outcome saveChapter(Save &save, int chapter)
 
 // --- animation
 
-static __VN_Elem *ownerOf(VN_ElemDict *dict, __VN_Elem *anim, int *chapter)
-{
-    int relation = 0;
-    *chapter = VN_cid.id[VN_CHAP_ANIMATION];
-    if (!VN_elemdictFindRangeRelatedElem(dict, anim, 0, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION,
-                                         VN_REL_SHP_ANIMATION, -1, &relation, nullptr))
-        return nullptr;
-    return VN_elemdictFindRelatedElem(dict, anim, 0, VN_RELGR_PARAM, relation, -1, chapter, nullptr);
-}
-
-static bool isAnimationToWrite(const Save &save, const __VN_Elem *owner, int chapter)
+static bool isAnimationToWrite(const Save &save, const __VN_Elem *anim, const __VN_Elem *owner, int chapter)
 {
     if (!owner)
         return true;
-    const bool chosen = !save.selectedOnly || owner->selected;
+    const bool chosen = !save.selectedOnly || owner->selected || anim->selected;
     return owner->deleteState == VN_ELEM_LIVE &&
            ((owner->data && owner->hierLevel == 0 && chosen) || chapter == VN_cid.id[VN_CHAP_SCENES]);
 }
 
 static Outcome saveAnimation(Save &save, __VN_Elem *anim, const FileVersions *versions)
 {
+    const int animations = VN_cid.id[VN_CHAP_ANIMATION];
     int chapter;
-    __VN_Elem *owner = ownerOf(save.dict, anim, &chapter);
-    if (!isAnimationToWrite(save, owner, chapter))
+    const __VN_Elem *owner = vn_animFileOwner(save.dict, anim, &chapter);
+    if (!isAnimationToWrite(save, anim, owner, chapter))
         return Outcome::done;
 
     std::vector<std::string> superfluous;
     if (versions) {
-        const int animations = VN_cid.id[VN_CHAP_ANIMATION];
         const VN_SaveAnswer answer =
             VN_dbFindSaveName(save.dict, &save.dict->chapters[animations], animations, anim, save.db,
                               save.ask, 1, versions, &superfluous);
@@ -312,8 +302,8 @@ static Outcome saveAnimation(Save &save, __VN_Elem *anim, const FileVersions *ve
             return Outcome::done;
     }
 
-    return writeVersion(save, VN_cid.id[VN_CHAP_ANIMATION], anim, superfluous,
-                        [&] { return vn_elemdictWriteAnimFile(save.dict, save.db, anim, owner, chapter); });
+    return writeVersion(save, animations, anim, superfluous,
+                        [&] { return vn_elemdictSaveElement(save.dict, save.db, animations, anim); });
 }
 
 static Outcome saveAnimations(Save &save)

@@ -42,8 +42,8 @@ int vn_playctrlDialogBox()
 
     // No scene is so long, and sums of frames stay numbers.
     constexpr int FAR = 1 << 24;
-    VN_frameStart = std::clamp(start, -FAR, FAR - 1);
-    VN_frameEnd = std::clamp(end, VN_frameStart + 1, FAR);
+    VN_frameStart = std::clamp(start, -FAR, FAR);
+    VN_frameEnd = std::clamp(end, VN_frameStart, FAR);
     VN_frameCurrent = std::clamp(current, VN_frameStart, VN_frameEnd);
     VN_frameStep = std::clamp(step, 0, FAR);
     VN_framePause = std::clamp(pause, 0, FAR);

@@ -50,6 +50,21 @@ static void put(light *lig, const __VN_Model *model, bool in)
     lig->selectiveList[index] = in;
 }
 
+int vn_lightChooseModel(light *lig, __VN_Model *model, int in)
+{
+    if (!lig->selective)
+        return 0;
+    if (in && holds(lig, model)) // it needs no second relation
+        return 1;
+
+    put(lig, model, in != 0);
+    if (in)
+        VN_edModelSetLigSelection(lig, model);
+    else
+        VN_edModelRemoveLigSelection(lig, model);
+    return 1;
+}
+
 // --- the selection mode
 
 int VN_setSelSelection()
@@ -87,15 +102,10 @@ int VN_setSelSelection()
 
 static void toggle(light *lig, __VN_GrafNode *node, __VN_Model *model)
 {
-    put(lig, model, !holds(lig, model));
-
-    const bool in = holds(lig, model);
+    const bool in = !holds(lig, model);
+    vn_lightChooseModel(lig, model, in);
     if (node)
         node->selected = in ? VN_SELECTED_NODE : VN_SELECTED_NOT;
-    if (in)
-        VN_edModelSetLigSelection(lig, model);
-    else
-        VN_edModelRemoveLigSelection(lig, model);
 }
 
 static void toggleNamedSelection(light *lig, __VN_GrafNode *selection)
@@ -174,11 +184,7 @@ void VN_selLightHandler(VN_Event *event, int mode)
 
         __VN_Model *model = vn_grafnodeModel(node);
         found |= add || (model->elem >= 0 && model->elem < lig->selectiveCount);
-        put(lig, model, add);
-        if (add)
-            VN_edModelSetLigSelection(lig, model);
-        else
-            VN_edModelRemoveLigSelection(lig, model);
+        vn_lightChooseModel(lig, model, add);
     }
 
     if (found)

@@ -19,6 +19,7 @@ static int nbCurves(const custom_value_struct *value)
     return value->type == VN_CUSTOM_COLOUR ? 4 : 1;
 }
 
+// Callbacks stay with the original: the init function of a copied effect registers those of the copy.
 static custom_value_struct *copyOf(const custom_value_struct *value)
 {
     auto *copy = static_cast<custom_value_struct *>(VN_calloc(1, sizeof(custom_value_struct)));
@@ -27,6 +28,7 @@ static custom_value_struct *copyOf(const custom_value_struct *value)
 
     *copy = *value;
     copy->next = nullptr;
+    copy->callbacks = copy->pending = nullptr;
     copy->name = stringCopy(value->name);
     copy->text = stringCopy(value->text);
     std::fill(std::begin(copy->fcv), std::end(copy->fcv), nullptr);
@@ -49,6 +51,13 @@ custom_value_struct *vn_customValueListCopy(custom_value_struct *first)
         end = &(*end)->next;
     }
     return copies;
+}
+
+custom_value_struct *vn_customValueWithCurve(custom_value_struct *first, const fcurve *curve)
+{
+    while (first && std::find(std::begin(first->fcv), std::end(first->fcv), curve) == std::end(first->fcv))
+        first = first->next;
+    return first;
 }
 
 void vn_customValueListDispose(custom_value_struct *first)

@@ -99,6 +99,16 @@ static void callBack(custom_value_struct *value)
 
 // ---- Changes
 
+void vn_cusCurveChanged(const fcurve *curve)
+{
+    vn_cusEachInstance([=](__VN_CustomStatus *, custom_effect_list_struct *effect) {
+        if (!vn_customValueWithCurve(effect->dialog.values.next, curve))
+            return;
+        if (__VN_Elem *icon = VN_edGetElemFromModel(effect->icon, nullptr))
+            VN_elemdictSetDirty(icon, 1);
+    });
+}
+
 enum { DEEPEST = 17 }; // formulas that read formulas
 
 // What an expression has to do with one end of its relations, which all begin at the element that it drives and share a

@@ -1,0 +1,30 @@
+#pragma once
+
+// What a curve gives before its first key and after its last one
+enum VN_Extrapolation { VN_EXTRAP_CONSTANT, VN_EXTRAP_LINEAR, VN_EXTRAP_CYCLE };
+
+// How a segment goes, by its first key. The last three are the same cubic; they choose its slopes differently: from
+// the neighbours, level at every key, level at extremes and beside equal values
+enum VN_Interpolation {
+    VN_INTERP_CONSTANT,
+    VN_INTERP_LINEAR,
+    VN_INTERP_SPLINE,
+    VN_INTERP_FLAT,
+    VN_INTERP_PLATEAU
+};
+
+// One type and any marks. A locked key ("keyframe") keeps its time when its neighbours are moved or scaled; a path
+// key stands for a point of a path; raw ones are sampled data, which stepping from key to key passes over
+enum VN_KeyType {
+    VN_KEY_FREE,
+    VN_KEY_LOCKED,
+    VN_KEY_PATH,
+    VN_KEY_RAW,
+    VN_KEY_TYPE = 0xf,
+    VN_KEY_STRUCTURE = 0x10, // mark: belongs to the structure that the dope sheet edits
+    VN_KEY_PROPAGATED = 0x20,
+    VN_KEY_HIGHLIGHT = 0x40,
+    VN_KEY_MARKS = 0x70
+};
+
+enum VN_SlopeFlag { VN_SLOPE_SET_BY_USER = 1, VN_SLOPE_SIDES_DIFFER = 2 };

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <stdint.h>
+
+// How a curve goes through its keys, or near them: see spline.h
+enum VN_SplineType : int32_t {
+    VN_SPLINETYPE_LINEAR,
+    VN_SPLINETYPE_BEZIER,
+    VN_SPLINETYPE_BSPLINE,
+    VN_SPLINETYPE_CARDINAL
+};

@@ -1,0 +1,281 @@
+// Whatever a program changes after a save is in the files of the next one.
+
+#include <functional>
+
+#include "core/anim/fcurve_types.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation_types.h"
+#include "core/geometry/spline_types.h"
+#include "core/matter/light_types.h"
+#include "sceneapi/camera.h"
+#include "sceneapi/fcurve.h"
+#include "sceneapi/fcurve_key.h"
+#include "sceneapi/lattice.h"
+#include "sceneapi/light.h"
+#include "sceneapi/light_properties.h"
+#include "sceneapi/material.h"
+#include "sceneapi/mesh.h"
+#include "sceneapi/model.h"
+#include "sceneapi/patch.h"
+#include "sceneapi/relation.h"
+#include "sceneapi/shader.h"
+#include "sceneapi/spline.h"
+#include "sceneapi/texture.h"
+#include "tests/matter/sample_shader.h"
+#include "tests/sceneapi/databases.h"
+
+namespace
+{
+
+struct SavedChanges : Databases {
+    void SetUp() override
+    {
+        Databases::SetUp();
+        shots = makeDatabase("shots");
+        library = makeDatabase("library");
+        VN_DbInfo *info;
+        ASSERT_EQ(0, QLN_databaseQLN2VANT(library, &info));
+        info->type = VN_DB_SHADER_LIBRARY;
+        write("library/MATERIAL_SHADERS/gloss.mat", sampleDescription({"depth", "width"}));
+
+        static const QLN_DVector grid[] = {{0, 0, 0, 1}, {1, 0, 0, 1}, {2, 0, 0, 1}, {3, 0, 0, 1},
+                                           {0, 1, 0, 1}, {1, 1, 0, 1}, {2, 1, 0, 1}, {3, 1, 0, 1},
+                                           {0, 2, 0, 1}, {1, 2, 0, 1}, {2, 2, 0, 1}, {3, 2, 0, 1},
+                                           {0, 3, 1, 1}, {1, 3, 1, 1}, {2, 3, 1, 1}, {3, 3, 1, 1}};
+        const int counts[] = {4, 4}, around[] = {0, 1, 5, 4, 1, 2, 6, 5};
+        const int types[] = {VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL}, size[] = {4, 4};
+        const short open[] = {0, 0};
+        QLN_Elem made;
+        const auto named = [&](const char *name) {
+            EXPECT_EQ(0, QLN_elementSetName(&other, &made, name)) << said();
+        };
+        for (const std::string ending : {"", "InLattice"}) {
+            const auto finish = [&](const std::string &name) {
+                named((name + ending).c_str());
+                QLN_Elem lattice;
+                if (!ending.empty())
+                    EXPECT_EQ(0, QLN_modelAddLattice(&other, &made, 0, 1, 1, 1, &lattice)) << said();
+            };
+            ASSERT_EQ(0, QLN_meshCreate(&other, 16, grid, 2, counts, around, &made)) << said();
+            finish("mesh");
+            ASSERT_EQ(0, QLN_splineCreate(&other, VN_SPLINETYPE_CARDINAL, 0, 6, grid, &made)) << said();
+            finish("spline");
+            ASSERT_EQ(0, QLN_patchCreate(&other, types, open, size, grid, &made)) << said();
+            finish("patch");
+        }
+        ASSERT_EQ(0, QLN_lightCreate(&other, VN_LIGHT_POINT, &made)) << said();
+        named("lamp");
+        for (const char *name : {"paint", "spare"}) {
+            ASSERT_EQ(0, QLN_materialCreate(&other, &made)) << said();
+            named(name);
+            ASSERT_EQ(0, QLN_texture2DCreate(&other, &made)) << said();
+            named((name + std::string("Picture")).c_str());
+        }
+        const QLN_Elem mesh = find(VN_CHAP_MODELS, "mesh"), paint = find(VN_CHAP_MATERIALS, "paint");
+        ASSERT_EQ(0, QLN_modelRelationCreateMat(&other, &mesh, &paint)) << said();
+        const int glossy = other.chapIds.id[VN_CHAP_MATERIAL_SHADERS];
+        ASSERT_EQ(0, QLN_elementMRShaderCreate(&other, &paint, &library, glossy, "gloss", &made)) << said();
+        named("shine");
+        for (const char *value : {"depth", "width"}) {
+            QLN_Elem curve;
+            ASSERT_EQ(0, QLN_mrshaderFcurveCreate(&other, &made, value, &curve)) << said();
+            addKey(curve, 5);
+        }
+        ASSERT_EQ(0, QLN_fcurveCreate(&other, &mesh, VN_FCV_MODEL_TRANSLATION_X, &made)) << said();
+        addKey(made, 5);
+        ASSERT_EQ(0, QLN_sceneSetName(&other, "town"));
+    }
+
+    void addKey(const QLN_Elem &curve, float value)
+    {
+        QLN_SubElem key;
+        ASSERT_EQ(0, QLN_fcurveKeyCreate(&other, &curve, 1, &key)) << said();
+        ASSERT_EQ(0, QLN_fcurveKeySetValue(&other, &curve, 1, &key, &value)) << said();
+    }
+
+    QLN_Elem find(VN_ChapKind kind, const std::string &name)
+    {
+        const int chapter = other.chapIds.id[kind];
+        const VN_ElemList &list = VN_elemDicts[other.dictIndex]->chapters[chapter];
+        for (int i = 0; i < list.nbElems; ++i)
+            if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->listNode->name == name)
+                return {other.dictIndex, chapter, i, -1, 0};
+        ADD_FAILURE() << "there is no " << name;
+        return {other.dictIndex, chapter, -1, -1, 0};
+    }
+
+    // The curve of a model's place, or of the shader's parameter that is named
+    QLN_Elem curve(const char *parameter = nullptr)
+    {
+        QLN_Elem found;
+        const QLN_Elem owner =
+            parameter ? find(VN_CHAP_MATERIAL_SHADERS, "shine") : find(VN_CHAP_MODELS, "mesh");
+        EXPECT_EQ(0, parameter ? QLN_mrshaderFcurveGet(&other, &owner, parameter, &found)
+                               : QLN_fcurveGet(&other, &owner, VN_FCV_MODEL_TRANSLATION_X, &found));
+        return found;
+    }
+
+    int shots = 0, library = 0;
+};
+
+} // namespace
+
+TEST_F(SavedChanges, AreThereAfterALoad)
+{
+    struct Row {
+        std::string what;
+        std::function<void()> change;
+        std::function<double()> read;
+    };
+    std::vector<Row> rows;
+
+    // What is an attribute
+    static constexpr struct {
+        VN_ChapKind kind;
+        const char *name;
+        int track;
+        double value;
+    } attributes[] = {
+        {VN_CHAP_MODELS, "mesh", VN_FCV_MESH_CREASE_ANGLE, 20},
+        {VN_CHAP_MODELS, "meshInLattice", VN_FCV_MESH_CREASE_ANGLE, 20},
+        {VN_CHAP_MODELS, "meshInLattice", VN_FCV_MESH_NORMALS, 0},
+        {VN_CHAP_MODELS, "spline", VN_FCV_SPLINE_BASIS, VN_SPLINETYPE_BSPLINE},
+        {VN_CHAP_MODELS, "splineInLattice", VN_FCV_SPLINE_BASIS, VN_SPLINETYPE_BSPLINE},
+        {VN_CHAP_MODELS, "splineInLattice", VN_FCV_SPLINE_STEPS, 17},
+        {VN_CHAP_MODELS, "splineInLattice", VN_FCV_SPLINE_CLOSED, 1},
+        {VN_CHAP_MODELS, "patch", VN_FCV_PATCH_CURVES_U, 7},
+        {VN_CHAP_MODELS, "patchInLattice", VN_FCV_PATCH_CURVES_U, 7},
+        {VN_CHAP_MODELS, "patchInLattice", VN_FCV_PATCH_STEPS_V, 9},
+        {VN_CHAP_MODELS, "spline", VN_FCV_MODEL_TRANSLATION_Y, 4},
+        {VN_CHAP_MODELS, "patch", VN_FCV_NODE_VISIBLE, 0},
+        {VN_CHAP_MATERIALS, "paint", VN_FCV_MATERIAL_EXPONENT, 12},
+        {VN_CHAP_MATERIALS, "spare", VN_FCV_MATERIAL_EXPONENT, 12},
+        {VN_CHAP_TEXTURES2D, "paintPicture", VN_FCV_TEXTURE2D_U_OFFSET, 0.25},
+        {VN_CHAP_LIGHTS, "lamp", VN_FCV_LIGHT_COLOUR_RED, 0.25},
+        {VN_CHAP_CAMERAS, "", VN_FCV_CAMERA_ASPECT, 2},
+    };
+    for (const auto &one : attributes) {
+        const auto target = [this, &one] {
+            QLN_Elem camera = {};
+            if (!*one.name)
+                EXPECT_EQ(0, QLN_sceneGetCameras(&other, 1, &camera)) << said();
+            return *one.name ? find(one.kind, one.name) : camera;
+        };
+        rows.push_back({std::string(one.name) + ", attribute " + std::to_string(one.track),
+                        [=, this, &one] {
+                            const QLN_Elem element = target();
+                            QLN_AttributeValue value = {QLN_TYPE_DOUBLE, {}};
+                            value.value.d = one.value;
+                            const int status = QLN_elementSetAttribute(&other, &element, one.track, &value);
+                            EXPECT_TRUE(status == 0 || status == VN_ERR_WARNING) << status << said();
+                        },
+                        [=, this, &one] {
+                            const QLN_Elem element = target();
+                            QLN_AttributeValue value = {};
+                            EXPECT_EQ(0, QLN_elementGetAttribute(&other, &element, one.track, &value))
+                                << said();
+                            EXPECT_EQ(0, QLN_attributeValueConvert(QLN_TYPE_DOUBLE, &value));
+                            return value.value.d;
+                        }});
+    }
+
+    // What has functions of its own
+    const int glossy = other.chapIds.id[VN_CHAP_MATERIAL_SHADERS];
+    const auto shaderActive = [this](const char *name) {
+        short active = -1;
+        const QLN_Elem shader = find(VN_CHAP_MATERIAL_SHADERS, name);
+        EXPECT_EQ(0, QLN_mrshaderGetActive(&other, &shader, &active));
+        return double(active);
+    };
+    const auto valueOf = [this](const char *parameter) {
+        const QLN_Elem found = curve(parameter);
+        float value = -1;
+        if (found.elemid >= 0)
+            EXPECT_EQ(0, QLN_fcurveEval(&other, &found, 0, &value)) << said();
+        return double(value);
+    };
+    const auto setKey = [this](const char *parameter) {
+        const QLN_Elem found = curve(parameter);
+        QLN_SubElem key;
+        const float value = 7;
+        ASSERT_EQ(0, QLN_fcurveGetKeys(&other, &found, 1, &key)) << said();
+        ASSERT_EQ(0, QLN_fcurveKeySetValue(&other, &found, 1, &key, &value)) << said();
+    };
+    const auto countRelated = [this](VN_ChapKind kind, const char *name, int relation) {
+        const QLN_Elem element = find(kind, name);
+        int count = -1;
+        EXPECT_EQ(0, QLN_relationGetNbElements(&other, &element, 0, relation, nullptr, &count)) << said();
+        return double(count);
+    };
+    const Row others[] = {
+        {"a key of a model", [=] { setKey(nullptr); }, [=] { return valueOf(nullptr); }},
+        {"a key of a shader", [=] { setKey("depth"); }, [=] { return valueOf("depth"); }},
+        {"a shader's curve that goes",
+         [this] {
+             QLN_Elem found = curve("width");
+             ASSERT_EQ(0, QLN_fcurveDestroy(&other, &found)) << said();
+         },
+         [=] { return valueOf("width"); }},
+        {"a curve that is switched off",
+         [this] {
+             const QLN_Elem found = curve();
+             ASSERT_EQ(0, QLN_fcurveSetActive(&other, &found, 0)) << said();
+         },
+         [this] {
+             short active = -1;
+             const QLN_Elem found = curve();
+             EXPECT_EQ(0, QLN_fcurveGetActive(&other, &found, &active)) << said();
+             return double(active);
+         }},
+        {"a shader that is switched off",
+         [this] {
+             const QLN_Elem shader = find(VN_CHAP_MATERIAL_SHADERS, "shine");
+             ASSERT_EQ(0, QLN_mrshaderSetActive(&other, &shader, 0)) << said();
+         },
+         [=] { return shaderActive("shine"); }},
+        {"a shader that is attached",
+         [=, this] {
+             const QLN_Elem spare = find(VN_CHAP_MATERIALS, "spare");
+             QLN_Elem made;
+             ASSERT_EQ(0, QLN_elementMRShaderCreate(&other, &spare, &library, glossy, "gloss", &made))
+                 << said();
+         },
+         [=, this] {
+             const QLN_Elem spare = find(VN_CHAP_MATERIALS, "spare");
+             QLN_Elem shader;
+             short active = 0;
+             if (QLN_elementMRShaderGet(&other, &spare, glossy, 1, &shader) == 0)
+                 EXPECT_EQ(0, QLN_mrshaderGetActive(&other, &shader, &active));
+             return double(active);
+         }},
+        {"a material that is worn",
+         [this] {
+             const QLN_Elem patch = find(VN_CHAP_MODELS, "patch"), spare = find(VN_CHAP_MATERIALS, "spare");
+             ASSERT_EQ(0, QLN_modelRelationCreateMat(&other, &patch, &spare)) << said();
+         },
+         [=] { return countRelated(VN_CHAP_MODELS, "patch", VN_REL_MODEL_MATERIAL); }},
+        {"the models of a selective light",
+         [this] {
+             const QLN_Elem lamp = find(VN_CHAP_LIGHTS, "lamp"), mesh = find(VN_CHAP_MODELS, "mesh");
+             ASSERT_EQ(0, QLN_lightSetSelective(&other, &lamp, 1)) << said();
+             ASSERT_EQ(0, QLN_relationCreate(&other, 1, &mesh, 1, &lamp, VN_REL_SELECTIVE_MODELS, nullptr))
+                 << said();
+         },
+         [=] { return countRelated(VN_CHAP_LIGHTS, "lamp", VN_REL_SELECTIVE_MODELS); }}};
+    rows.insert(rows.end(), std::begin(others), std::end(others));
+
+    for (const Row &row : rows) {
+        SCOPED_TRACE(row.what);
+        said().clear();
+        ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+        const double before = row.read();
+        row.change();
+        const double changed = row.read();
+        EXPECT_NE(before, changed);
+        ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+        ASSERT_EQ(0, QLN_sceneClear(&other));
+        ASSERT_EQ(0, QLN_sceneLoad(&shots, "town", &other)) << said();
+        EXPECT_EQ(changed, row.read());
+    }
+}
