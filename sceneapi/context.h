@@ -64,7 +64,8 @@ int QLN_cusOperatorGetModuleName(const QLN_Scene *scene, const QLN_Elem *icon, i
 int QLN_cusOperatorGetNameLength(const QLN_Scene *scene, const QLN_Elem *icon, int *length);
 int QLN_cusOperatorGetName(const QLN_Scene *scene, const QLN_Elem *icon, int size, char *name);
 
-// Its parameters that can be animated, and the curve of one: of chapter 200, element -1 while it has none
+// Its parameters that can be animated, and the curve of one: of chapter 200, element -1 while it has none. A new one is level,
+// with a key at the first frame and one at the last
 int QLN_cusOperatorGetNbFcurves(const QLN_Scene *scene, const QLN_Elem *icon, int *nb);
 int QLN_cusOperatorGetFcurveNameLengths(const QLN_Scene *scene, const QLN_Elem *icon, int nb, int *lengths);
 int QLN_cusOperatorGetFcurveNames(const QLN_Scene *scene, const QLN_Elem *icon, int nb, const int *sizes,

@@ -22,7 +22,12 @@ Widget VkGenericDialog::createDialog(Widget parent)
 
 int VkGenericDialog::postAndWait(Widget parent)
 {
-    if (waiting || !theApplication || !theApplication->isRunning())
+    // Of the host, which may have an application that isn't ours
+    const XtAppContext context = XtWidgetToApplicationContext(parent);
+    const auto isRunning = [context] {
+        return theApplication ? theApplication->isRunning() : !XtAppGetExitFlag(context);
+    };
+    if (waiting || !isRunning())
         return 0;
 
     const auto end = [this](int given) {
@@ -47,8 +52,8 @@ int VkGenericDialog::postAndWait(Widget parent)
     XtManageChild(baseWidget());
     waiting = true;
     answer = 0;
-    while (waiting && baseWidget() && theApplication->isRunning())
-        theApplication->handleEvent();
+    while (waiting && baseWidget() && isRunning())
+        XtAppProcessEvent(context, XtIMAll);
     waiting = false;
     hide();
 

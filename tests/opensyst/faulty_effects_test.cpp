@@ -59,7 +59,8 @@ TEST_F(FaultyEffects, AreLeftOutOfTheFrame)
     const float former = height();
     const custom_effect_list_struct *good = lift("good", "fine");
     ASSERT_NE(nullptr, good);
-    for (const char *function : {"crash", "copy_nothing", "overflow", "spin", "sleep_on", "throw_up"}) {
+    for (const char *function :
+         {"crash", "copy_nothing", "overflow", "spin", "sleep_on", "throw_up", "leave", "give_up", "claim"}) {
         if (function == std::string("copy_nothing") && dlsym(RTLD_DEFAULT, "__asan_init"))
             continue; // the sanitizer has a copying function of its own, which is not to be left
         const auto start = std::chrono::steady_clock::now();

@@ -5,6 +5,7 @@
 
 #include "platform/viewkit/widgets.h"
 #include "sceneapi/camera.h"
+#include "sceneapi/meanwhile.h"
 #include "tests/panel/panel_fixture.h"
 
 static const Action returnKey = key(XK_Return);
@@ -224,6 +225,27 @@ TEST_F(PanelTest, DialogsGiveTheirValuesBackWithOk)
     EXPECT_EQ(setting("_noiseActive"), "0");
     EXPECT_EQ(setting("_antiAliasingMethod"), "1");
     EXPECT_EQ(setting("_MRfilterType"), "1");
+}
+
+// Its dialogs find their display by what they belong to.
+TEST_F(PanelTest, OpensItsDialogsInAHostWithAnotherApplication)
+{
+    tool->_renderMethod = 4;
+    panel->update();
+    act({wait([] { return find("pBDithering") != nullptr; })});
+    const Meanwhile another(theApplication, static_cast<VkApp *>(nullptr));
+    const struct {
+        const char *opens, *dialog;
+    } dialogs[] = {
+        {"scenePushButton", "Scene_Browser"},        {"databasePushButton", "Scene_Browser"},
+        {"pBSubRegion", "Sub_Region_Controls"},      {"pBAnimStretch", "Animation_Stretch_Controls"},
+        {"pbAntiAliasing", "Antialiasing_Controls"}, {"pBDithering", "Dithering_Controls"},
+        {"pBMotionBlur", "Motion_Blur_Controls"},
+    };
+    for (const auto &[opens, dialog] : dialogs) {
+        SCOPED_TRACE(opens);
+        act({click(opens), click(std::string(dialog) + "*Cancel")});
+    }
 }
 
 TEST_F(PanelTest, SizesAreTypedAndShownAfterTheScaleOfTheHost)

@@ -16,14 +16,21 @@ using Clock = std::chrono::steady_clock;
 
 static std::vector<Action> *waiting; // the first action last
 
+// The one that has the display, also while what is tested doesn't know it
+static VkApp *application()
+{
+    static VkApp *last;
+    return last = theApplication ? theApplication : last;
+}
+
 Widget find(const std::string &path)
 {
-    return XtNameToWidget(theApplication->shell, ("*" + path).c_str());
+    return XtNameToWidget(application()->shell, ("*" + path).c_str());
 }
 
 static void press(KeySym key, bool down)
 {
-    XTestFakeKeyEvent(theApplication->display, XKeysymToKeycode(theApplication->display, key), down, 0);
+    XTestFakeKeyEvent(application()->display, XKeysymToKeycode(application()->display, key), down, 0);
 }
 
 static void tap(KeySym key, KeySym held)
@@ -53,7 +60,7 @@ static bool isSeen(const std::string &path)
     const Widget widget = find(path);
     XWindowAttributes window;
     return widget && XtIsRealized(windowOf(widget)) &&
-           XGetWindowAttributes(theApplication->display, XtWindow(windowOf(widget)), &window) &&
+           XGetWindowAttributes(application()->display, XtWindow(windowOf(widget)), &window) &&
            window.map_state == IsViewable;
 }
 
@@ -64,7 +71,7 @@ static void pointAt(const std::string &path, int line = 0)
 
     // Without a window manager nobody else gives the window the keys.
     if (!XtIsOverrideShell(windowOf(widget)))
-        XSetInputFocus(theApplication->display, XtWindow(windowOf(widget)), RevertToPointerRoot, CurrentTime);
+        XSetInputFocus(application()->display, XtWindow(windowOf(widget)), RevertToPointerRoot, CurrentTime);
 
     Dimension width, height;
     Position x, y, lineX, lineY;
@@ -75,12 +82,12 @@ static void pointAt(const std::string &path, int line = 0)
             << path << " has no such line";
         XtTranslateCoords(widget, lineX + 5, lineY + height / 2, &x, &y);
     }
-    XTestFakeMotionEvent(theApplication->display, -1, x, y, 0);
+    XTestFakeMotionEvent(application()->display, -1, x, y, 0);
 }
 
 static void setButton(bool down)
 {
-    XTestFakeButtonEvent(theApplication->display, 1, down, 0);
+    XTestFakeButtonEvent(application()->display, 1, down, 0);
 }
 
 Action clickLine(const std::string &path, int line)
@@ -104,7 +111,7 @@ Action click(const std::string &path)
 Action choose(const std::string &optionMenu, const std::string &entry)
 {
     return [=] {
-        XtSetMultiClickTime(theApplication->display, 1); // else it takes a fast person's drag for a click
+        XtSetMultiClickTime(application()->display, 1); // else it takes a fast person's drag for a click
         pointAt(optionMenu);
         setButton(true);
         waiting->push_back([] { setButton(false); });
@@ -120,8 +127,8 @@ Action enter(const std::string &field, const std::string &text)
             for (const char c : text) {
                 const KeySym key =
                     static_cast<unsigned char>(c); // Latin-1 keys have their characters' numbers
-                const KeyCode code = XKeysymToKeycode(theApplication->display, key);
-                const bool shifted = XkbKeycodeToKeysym(theApplication->display, code, 0, 0) != key;
+                const KeyCode code = XKeysymToKeycode(application()->display, key);
+                const bool shifted = XkbKeycodeToKeysym(application()->display, code, 0, 0) != key;
                 tap(key, shifted ? XK_Shift_L : 0);
             }
         });
@@ -144,8 +151,8 @@ Action wait(const std::function<bool()> &condition)
 
 static void next()
 {
-    XSync(theApplication->display, False);
-    if (XPending(theApplication->display) || waiting->empty())
+    XSync(application()->display, False);
+    if (XPending(application()->display) || waiting->empty())
         return;
     const Action action = std::move(waiting->back());
     waiting->pop_back();
@@ -158,10 +165,10 @@ void act(std::vector<Action> actions)
     actions.push_back([] {}); // the last one is handled, too
     std::vector<Action> reversed(actions.rbegin(), actions.rend());
     waiting = &reversed;
-    const Ticker ticker(theApplication->context, pause, next);
-    while (!reversed.empty() && theApplication->isRunning())
-        theApplication->handleEvent();
-    while (XtAppPending(theApplication->context) & XtIMXEvent)
-        theApplication->handleEvent();
+    const Ticker ticker(application()->context, pause, next);
+    while (!reversed.empty() && application()->isRunning())
+        application()->handleEvent();
+    while (XtAppPending(application()->context) & XtIMXEvent)
+        application()->handleEvent();
     EXPECT_TRUE(reversed.empty()) << "the program ended before";
 }

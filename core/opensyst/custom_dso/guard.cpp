@@ -5,6 +5,7 @@
 #include <setjmp.h>
 #include <signal.h>
 #include <stdint.h>
+#include <stdio.h>
 #include <stdlib.h>
 #include <time.h>
 #include <ucontext.h>
@@ -12,9 +13,12 @@
 
 #include <array>
 #include <iterator>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <utility>
+
+#include "core/opensyst/custom_dso/replaced_calls.h"
 
 #ifndef sigev_notify_thread_id
 #define sigev_notify_thread_id _sigev_un._tid
@@ -208,6 +212,52 @@ class Timer
     bool isSet;
 };
 
+// ---- Ends of the process that the object asks for. They would tear down what the host still needs
+
+void leaveIfCalled()
+{
+    if (current && current->isUnderWay)
+        leave(current, VN_CALL_CRASHED);
+}
+
+template <void (*End)(int)>
+void endWith(int status)
+{
+    leaveIfCalled();
+    End(status);
+}
+
+void endAtOnce()
+{
+    leaveIfCalled();
+    abort();
+}
+
+void failAssertion(const char *assertion, const char *file, unsigned line, const char *function)
+{
+    fprintf(stderr, "%s:%u: %s: Assertion `%s' failed.\n", file, line, function ? function : "", assertion);
+    endAtOnce();
+}
+
+const vn_ReplacedCall ends[] = {
+    {"exit", reinterpret_cast<const void *>(endWith<exit>)},
+    {"_exit", reinterpret_cast<const void *>(endWith<_exit>)},
+    {"_Exit", reinterpret_cast<const void *>(endWith<_Exit>)},
+    {"quick_exit", reinterpret_cast<const void *>(endWith<quick_exit>)},
+    {"abort", reinterpret_cast<const void *>(endAtOnce)},
+    {"__assert_fail", reinterpret_cast<const void *>(failAssertion)},
+};
+
+// Once for each object. Another one can only lie in the same place after some have gone.
+void replaceEnds(const dl_phdr_info &object)
+{
+    static std::map<uintptr_t, unsigned long long> &done = *new std::map<uintptr_t, unsigned long long>;
+    const std::lock_guard<std::mutex> guard(lock);
+    const auto [known, isNew] = done.try_emplace(object.dlpi_addr, object.dlpi_subs);
+    if (isNew || std::exchange(known->second, object.dlpi_subs) != object.dlpi_subs)
+        vn_replaceCalls(object, ends);
+}
+
 // The part of memory from which the function's object runs
 Code codeAround(const void *function)
 {
@@ -225,6 +275,8 @@ Code codeAround(const void *function)
                 if (part.p_type != PT_LOAD || !(part.p_flags & PF_X) || !code.has(wanted->place))
                     continue;
                 wanted->code = code;
+                if (object->dlpi_name && *object->dlpi_name) // never the program itself
+                    replaceEnds(*object);
                 return 1;
             }
             return 0;

@@ -1,5 +1,8 @@
 // Effects of a shared object that do what effects shouldn't. Each first lifts the model.
 
+#undef NDEBUG
+#include <assert.h>
+#include <stdlib.h>
 #include <string.h>
 #include <unistd.h>
 
@@ -71,6 +74,25 @@ extern "C" int throw_up(const __VN_CustomContext *context)
 {
     lift(context);
     throw 5;
+}
+
+extern "C" int leave(const __VN_CustomContext *context)
+{
+    lift(context);
+    exit(0);
+}
+
+extern "C" int give_up(const __VN_CustomContext *context)
+{
+    lift(context);
+    abort();
+}
+
+extern "C" int claim(const __VN_CustomContext *context)
+{
+    lift(context);
+    assert(depth < 0);
+    return QLN_EFFECT_FINE;
 }
 
 extern "C" int nothing(const __VN_CustomContext *)

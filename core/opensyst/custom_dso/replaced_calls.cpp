@@ -1,0 +1,107 @@
+// Each function that an object takes from others has a slot with its address, which the loader fills.
+
+#include "core/opensyst/custom_dso/replaced_calls.h"
+
+#include <link.h>
+#include <string.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+namespace
+{
+class Slots
+{
+  public:
+    explicit Slots(const dl_phdr_info &loaded) : object(loaded)
+    {
+        for (int i = 0; i < object.dlpi_phnum; ++i) {
+            const ElfW(Phdr) &part = object.dlpi_phdr[i];
+            if (part.p_type == PT_DYNAMIC)
+                readTables(reinterpret_cast<const ElfW(Dyn) *>(object.dlpi_addr + part.p_vaddr));
+            if (part.p_type == PT_GNU_RELRO) {
+                protectedFrom = pageOf(object.dlpi_addr + part.p_vaddr);
+                protectedTo = pageOf(object.dlpi_addr + part.p_vaddr + part.p_memsz);
+            }
+        }
+    }
+
+    void replace(std::span<const vn_ReplacedCall> calls) const
+    {
+        for (const std::span<const ElfW(Rela)> table : {data, functions})
+            for (const ElfW(Rela) & slot : table)
+                if (const size_t symbol = ELF64_R_SYM(slot.r_info); symbol && symbols && names) {
+                    const char *name = names + symbols[symbol].st_name;
+                    const auto call = std::ranges::find_if(
+                        calls, [=](const vn_ReplacedCall &one) { return strcmp(one.name, name) == 0; });
+                    if (call != calls.end())
+                        write(object.dlpi_addr + slot.r_offset, call->function);
+                }
+    }
+
+  private:
+    static ElfW(Addr) pageOf(ElfW(Addr) place) { return place & -ElfW(Addr)(sysconf(_SC_PAGESIZE)); }
+
+    void readTables(const ElfW(Dyn) * entry)
+    {
+        const ElfW(Rela) *firstData = nullptr, *firstFunction = nullptr;
+        size_t dataSize = 0, functionSize = 0;
+        for (; entry->d_tag != DT_NULL; ++entry) {
+            // Some loaders leave the places as the file has them.
+            const ElfW(Addr) value = entry->d_un.d_ptr;
+            const ElfW(Addr) place = value < object.dlpi_addr ? value + object.dlpi_addr : value;
+            switch (entry->d_tag) {
+            case DT_RELA:
+                firstData = reinterpret_cast<const ElfW(Rela) *>(place);
+                break;
+            case DT_RELASZ:
+                dataSize = value / sizeof(ElfW(Rela));
+                break;
+            case DT_JMPREL:
+                firstFunction = reinterpret_cast<const ElfW(Rela) *>(place);
+                break;
+            case DT_PLTRELSZ:
+                functionSize = value / sizeof(ElfW(Rela));
+                break;
+            case DT_SYMTAB:
+                symbols = reinterpret_cast<const ElfW(Sym) *>(place);
+                break;
+            case DT_STRTAB:
+                names = reinterpret_cast<const char *>(place);
+                break;
+            default:
+                break;
+            }
+        }
+        data = {firstData, firstData ? dataSize : 0};
+        functions = {firstFunction, firstFunction ? functionSize : 0};
+    }
+
+    // The loader may have closed the page after it was done.
+    void write(ElfW(Addr) place, const void *function) const
+    {
+        const ElfW(Addr) page = pageOf(place);
+        const bool isProtected = page >= protectedFrom && page < protectedTo;
+        const auto allow = [=](int access) {
+            return mprotect(reinterpret_cast<void *>(page), size_t(sysconf(_SC_PAGESIZE)), access) == 0;
+        };
+        if (isProtected && !allow(PROT_READ | PROT_WRITE))
+            return;
+        *reinterpret_cast<const void **>(place) = function;
+        if (isProtected)
+            allow(PROT_READ);
+    }
+
+    const dl_phdr_info &object;
+    std::span<const ElfW(Rela)> data, functions;
+    const ElfW(Sym) *symbols = nullptr;
+    const char *names = nullptr;
+    ElfW(Addr) protectedFrom = 0, protectedTo = 0;
+};
+} // namespace
+
+void vn_replaceCalls(const dl_phdr_info &object, std::span<const vn_ReplacedCall> calls)
+{
+    Slots(object).replace(calls);
+}
