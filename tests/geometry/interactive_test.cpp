@@ -12,6 +12,7 @@
 #include "core/geometry/trim/trim_command.h"
 #include "core/model/history.h"
 #include "core/system/settings.h"
+#include "core/ui/status.h"
 #include "tests/dialog_user.h"
 #include "tests/geometry/curve_scene.h"
 #include "tests/geometry/sample_mesh.h"
@@ -340,6 +341,65 @@ TEST_F(Interactive, SelectedContoursAreRevolved)
     EXPECT_EQ(run({User::typed(ANGLE, "90"), {PATCH}, {NEW_AXIS}, {OK}}), 2u);
     EXPECT_EQ(run({{MESH}, User::typed(STEPS, "3"), {Y}, {OK}}), 1u);
     EXPECT_EQ(static_cast<VN_Mesh *>(models.back()->definition)->nbPolygons, 3 * 2);
+}
+
+// Whatever the contour: something is seen of what a command leaves, or it says why there is nothing.
+TEST_F(Interactive, NoContourIsTurnedDownInSilence)
+{
+    enum {
+        EXTRUDE_MESH = 5,
+        EXTRUDE_PATCH,
+        EXTRUDE_OK = 22,
+        ALONG_Z = 26,
+        REVOLVE_OK = 1,
+        REVOLVE_MESH = 3,
+        REVOLVE_PATCH
+    };
+    const struct {
+        const char *name;
+        void (*command)();
+        std::deque<DialogUser::Action> dialog;
+    } commands[] = {
+        {"extruded mesh", [] { vn_extrusion(); }, {{EXTRUDE_MESH}, {ALONG_Z}, {EXTRUDE_OK}}},
+        {"extruded patch", [] { vn_extrusion(); }, {{EXTRUDE_PATCH}, {ALONG_Z}, {EXTRUDE_OK}}},
+        {"revolved mesh", vn_revolution, {{REVOLVE_MESH}, {REVOLVE_OK}}},
+        {"revolved patch", vn_revolution, {{REVOLVE_PATCH}, {REVOLVE_OK}}},
+    };
+    VN_statusInitPath();
+    VN_statusOpenFile();
+    FILE *log = VN_getStatusFile();
+    ASSERT_TRUE(log);
+    const Points keys = {{1, 0, 0}, {3, 1, 0}, {3, 2, 0}, {1, 2, 0}};
+    for (const VN_SplineType type :
+         {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_BSPLINE})
+        for (const bool closed : {false, true})
+            for (int count = 1; count <= 4; ++count)
+                for (const auto &[name, command, dialog] : commands) {
+                    SCOPED_TRACE(std::string(name) + " of " + VN_splName[type] + ", closed " +
+                                 std::to_string(closed) + ", keys " + std::to_string(count));
+                    __VN_Model *curve = addSpline(type, Points(keys.begin(), keys.begin() + count), closed);
+                    VN_graflistUnselectAll(list);
+                    nodeOf(curve)->selected = VN_SELECTED_NODE;
+                    const size_t before = nbModels();
+                    person.dialogs = {dialog};
+                    const long told = ftell(log);
+                    command();
+                    person.dialogs.clear();
+                    ownNew();
+                    if (nbModels() == before) {
+                        EXPECT_GT(ftell(log), told);
+                        continue;
+                    }
+                    bool isSeen = false;
+                    for (__VN_Model *part = models.back(); part; part = VN_modelNextSon(models.back(), part))
+                        if (part->definition) {
+                            const vn_MeshPtr shown(VN_modelConvertToMesh(part));
+                            isSeen |= shown && shown->nbPolygons > 0;
+                        }
+                    EXPECT_TRUE(isSeen);
+                }
+    VN_statusDeleteFile();
+    vn_statusCloseFile();
 }
 
 TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)

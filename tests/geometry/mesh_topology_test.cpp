@@ -203,7 +203,7 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
     std::mt19937 random(11);
     const auto any = [&](int count) { return int(random() % unsigned(count)); };
     int done[6] = {};
-    for (int run = 0; run < 60; ++run) {
+    for (int run = 0; run < 2000; ++run) {
         MeshPtr mesh = linked(run % 2 ? makeGrid(4, 4) : makeCube());
         for (int step = 0; step < 40 && mesh->nbPolygons; ++step) {
             const int count = mesh->nbPolygons;

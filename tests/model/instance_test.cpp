@@ -451,3 +451,19 @@ TEST_F(InstanceCommands, ExpandingIsOneStepInTheSamePlace)
     }
     VN_historyDispose();
 }
+
+TEST_F(InstanceCommands, CopiesBelowAFatherStandWhereTheirSourceDoes)
+{
+    const int32_t former = std::exchange(VN_hrchCpst, 0);
+    __VN_Model *car = show("car"), *seat = show("seat", car);
+    put(car, {2, 2, 2}, {0, 0, 0}, {10, 0, 0});
+    put(seat, {1, 1, 1}, {0, 0, 0}, {4, 0, 0});
+    for (const int instance : {0, 1}) {
+        const __VN_GrafNode *copy = VN_duplicAndConnectGrafnode(
+            nodeOf(seat), nodeOf(car), seat, {1, 1, 1}, {}, {}, VN_SELECTED_NODE, 1, 1, 0, 0, 0, 0, instance);
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(vn_grafnodeModel(copy)->father, car);
+        EXPECT_SAME_PLACE(inWorld(vn_grafnodeModel(copy)), inWorld(seat));
+    }
+    VN_hrchCpst = former;
+}

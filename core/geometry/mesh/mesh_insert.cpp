@@ -67,8 +67,25 @@ vn_PolygonRewrite::vn_PolygonRewrite(VN_Mesh *whole, std::vector<int> polygons) 
         meshRemoveIPolygon(mesh, number, 0);
 }
 
+// Does no other polygon run one of its sides the same way? To link it in part would take that side from the other one.
+static bool hasRoom(const VN_Mesh *mesh, const VN_Polygon &polygon)
+{
+    return vn_eachLoop(polygon, [&](int first, int last) {
+        for (int i = first; i <= last; ++i) {
+            const int edge = vn_meshFindEdge(mesh, polygon.nodes[i].vertex,
+                                             polygon.nodes[i < last ? i + 1 : first].vertex);
+            if (edge &&
+                (edge > 0 ? vn_meshEdge(mesh, edge).polygon1 : vn_meshEdge(mesh, -edge).polygon2) != -1)
+                return false;
+        }
+        return true;
+    });
+}
+
 bool vn_PolygonRewrite::link(int polygon)
 {
+    if (!hasRoom(mesh, mesh->polygons[polygon]))
+        return false;
     if (!vn_meshInsertIPolygon(mesh, polygon)) {
         meshRemoveIPolygon(mesh, polygon, 0);
         return false;
