@@ -194,8 +194,12 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
     // Drops blend with the system that their model belongs to.
     const __VN_Model *kind = setup->ParticleModel;
     if (kind->type == VN_MODELTYPE_METABALL)
-        if (__VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(kind->definition)))
-            vn_modelJoinInPlace(nodeOf(system), nodeOf(root));
+        if (__VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(kind->definition))) {
+            __VN_GrafNode *father = nodeOf(system);
+            vn_modelJoinInPlace(father, nodeOf(root));
+            father->selected = VN_SELECTED_NODE;
+            VN_selectGrafnode(vn_currentGrafList(), father, VN_SELECT_BRANCH);
+        }
 
     VN_sceneUpdate(VN_frameToSec(frame));
     VN_refreshAll(1);
