@@ -9,11 +9,13 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "core/anim/updlist.h"
 #include "core/channel/chn_take.h"
 #include "core/channel/dialogs.h"
 #include "core/channel/setup.h"
 #include "core/database/chapters.h"
 #include "core/database/listnode.h"
+#include "core/database/playctrl.h"
 #include "core/database/scenefile.h"
 #include "core/editors/file_browser.h"
 #include "core/editors/motion.h"
@@ -309,5 +311,6 @@ void VN_dialogChnLoadTakeData()
     vn_statusWork("Loading take, please wait...");
     if (vn_chnPlayTake(*vn_vantChn, vn_vantChn->takePath, vn_vantChn->takeFrom, vn_vantChn->takeTo))
         VN_displayStatus("Done loading take.");
+    VN_sceneFrameUpdate(VN_frameCurrent); // the take has gone through others
     VN_refreshAll(1);
 }

@@ -14,8 +14,10 @@
 #include "core/channel/chn_take.h"
 #include "core/channel/dialogs.h"
 #include "core/channel/setup.h"
+#include "core/database/dbdir.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
 #include "core/editors/info_dialog.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/colour.h"
@@ -27,6 +29,7 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/system/hardware.h"
 #include "core/system/settings.h"
+#include "core/system/text.h"
 #include "core/system/thread.h"
 #include "core/ui/canvas.h"
 #include "core/ui/canvas/status_boxes.h"
@@ -582,6 +585,25 @@ TEST_F(Vant, KeepsTakesAndPlaysThemAgain)
         EXPECT_NEAR(VN_fcurveFrameValue(moved, frame), 10 + VN_frameToSec(frame) - VN_frameToSec(1) + from,
                     0.05)
             << frame;
+}
+
+// The scene lies over the same part of its picture.
+TEST_F(Vant, LoadsAViewOverAPictureAsItWasSaved)
+{
+    __VN_Grafport *view = VN_mdlPers;
+    VN_strSet(&view->rotoSettings.dovName, (database + "/PICTURES/tiles").c_str());
+    ASSERT_EQ(1, VN_dispModeToggle(view, VN_DISPLAY_ROTO_SH));
+    const VN_Irect area = view->viewport;
+    ASSERT_EQ(1, VN_dbSaveScene(VN_pDbiout, vn_currentDict(), 0, 0, nullptr, 0));
+    VN_dispModeToggle(view, VN_DISPLAY_WIRE);
+    EXPECT_NE(area.xmin, view->viewport.xmin);
+
+    ASSERT_TRUE(loadScene(options));
+    EXPECT_EQ(VN_DISPLAY_ROTO_SH, view->displayType);
+    EXPECT_EQ(area.xmin, view->viewport.xmin);
+    EXPECT_EQ(area.xmax, view->viewport.xmax);
+    EXPECT_EQ(area.ymax, view->viewport.ymax);
+    VN_dispModeToggle(view, VN_DISPLAY_WIRE);
 }
 
 } // namespace
