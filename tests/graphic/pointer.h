@@ -35,15 +35,8 @@ struct Pointer {
         view.grafList = VN_procData->grafIndex;
         view.viewport = {0, 19, 0, 19};
         event.type = VN_EVENT_VIEW;
-        event.code = 103;
+        event.code = 103; // left; 102 is the middle button, 101 the right one
         event.data = &view;
-    }
-
-    // 103 left, 102 middle, 101 right
-    static void hold(int button)
-    {
-        gl::play({gl::polls(1), gl::press(button), gl::polls(1000)});
-        gl::getbutton(button);
     }
 
     ~Pointer()

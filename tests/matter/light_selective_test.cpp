@@ -39,7 +39,7 @@ class SelectiveLight : public CurrentScene
     void pick(const char *name, int button = 103)
     {
         Pointer pointer;
-        Pointer::hold(button);
+        pointer.event.code = button;
         for (__VN_GrafNode *node = list->first; node; node = node->next)
             if (std::string(name) == VN_grafnodeGetName(node))
                 Pointer::under = node;
