@@ -149,6 +149,8 @@ TEST_F(SavedChanges, AreThereAfterALoad)
         {VN_CHAP_MODELS, "patchInLattice", VN_FCV_PATCH_STEPS_V, 9},
         {VN_CHAP_MODELS, "spline", VN_FCV_MODEL_TRANSLATION_Y, 4},
         {VN_CHAP_MODELS, "patch", VN_FCV_NODE_VISIBLE, 0},
+        {VN_CHAP_MODELS, "patch", VN_FCV_BRANCH_MATTE, 0.5},
+        {VN_CHAP_MODELS, "meshInLattice", VN_FCV_RENDER_EXCLUDED, 1},
         {VN_CHAP_MATERIALS, "paint", VN_FCV_MATERIAL_EXPONENT, 12},
         {VN_CHAP_MATERIALS, "spare", VN_FCV_MATERIAL_EXPONENT, 12},
         {VN_CHAP_TEXTURES2D, "paintPicture", VN_FCV_TEXTURE2D_U_OFFSET, 0.25},

@@ -191,7 +191,11 @@ int vn_attributeStaticGet(const vn_AttributeAccess &at)
 int vn_attributeStaticSet(const vn_AttributeAccess &at, int coordSys)
 {
     const VN_FcvAccessInfo access = {coordSys, 0, 0};
-    return VN_edElementStaticValueSet(at.elem, at.identity->chapter, at.id, &access, at.value, -1, nullptr);
+    const int done =
+        VN_edElementStaticValueSet(at.elem, at.identity->chapter, at.id, &access, at.value, -1, nullptr);
+    if (done)
+        at.elem->dirty |= 1;
+    return done;
 }
 
 int vn_attributeNameChoice(const vn_AttributeAccess &at, int done)
