@@ -66,7 +66,7 @@ static void addCurves()
     const std::vector<VN_Vector> points = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}, {3, 1, 0}};
     show(newModel("wire", VN_MODELTYPE_SPLINE, splineThrough(points), {-6, -4, 0}));
     show(newModel("rope", VN_MODELTYPE_SPLINE, splineThrough(points), {-6, -6, 0}));
-    show(newModel("rail", VN_MODELTYPE_NURBS_CURVE, sampleCurve(), {0, -4, 0}));
+    VN_modelTouchDefinition(show(newModel("rail", VN_MODELTYPE_NURBS_CURVE, sampleCurve(), {0, -4, 0})));
     show(newModel("group", VN_MODELTYPE_NULL, nullptr, {4, -4, 0}));
 }
 

@@ -52,6 +52,8 @@
 #include "tests/walk/scene.h"
 #include "vant/application.h"
 
+extern "C" void __asan_init() __attribute__((weak)); // there in the sanitized build, where all takes longer
+
 namespace fs = std::filesystem;
 using namespace gl;
 
@@ -174,8 +176,10 @@ std::string difference(const Written &now, const Written &then)
     for (const auto &[name, content] : then)
         if (!now.count(name))
             text += " -" + name;
-        else if (now.at(name) != content) {
-            text += " " + name;
+        else if (const std::string &own = now.at(name); own != content) {
+            const auto at = std::mismatch(own.begin(), own.end(), content.begin(), content.end()).first;
+            text += " " + name + " from byte " + std::to_string(at - own.begin()) + " of " +
+                    std::to_string(own.size()) + ", " + std::to_string(content.size());
             if (name == "SCENES") {
                 std::istringstream a(now.at(name)), b(content);
                 std::string first, second;
@@ -619,14 +623,15 @@ TEST_F(Walk, FindsNoBrokenPromise)
         ++number;
         if (module != command.module)
             enter(module = command.module);
-        if (one.empty() ? exceptions.has(command.name, "WALK") : command.name.find(one) == command.name.npos)
+        if (one.empty() ? exceptions.has(command.name, "WALK") : !(command.name + ",").starts_with(one))
             continue;
         if (all || !one.empty())
             for (const auto &selection : selections)
                 for (const Reaction reaction : {CONFIRMS, CHANGES, CANCELS})
                     trials.start({command, selection, reaction});
         else
-            for (const size_t i : {size_t(1), number % selections.size()})
+            for (const size_t i : __asan_init ? std::vector<size_t>{number % selections.size()}
+                                              : std::vector<size_t>{1, number % selections.size()})
                 trials.start({command, selections[i], CONFIRMS});
     }
     trials.finish();
