@@ -1,6 +1,7 @@
 // Whatever a program changes after a save is in the files of the next one.
 
 #include <functional>
+#include <set>
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
@@ -8,6 +9,7 @@
 #include "core/database/relation_types.h"
 #include "core/geometry/spline_types.h"
 #include "core/matter/light_types.h"
+#include "core/model/model_types.h"
 #include "sceneapi/camera.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"
@@ -280,4 +282,57 @@ TEST_F(SavedChanges, AreThereAfterALoad)
         ASSERT_EQ(0, QLN_sceneLoad(&shots, "town", &other)) << said();
         EXPECT_EQ(changed, row.read());
     }
+}
+
+// The file of a hierarchy's curves is an element like others.
+TEST_F(SavedChanges, AnimationIsSavedByItself)
+{
+    ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+    const int chapter = other.chapIds.id[VN_CHAP_ANIMATION], props = makeDatabase("props");
+    const VN_ElemList &list = VN_elemDicts[other.dictIndex]->chapters[chapter];
+    QLN_Elem animation = {other.dictIndex, chapter, -1, -1, 0};
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->hierLevel == 0 && list.elems[i]->deleteState == VN_ELEM_LIVE)
+            animation.elemid = i;
+    ASSERT_GE(animation.elemid, 0);
+    ASSERT_EQ(0, QLN_elementSave(&props, &other, &animation)) << said();
+    EXPECT_TRUE(
+        exists("props/ANIMATION/" + std::string(list.elems[animation.elemid]->listNode->fullName) + ".ani"));
+    ASSERT_EQ(0, QLN_elementSaveAs(&props, &other, &animation, "walk")) << said();
+    EXPECT_TRUE(exists("props/ANIMATION/walk.1-0.ani"));
+}
+
+TEST_F(SavedChanges, AreFoundByNamesWithDots)
+{
+    for (const char *name : {"shot.5", "v1.2", "take.cam"}) {
+        ASSERT_EQ(0, QLN_sceneSetName(&other, name)) << said();
+        ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+        for (const std::string ending : {"", ".dsc", ".1-0", ".1-0.dsc"}) {
+            ASSERT_EQ(0, QLN_sceneClear(&other));
+            ASSERT_EQ(0, QLN_sceneLoad(&shots, (name + ending).c_str(), &other)) << name << ending << said();
+            EXPECT_GE(find(VN_CHAP_MODELS, "patch").elemid, 0);
+        }
+    }
+}
+
+// A new name of the scene is one of its elements too, where they have none yet.
+TEST_F(SavedChanges, KeepElementsApartWhenTheSceneIsRenamed)
+{
+    const auto addWall = [this] {
+        QLN_Elem wall;
+        ASSERT_EQ(1, qln_elemCreateModel(&other, nullptr, VN_MODELTYPE_NULL, &wall));
+        ASSERT_EQ(0, QLN_elementSetName(&other, &wall, "wall")) << said();
+    };
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "day"));
+    addWall();
+    ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "night")) << said();
+    addWall();
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "day")) << said();
+
+    const VN_ElemList &models = VN_elemDicts[other.dictIndex]->chapters[other.chapIds.id[VN_CHAP_MODELS]];
+    std::set<std::string> names;
+    for (int i = 0; i < models.nbElems; ++i)
+        EXPECT_TRUE(names.insert(models.elems[i]->listNode->fullName).second)
+            << models.elems[i]->listNode->fullName;
 }

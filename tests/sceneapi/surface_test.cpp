@@ -117,6 +117,16 @@ TEST_F(Surfaces, AreTrimmedByCurves)
     for (const QLN_Elem &curve : extracted)
         EXPECT_NEAR(-5, vertex(curve, QLN_GEOM_ORIGINAL, 1).z, 1e-3);
 
+    char name[20] = "";
+    ASSERT_EQ(0, QLN_elementGetName(&other, &extracted[0], sizeof name, name));
+    EXPECT_EQ("nurbs", std::string(name).substr(0, 5));
+
+    // Each trim curve that goes gives the others new numbers, so none of several goes.
+    QLN_SubElem trims[] = {curves[1], curves[1]}, mixed[] = {curves[1], curves[0], curves[1]};
+    EXPECT_EQ(113, QLN_trimCurveDestroy(&other, &surface, 2, trims));
+    EXPECT_EQ(78, QLN_trimCurveDestroy(&other, &surface, 3, mixed));
+    ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, 3, &count));
+    EXPECT_EQ(1, count) << "the projected one has gone";
     ASSERT_EQ(0, QLN_trimCurveDestroy(&other, &surface, 1, &curves[1])) << said();
     ASSERT_EQ(0, QLN_nurbsSurfaceGetNbTrimCurves(&other, &surface, 2, &count));
     EXPECT_EQ(0, count);
@@ -148,6 +158,7 @@ TEST_F(Surfaces, ShowTheirTriangles)
     ASSERT_EQ(0, QLN_materialRelationCreateT2DLoc(&other, &material, &texture)) << said();
     float u[36], v[36];
     ASSERT_EQ(0, QLN_ctrlVertexGetUVTxtCoords(&other, &box, 36, corners, 36, u, v)) << said();
+    EXPECT_EQ(113, QLN_triCtrlVertexGetGlobalUVTxtCoords(&other, &box, 36, corners, 0, &texture, u, v));
     for (int i = 0; i < 36; ++i)
         EXPECT_NEAR((places[i].x + 1) / 2, u[i], 1e-3) << i;
     int one = 1;
