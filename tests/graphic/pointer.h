@@ -27,6 +27,7 @@ struct Pointer {
     {
         unsetenv("DISPLAY");
         gl::resetAll();
+        *VN_activeEvent = {}; // no press of an earlier test
         gl::prefposition(0, 19, 0, 19);
         gl::winopen("pointer");
         gl::setvaluator(gl::MOUSEX, 10, 0, 19);
