@@ -131,11 +131,11 @@ int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int 
 
 int VN_dbGetElement(int chapter, char **name, const char *suffix, int level)
 {
-    const char *const suffixes[] = {suffix, "all"}; // these first, and then what else is there
-    const int nbSuffixes = !suffix || !*suffix ? 0 : strcmp(suffix, "all") == 0 ? 1 : 2;
+    // The chapter's own one is offered anyway, and in a library of shaders the library's.
+    const int anyFile = suffix && strcmp(suffix, "all") == 0;
     char *chosen = nullptr;
-    const int confirmed = VN_dbGetFiles(chapter, nbSuffixes, suffixes, 0, 0, level, -1,
-                                        name ? &chosen : nullptr, nullptr, nullptr);
+    const int confirmed =
+        VN_dbGetFiles(chapter, anyFile, &suffix, 0, 0, level, -1, name ? &chosen : nullptr, nullptr, nullptr);
     if (confirmed && name)
         VN_strSet(name, chosen);
     free(chosen);

@@ -160,7 +160,6 @@ void VN_cameraReset()
     vn_camResetAllViews();
     redraw(nullptr, wholeScene | VN_REFRESH_DECOR);
 
-    VN_displayStatus("");
     VN_cursorChange(VN_CURSOR_NORMAL);
 }
 

@@ -178,7 +178,6 @@ static void frame(VN_Event **)
 {
     vn_statusWork("Zoom display, please wait...");
     VN_autozoom(vn_currentGrafList(), nullptr, 0, All, 1);
-    VN_displayStatusMessage("");
 }
 
 static void toggleCamera(VN_Event **)
