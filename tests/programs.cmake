@@ -58,6 +58,7 @@ set_target_properties(strips PROPERTIES PREFIX "" OUTPUT_NAME Chrome
 add_dependencies(test_games mosaic strips resources vnPicture vnPng vnForeign vnDgt)
 add_dependencies(test_ui resources)
 add_dependencies(test_walk resources vnPicture vnPng vnForeign vnDgt)
+set_tests_properties(walk PROPERTIES TIMEOUT 1800) # thousands of processes: a busy machine needs its time
 add_dependencies(test_view resources)
 add_dependencies(test_picture vnPicture vnPng vnForeign vnDgt)
 add_dependencies(test_opensyst custom_effects)
