@@ -7,6 +7,7 @@
 #include "core/geometry/model_command.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/material.h"
+#include "core/model/current_scene.h"
 #include "core/system/settings.h"
 #include "core/ui/status.h"
 #include "tests/geometry/curve_scene.h"
@@ -18,6 +19,9 @@ struct AnimatedBoolean : CurveScene {
         std::set<__VN_Material *> materials; // models leave the records to the scene
         for (const __VN_Model *model : models)
             materials.insert(model->mtrl, model->mtrl + model->nbMtrl);
+        for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+            if (node->type == VN_GRAF_MATERIAL)
+                materials.insert(static_cast<__VN_Material *>(node->data));
         CurveScene::TearDown();
         for (__VN_Material *material : materials)
             ::free(material);

@@ -134,6 +134,8 @@ static bool hasPoint(const __VN_Model *model, const int32_t *index)
     int run = 0, point = index[0];
     if (model->type == VN_MODELTYPE_FACE) {
         const bool outer = model->definition && static_cast<const VN_Face *>(model->definition)->isSpline;
+        if (outer && index[0] == INT32_MAX)
+            return false;
         run = index[0] + (outer ? 1 : 0); // the outer spline is -1
         point = index[1];
     }
