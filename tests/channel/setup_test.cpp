@@ -95,6 +95,17 @@ TEST_F(ChannelSetupTest, MergesWithTheSceneBefore)
     EXPECT_NE(std::string::npos, said().find("Duplicate channel connection"));
 }
 
+TEST_F(ChannelSetupTest, DescriptionsMayBeginWithComments)
+{
+    put("lever", "");
+    put("lever.drv",
+        "# A lever\n#of our own\n\nCHANNEL_DRIVER 1.0\nDOF_NUM 1\n# which way\nDOF_NAME 0 turn\n_END\n");
+    _vn_ChnDrv lever = driver("lever", {});
+    ASSERT_TRUE(vn_chnDescribe(&lever)) << said();
+    ASSERT_EQ(1u, lever.dofs.size());
+    EXPECT_EQ("turn", lever.dofs[0].name);
+}
+
 TEST_F(ChannelSetupTest, ConnectionsFollowTheirDrivers)
 {
     for (const char *name : {"a", "b", "c"})

@@ -13,7 +13,9 @@
 #include "core/model/duplicate.h"
 #include "core/model/module.h"
 #include "core/opensyst/custom_dso.h"
+#include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/opensyst/custom_effect/value_changes.h"
 #include "sceneapi/context.h"
 #include "tests/dialog_user.h"
 #include "tests/sceneapi/saved_sample.h"
@@ -188,6 +190,30 @@ TEST_F(CustomEffects, FollowTheirUser)
             EXPECT_NEAR(10, swing(), 1e-3);
         });
     }
+}
+
+// In the order in which they were registered: one that refuses the change leaves those behind it unasked.
+TEST_F(CustomEffects, AskTheFirstCallbackFirst)
+{
+    static std::string asked;
+    asked.clear();
+    after([] {
+        __VN_CustomStatus *module;
+        custom_effect_list_struct *effect = VN_cusGetEffectByIcon(find("twister"), &module);
+        custom_value_struct *angle = VN_cusFetchCustomValue(effect->icon, "angle", nullptr);
+        static const char *const names[] = {"a", "b", "c"};
+        for (const char *name : names)
+            ASSERT_EQ(0, VN_customValueCallbackAdd(
+                             angle, VN_procData->dictIndex, VN_procData->grafIndex, effect,
+                             [](const __VN_CustomContext *, const char *, void *data) -> int {
+                                 asked += static_cast<const char *>(data);
+                                 return asked == "ab" ? VN_CUS_FATAL : VN_CUS_FINE;
+                             },
+                             const_cast<char *>(name)));
+        angle->changed = 1;
+        vn_cusTellChanges();
+    });
+    EXPECT_EQ("ab", asked);
 }
 
 // Their values stand among what an icon has to be connected.
