@@ -38,7 +38,8 @@ int QLN_lightSetAreaRotation(const QLN_Scene *scene, const QLN_Elem *element, fl
 int QLN_lightGetAreaScaling(const QLN_Scene *scene, const QLN_Elem *element, float *x, float *y, float *z);
 int QLN_lightSetAreaScaling(const QLN_Scene *scene, const QLN_Elem *element, float x, float y, float z);
 
-// Lights the models of its list only, or with `include` 0 all others
+// Lights the models of its list only, or with `include` 0 all others.
+// Its models are related to it: QLN_relationCreate with VN_REL_SELECTIVE_MODELS, the models active and the light passive
 int QLN_lightGetSelective(const QLN_Scene *scene, const QLN_Elem *element, short *value);
 int QLN_lightSetSelective(const QLN_Scene *scene, const QLN_Elem *element, short value);
 int QLN_lightGetInclude(const QLN_Scene *scene, const QLN_Elem *element, short *value);

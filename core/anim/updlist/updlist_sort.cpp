@@ -1,6 +1,7 @@
 // The order in which a scene is evaluated. Each group of an element's relations is visited once: first what its
 // relations lead to, then the group itself becomes nodes, so that a node stands behind all that it reads.
 
+#include <algorithm>
 #include <stdlib.h>
 #include <unordered_set>
 #include <utility>
@@ -15,6 +16,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
@@ -467,7 +469,29 @@ int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict)
     return !VN_elemdictTopoSort(reldict, dict, &dict->updList, 1, 0);
 }
 
-// What may be evaluated from an element, by relations or by none: within a hierarchy anything may depend on anything.
+// Whether a model has something that a relation doesn't tell of, and that may wait for any other part of its hierarchy: see
+// VN_dbCheckExtraUnToldRelation
+static bool ordersHierarchy(const __VN_Elem *elem, const __VN_Model *model)
+{
+    if (model->type == VN_MODELTYPE_JOINT || model->role != VN_ALGO_NONE || model->envRole ||
+        model->envInfo || model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0)
+        return true;
+    for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i)
+            switch (elem->forward.groups[group].rels[i]->id) {
+            case VN_REL_BOUND_PLANE:
+            case VN_REL_PIVOT_PLANE:
+            case VN_REL_EXTRUDED_SURFACE:
+            case VN_REL_REVOLVED_SURFACE:
+            case VN_ATTR_BRANCH_VISIBLE:
+                return true;
+            default:
+                break;
+            }
+    return false;
+}
+
+// What may be evaluated from an element. In a hierarchy with such a model anything may depend on anything.
 static std::unordered_set<const __VN_Elem *> listDependants(VN_ElemDict *dict, const __VN_Elem *first)
 {
     std::unordered_set<const __VN_Elem *> found = {first};
@@ -487,9 +511,15 @@ static std::unordered_set<const __VN_Elem *> listDependants(VN_ElemDict *dict, c
         auto *model = isModel ? static_cast<__VN_Model *>(elem->data) : nullptr;
         if (!model || (!model->father && !model->son))
             continue;
+        std::vector<const __VN_Elem *> tree;
+        bool isOrdered = false;
         __VN_Model *root = VN_modelRoot(model);
-        for (__VN_Model *node = root; node; node = VN_modelNextSon(root, node))
-            add(VN_edGetElemFromModel(node, nullptr));
+        for (__VN_Model *node = root; node; node = VN_modelNextSon(root, node)) {
+            tree.push_back(VN_edGetElemFromModel(node, nullptr));
+            isOrdered |= ordersHierarchy(tree.back(), node);
+        }
+        if (isOrdered)
+            std::for_each(tree.begin(), tree.end(), add);
     }
     return found;
 }
