@@ -30,6 +30,7 @@
 #include "host/job.h"
 #include "host/places.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/screen_size.h"
 #include "sceneapi/scene.h"
 
 namespace fs = std::filesystem;
@@ -38,20 +39,23 @@ const char *readOptions(int count, const char *const *arguments, Options *option
 {
     for (int i = 0; i < count; ++i) {
         const std::string argument = arguments[i];
-        std::string *value = argument == "-d"   ? &options->database
-                             : argument == "-l" ? &options->scene
-                                                : nullptr;
+        std::string *value = argument == "-d"          ? &options->database
+                             : argument == "-l"        ? &options->scene
+                             : argument == "-geometry" ? &options->geometry
+                                                       : nullptr;
         if (value && i + 1 == count)
-            return "A name is missing behind the last option.";
+            return "The last option needs something behind it.";
         if (value)
             *value = arguments[++i];
         else if (argument[0] == '-')
-            return "There are only the options -d and -l.";
+            return "There are only the options -d, -l and -geometry.";
         else if (options->resources.empty())
             options->resources = argument;
         else
             return "There is one resource directory.";
     }
+    if (!options->geometry.empty() && !gl::isgeometry(options->geometry.c_str()))
+        return "A geometry looks like this: 1600x900+0+0.";
     return options->resources.empty() ? "The resource directory is missing." : nullptr;
 }
 
@@ -119,6 +123,7 @@ static bool readScreens(const std::string &resources)
 bool openScreen(const std::string &resources)
 {
     openMainWindow();
+    VN_eventInitPos();
     VN_colorMapStore(0);
     if (!VN_canvasReadColor((resources + "/Colours.rsrc").c_str(), 1) || !readScreens(resources))
         return false;
@@ -135,7 +140,6 @@ bool openScreen(const std::string &resources)
     VN_statusOpenFile();
     VN_initEvent();
     VN_tabletInit();
-    VN_eventInitPos();
     VN_supraKeysLoadFromServer(VN_homedir, VN_userPrefKeysRsrc);
     VN_initDefault();
     return true;

@@ -10,6 +10,7 @@ struct Options {
     std::string
         database;      // a listed one by its name or its folder's, or a path; empty: the first that is listed
     std::string scene; // with or without version and suffix; empty: none is loaded
+    std::string geometry = ""; // of the window on the display, as "1600x900+0+0"; empty: all that there is
 };
 
 // Null, or what is wrong with the arguments

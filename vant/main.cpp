@@ -8,13 +8,14 @@
 #include "core/ui/dialog.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/screen_size.h"
 #include "vant/application.h"
 
 static constexpr char help[] =
-    "vant RESOURCES [-d DATABASE] [-l SCENE]\n"
+    "vant RESOURCES [-d DATABASE] [-l SCENE] [-geometry WIDTHxHEIGHT+X+Y]\n"
     "\n"
     "Edits a scene. RESOURCES is the directory with the screens, dialogs and menus. Needs a "
-    "display.\n";
+    "display, and fills it unless a geometry is given.\n";
 
 // The scene that was saved when the last session ended early, if the user wants it
 static bool loadRescued()
@@ -58,6 +59,7 @@ int main(int count, char **arguments)
         fprintf(stderr, "vant: %s\n", fault.c_str());
         return 1;
     }
+    gl::filldisplay(options.geometry.empty() ? nullptr : options.geometry.c_str());
     if (!openScreen(options.resources))
         return 1;
     gl::gflush();

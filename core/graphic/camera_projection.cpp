@@ -7,6 +7,7 @@
 #include "core/graphic/gprops.h"
 #include "core/graphic/scene_parts.h"
 #include "core/matter/camera.h"
+#include "core/system/hardware.h"
 #include "core/system/matrix.h"
 #include "platform/gl/gl.h"
 
@@ -73,13 +74,15 @@ void vn_drawCameraVolume(VN_Camera *camera)
     gl::popmatrix();
 }
 
-// In stereo each eye has its half of the screen.
+// In stereo each eye has its half of the screen, with a gap between them that the display needs to change over.
 static float eyeShift(const VN_GraphicProps &props)
 {
+    constexpr int GAP = 40;
+    const int half = (VN_ymaxscreen + 1 - GAP) / 2;
     if (props.stereo == 1)
-        gl::viewport(0, 1279, 532, 1023);
+        gl::viewport(0, VN_xmaxscreen, VN_ymaxscreen + 1 - half, VN_ymaxscreen);
     else if (props.stereo == 2)
-        gl::viewport(0, 1279, 0, 491);
+        gl::viewport(0, VN_xmaxscreen, 0, half - 1);
     else
         return 0;
     return props.stereo == 1 ? props.eyeSeparation / 2 : -props.eyeSeparation / 2;

@@ -11,6 +11,7 @@
 #include "core/system/tokens.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/screen_size.h"
 
 float VN_operSys = 0.0f;
 int32_t VN_bitPlanes = 0, VN_olbitPlanes = 0;
@@ -32,21 +33,24 @@ int vn_IsQUORX()
     return !VN_standaloneRenderer && gl::getgdesc(gl::GD_COMPATIBILITY) == 1;
 }
 
-static void chooseScreenClass(int height)
+// The least size for each kind of letters and boxes
+static constexpr struct {
+    int width, height;
+} normalScreen = {1280, 1024}, smallScreen = {1024, 768}, largeScreen = {1600, 1200};
+
+vn_ScreenGrowth vn_screenGrowth()
 {
-    static const struct {
-        int height, screenRes, xmax, ymax, font;
-    } classes[] = {{1024, 0, 1279, 1023, 1}, {768, 1, 1023, 767, 12}, {1200, 2, 1599, 1199, 1}};
+    const auto &least = VN_screenRes == 1 ? smallScreen : normalScreen;
+    return {VN_xmaxscreen + 1 - least.width, VN_ymaxscreen + 1 - least.height};
+}
 
-    const auto *chosen = &classes[0];
-    for (const auto &screen : classes)
-        if (screen.height == height)
-            chosen = &screen;
-
-    VN_screenRes = chosen->screenRes;
-    VN_xmaxscreen = chosen->xmax;
-    VN_ymaxscreen = chosen->ymax;
-    VN_irisf = chosen->font;
+static void fitScreen(int width, int height)
+{
+    const auto holds = [=](const auto &size) { return width >= size.width && height >= size.height; };
+    VN_screenRes = holds(largeScreen) ? 2 : holds(normalScreen) ? 0 : 1;
+    VN_xmaxscreen = std::max(width, smallScreen.width) - 1;
+    VN_ymaxscreen = std::max(height, smallScreen.height) - 1;
+    VN_irisf = VN_screenRes == 1 ? 12 : 1;
 }
 
 int VN_checkHardware()
@@ -59,7 +63,7 @@ int VN_checkHardware()
         VN_operSys = 0.0f;
     }
 
-    chooseScreenClass(gl::getgdesc(gl::GD_YPMAX));
+    fitScreen(gl::getgdesc(gl::GD_XPMAX), gl::getgdesc(gl::GD_YPMAX));
     VN_bitPlanes = gl::getgdesc(gl::GD_BITS_NORM_SNG_CMODE);
     VN_olbitPlanes = gl::getgdesc(gl::GD_BITS_OVER_SNG_CMODE);
     if (VN_olbitPlanes == 4)

@@ -178,10 +178,10 @@ float vn_get_ctrl_values(int group, int axis);                   // what the val
 
 // ---- Frame slider ----
 
-// = 940, 135; bar length and origin of the frame slider; resolution 1: 750, 115; 2: 1260, 135
+// = 940, 135; bar length and origin of the frame slider
 extern int32_t VN_statusLen, VN_statusRight2;
 
-void vn_fsliderInitPos();       // by VN_screenRes
+void vn_fsliderInitPos();       // for this screen
 void VN_fsliderDraw(int frame); // marks it
 void VN_setTimeline(int x);     // the user drags it; writes VN_frameCurrent
 

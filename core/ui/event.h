@@ -100,7 +100,7 @@ struct VN_ScreenZones {
     int32_t logoLeft, logoRight;            // in the title zone
 };
 extern VN_ScreenZones vn_screenZones;
-void VN_eventInitPos(); // fills them for VN_screenRes
+void VN_eventInitPos(); // fills them for this screen
 
 // The next event; waits for it. Null where none can come any more: without a screen. allowSwift is no wait flag: 1, as
 // module clients pass, replays quick keys

@@ -38,7 +38,7 @@ struct Layout {
     int userX, nameX, userY;
 };
 
-// By VN_screenRes
+// With normal letters and with small ones
 static const Layout layouts[] = {
     {{286, 3, 927, 20},
      290,
@@ -64,24 +64,20 @@ static const Layout layouts[] = {
      110,
      156,
      4},
-    {{286, 3, 1244, 20},
-     290,
-     7,
-     365,
-     70,
-     {131, 28, 1243, 49},
-     34,
-     {{9, 30}, {364, 391}, {728, 755}},
-     {131, 3, 335, 23},
-     140,
-     190,
-     7},
 };
-static const Layout *layout = &layouts[0];
+static Layout layout = layouts[0];
 
 void vn_statusDisplayInitPos()
 {
-    layout = &layouts[VN_screenRes >= 0 && VN_screenRes < 3 ? VN_screenRes : 0];
+    const bool isSmall = VN_screenRes == 1;
+    const int wider = vn_screenGrowth().x;
+    layout = layouts[isSmall];
+    layout.message.x2 += wider;
+    layout.length += wider / (isSmall ? 7 : 9); // the width of a letter
+    layout.mouse.x2 += wider;
+    for (int button = 0; button < 3; ++button)
+        for (int &x : layout.mouseX[button])
+            x += wider * button / 3;
 }
 
 static void fill(const Box &box)
@@ -109,19 +105,19 @@ void vn_statusDrawMessage(const char *text, int kind, int unread)
     const auto &shown = kinds[kind >= 0 && kind <= VN_SEVERITY_MODE ? kind : 0];
 
     const OnMainWindow area(OnMainWindow::FRONT);
-    fill(layout->message);
+    fill(layout.message);
     color(*shown.colour);
-    write(layout->labelX, layout->messageY, shown.label);
-    write(layout->markX, layout->messageY, unread ? "*" : " ");
+    write(layout.labelX, layout.messageY, shown.label);
+    write(layout.markX, layout.messageY, unread ? "*" : " ");
     if (unread)
-        sboxi(layout->labelX - 2, layout->message.y1 + 1, layout->markX - 3, layout->message.y2);
+        sboxi(layout.labelX - 2, layout.message.y1 + 1, layout.markX - 3, layout.message.y2);
 
     // Of a long text the end says more: mostly it is a path.
     std::string end = text;
-    const size_t length = static_cast<size_t>(layout->length);
+    const size_t length = static_cast<size_t>(layout.length);
     if (end.size() > length)
         end = "..." + end.substr(end.size() - (length - 4));
-    write(layout->markX + 15, layout->messageY, end.c_str());
+    write(layout.markX + 15, layout.messageY, end.c_str());
 }
 
 void VN_statusDisplayMouse(const char *left, const char *middle, const char *right)
@@ -133,13 +129,13 @@ void VN_statusDisplayMouse(const char *left, const char *middle, const char *rig
     VN_currentRightmouse = right;
 
     const OnMainWindow area;
-    fill(layout->mouse);
+    fill(layout.mouse);
     color(VN_statusText);
     const char *const labels[] = {"L: ", "M: ", "R: "};
     const char *const texts[] = {left, middle, right};
     for (int button = 0; button < 3; ++button) {
-        write(layout->mouse.x1 + layout->mouseX[button][0], layout->mouseY, labels[button]);
-        write(layout->mouse.x1 + layout->mouseX[button][1], layout->mouseY, texts[button]);
+        write(layout.mouse.x1 + layout.mouseX[button][0], layout.mouseY, labels[button]);
+        write(layout.mouse.x1 + layout.mouseX[button][1], layout.mouseY, texts[button]);
     }
 }
 
@@ -158,10 +154,10 @@ void VN_statusDisplayPrompt(const char *first, const char *second)
     if (VN_standaloneRenderer)
         return;
     const OnMainWindow area;
-    fill(layout->message);
+    fill(layout.message);
     color(VN_statusText);
-    write(layout->labelX, layout->messageY, first);
-    write(layout->labelX + 180, layout->messageY, second);
+    write(layout.labelX, layout.messageY, first);
+    write(layout.labelX + 180, layout.messageY, second);
 }
 
 void vn_statusDisplayUserLogin()
@@ -169,10 +165,10 @@ void vn_statusDisplayUserLogin()
     if (VN_standaloneRenderer)
         return;
     const OnMainWindow area;
-    fill(layout->user);
+    fill(layout.user);
     color(VN_statusText);
-    write(layout->userX, layout->userY, "User: ");
-    write(layout->nameX, layout->userY, VN_username);
+    write(layout.userX, layout.userY, "User: ");
+    write(layout.nameX, layout.userY, VN_username);
 }
 
 // The field stays empty; callers still tell where the pointer is.

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <optional>
@@ -17,6 +18,7 @@
 #include "platform/gl/glyphs.h"
 #include "platform/gl/input.h"
 #include "platform/gl/raster.h"
+#include "platform/gl/screen_size.h"
 #include "platform/gl/wake.h"
 #include "platform/gl/wheel.h"
 
@@ -63,9 +65,18 @@ class QuietPipe
     bool wasWaiting;
 };
 
+// Where the window lies, in pixels of the display
+struct Place {
+    int x = 0, y = 0, width = 0, height = 0;
+};
+
 struct Display {
     xcb_connection_t *server = nullptr;
+    const xcb_screen_t *root = nullptr;
     xcb_window_t window = 0;
+    bool fills = false;   // all that the display has to give
+    bool follows = false; // the screen may get another size
+    Place place, now;     // as wanted, and as the display has it
     xcb_gcontext_t context = 0;
     xcb_atom_t protocols = 0, deleteWindow = 0;
     uint8_t depth = 0;
@@ -93,6 +104,7 @@ struct Display {
             xcb_disconnect(server);
         }
         server = nullptr;
+        window = 0;
         if (wake >= 0)
             close(wake);
         wake = -1;
@@ -142,37 +154,67 @@ static void readKeys()
     display.symbols.assign(symbols, symbols + xcb_get_keyboard_mapping_keysyms_length(reply.get()));
 }
 
-static void openWindow(const xcb_screen_t *root)
+static void setProperty(xcb_atom_t name, xcb_atom_t type, const std::vector<uint32_t> &values)
+{
+    xcb_change_property(display.server, XCB_PROP_MODE_REPLACE, display.window, name, type, 32,
+                        static_cast<uint32_t>(values.size()), values.data());
+}
+
+// What the window manager may do with the size, and where the window goes.
+static void giveHints()
+{
+    enum : uint32_t { USER_PLACE = 1, LEAST = 16, LARGEST = 32 };
+    const int detail = screen().detail;
+    const Place &place = display.place;
+    std::vector<uint32_t> hints(18);
+    if (display.follows) {
+        hints[0] = USER_PLACE | LEAST;
+        hints[1] = static_cast<uint32_t>(place.x);
+        hints[2] = static_cast<uint32_t>(place.y);
+        hints[5] = static_cast<uint32_t>(std::min(LEAST_WIDTH * detail, place.width));
+        hints[6] = static_cast<uint32_t>(std::min(LEAST_HEIGHT * detail, place.height));
+    } else {
+        hints[0] = LEAST | LARGEST;
+        hints[5] = hints[7] = static_cast<uint32_t>(place.width);
+        hints[6] = hints[8] = static_cast<uint32_t>(place.height);
+    }
+    setProperty(XCB_ATOM_WM_NORMAL_HINTS, XCB_ATOM_WM_SIZE_HINTS, hints);
+    if (display.fills)
+        setProperty(atom("_NET_WM_STATE"), XCB_ATOM_ATOM,
+                    {atom("_NET_WM_STATE_MAXIMIZED_HORZ"), atom("_NET_WM_STATE_MAXIMIZED_VERT")});
+}
+
+static void openWindow()
 {
     xcb_connection_t *server = display.server;
+    const xcb_screen_t *root = display.root;
+    if (!display.follows)
+        display.place = {0, 0, screen().width * screen().detail, screen().height * screen().detail};
+    const Place &place = display.now = display.place;
     display.depth = root->root_depth;
     display.window = xcb_generate_id(server);
     const uint32_t values[] = {
         root->black_pixel, XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE |
                                XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
                                XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_STRUCTURE_NOTIFY};
-    xcb_create_window(server, root->root_depth, display.window, root->root, 0, 0, SCREEN_WIDTH, SCREEN_HEIGHT,
-                      0, XCB_WINDOW_CLASS_INPUT_OUTPUT, root->root_visual,
-                      XCB_CW_BACK_PIXEL | XCB_CW_EVENT_MASK, values);
+    xcb_create_window(server, root->root_depth, display.window, root->root, static_cast<int16_t>(place.x),
+                      static_cast<int16_t>(place.y), static_cast<uint16_t>(place.width),
+                      static_cast<uint16_t>(place.height), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+                      root->root_visual, XCB_CW_BACK_PIXEL | XCB_CW_EVENT_MASK, values);
 
-    // One size only: flags for the least and the largest, which are the same.
-    const uint32_t hints[18] = {16 | 32,      0, 0, 0, 0, SCREEN_WIDTH, SCREEN_HEIGHT, SCREEN_WIDTH,
-                                SCREEN_HEIGHT};
-    xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, XCB_ATOM_WM_NORMAL_HINTS,
-                        XCB_ATOM_WM_SIZE_HINTS, 32, 18, hints);
+    giveHints();
     xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8,
                         8, "Lumacast");
     display.protocols = atom("WM_PROTOCOLS");
     display.deleteWindow = atom("WM_DELETE_WINDOW");
-    xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, display.protocols, XCB_ATOM_ATOM, 32,
-                        1, &display.deleteWindow);
+    setProperty(display.protocols, XCB_ATOM_ATOM, {display.deleteWindow});
 
     display.context = xcb_generate_id(server);
     xcb_create_gc(server, display.context, display.window, 0, nullptr);
     xcb_map_window(server, display.window);
 }
 
-static bool connect()
+static bool reach()
 {
     if (display.server || display.gone)
         return display.server;
@@ -195,13 +237,23 @@ static bool connect()
     }
 
     const uint16_t one = 1;
+    display.root = root.data;
     display.swapped = (setup->image_byte_order == XCB_IMAGE_ORDER_LSB_FIRST) != (*(const uint8_t *)&one == 1);
     display.mostWords = std::min<size_t>(xcb_get_maximum_request_length(display.server), 1 << 20);
     display.wake = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
-    display.shown.clear();
-    openWindow(root.data);
-    readKeys();
     display.gone = false;
+    return true;
+}
+
+static bool connect()
+{
+    if (!reach())
+        return false;
+    if (display.window)
+        return true;
+    display.shown.clear();
+    openWindow();
+    readKeys();
     screen().changed = true;
     cursorChanged();
     return true;
@@ -225,9 +277,124 @@ bool displayConnected()
 void closeDisplay()
 {
     display.disconnect();
+    display.fills = display.follows = false;
     display.next.reset();
     display.cursor = 0;
     display.gone = false;
+}
+
+// ---- The size ----
+
+// What a window manager leaves of the display
+static Place freeArea()
+{
+    const xcb_screen_t *root = display.root;
+    const Place whole = {0, 0, root->width_in_pixels, root->height_in_pixels};
+    const auto cookie =
+        xcb_get_property(display.server, 0, root->root, atom("_NET_WORKAREA"), XCB_ATOM_CARDINAL, 0, 4);
+    const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(display.server, cookie, nullptr));
+    if (!reply || reply->format != 32 || xcb_get_property_value_length(reply.get()) < 16)
+        return whole;
+    const auto *area = static_cast<const uint32_t *>(xcb_get_property_value(reply.get()));
+    const Box free = common({0, whole.width - 1, 0, whole.height - 1},
+                            {static_cast<int>(area[0]), static_cast<int>(area[0] + area[2]) - 1,
+                             static_cast<int>(area[1]), static_cast<int>(area[1] + area[3]) - 1});
+    return free.empty() ? whole : Place{free.left, free.bottom, free.width(), free.height()};
+}
+
+// [=][WIDTHxHEIGHT][{+-}X{+-}Y]: places with a minus count from the right or the lower edge.
+static bool readGeometry(const char *text, const Place &whole, Place &place)
+{
+    text += *text == '=';
+    Place read = place;
+    int used = 0;
+    if (std::sscanf(text, "%5dx%5d%n", &read.width, &read.height, &used) == 2) {
+        if (read.width < 1 || read.height < 1)
+            return false;
+        read.x = std::clamp(read.x, 0, std::max(whole.width - read.width, 0));
+        read.y = std::clamp(read.y, 0, std::max(whole.height - read.height, 0));
+        text += used;
+    }
+    char sides[2][2] = {};
+    used = 0;
+    if (*text &&
+        (std::sscanf(text, "%1[+-]%6d%1[+-]%6d%n", sides[0], &read.x, sides[1], &read.y, &used) != 4 ||
+         text[used]))
+        return false;
+    if (*sides[0] == '-')
+        read.x = whole.width - read.width - read.x;
+    if (*sides[1] == '-')
+        read.y = whole.height - read.height - read.y;
+    place = read;
+    return true;
+}
+
+bool isgeometry(const char *text)
+{
+    Place place;
+    return *text && readGeometry(text, place, place);
+}
+
+static void setSize(int width, int height, int detail)
+{
+    Screen &all = screen();
+    if (all.width == width && all.height == height && all.detail == detail)
+        return;
+    all.width = width;
+    all.height = height;
+    all.detail = detail;
+    all.changed = true;
+    display.shown.clear();
+    freePointer();
+}
+
+void screensize(int width, int height, int detail)
+{
+    const auto lock = lockScreen();
+    setSize(width, height, detail);
+}
+
+// Letters of 9 pixels are too small to read on displays of so many lines.
+static int detailOf(const Place &place)
+{
+    constexpr int MANY_LINES = 1800;
+    return display.root->height_in_pixels >= MANY_LINES && place.width >= 2 * LEAST_WIDTH &&
+                   place.height >= 2 * LEAST_HEIGHT
+               ? 2
+               : 1;
+}
+
+static void fitScreen(const Place &place, int detail)
+{
+    setSize(std::max(place.width / detail, +LEAST_WIDTH), std::max(place.height / detail, +LEAST_HEIGHT),
+            detail);
+}
+
+bool filldisplay(const char *geometry)
+{
+    const auto lock = lockScreen();
+    const QuietPipe quiet;
+    if (!reach() || lost())
+        return false;
+
+    const xcb_screen_t *root = display.root;
+    display.place = freeArea();
+    display.follows = true;
+    display.fills =
+        !geometry ||
+        !readGeometry(geometry, {0, 0, root->width_in_pixels, root->height_in_pixels}, display.place);
+    fitScreen(display.place, detailOf(display.place));
+    return true;
+}
+
+bool followdisplay()
+{
+    const auto lock = lockScreen();
+    const int width = screen().width, height = screen().height;
+    if (!display.follows || !display.window)
+        return false;
+    fitScreen(display.now, screen().detail);
+    return width != screen().width || height != screen().height;
 }
 
 // ---- Showing ----
@@ -251,6 +418,7 @@ static uint32_t displayPixel(uint32_t colour)
 // Sends part of what is shown; rows counted from the top.
 static void send(int left, int right, int from, int end)
 {
+    const size_t stride = static_cast<size_t>(screen().width * screen().detail);
     const int width = right - left + 1;
     const int most = std::max(static_cast<int>((display.mostWords - 16) / static_cast<size_t>(width)), 1);
     std::vector<uint32_t> block;
@@ -258,7 +426,8 @@ static void send(int left, int right, int from, int end)
         const int rows = std::min(most, end - y);
         block.clear();
         for (int i = 0; i < rows; i++) {
-            const auto row = display.shown.begin() + static_cast<ptrdiff_t>(y + i) * SCREEN_WIDTH;
+            const auto row =
+                display.shown.begin() + static_cast<ptrdiff_t>(static_cast<size_t>(y + i) * stride);
             std::transform(row + left, row + right + 1, std::back_inserter(block), displayPixel);
         }
         xcb_put_image(display.server, XCB_IMAGE_FORMAT_Z_PIXMAP, display.window, display.context,
@@ -289,24 +458,25 @@ void showScreen()
 
     screen().changed = false;
     const bool all = display.shown.empty();
-    display.shown.resize(static_cast<size_t>(SCREEN_WIDTH) * SCREEN_HEIGHT);
+    const int width = screen().width * screen().detail, height = screen().height * screen().detail;
+    display.shown.resize(static_cast<size_t>(width) * static_cast<size_t>(height));
 
     // Neighbouring rows that changed go together, as wide as the widest of them.
-    int left = SCREEN_WIDTH, right = -1, from = 0;
-    std::vector<uint32_t> row(SCREEN_WIDTH);
-    for (int y = 0; y < SCREEN_HEIGHT; y++) {
-        composeScreen(SCREEN_HEIGHT - 1 - y, row.data());
-        uint32_t *there = display.shown.data() + static_cast<size_t>(y) * SCREEN_WIDTH;
+    int left = width, right = -1, from = 0;
+    std::vector<uint32_t> row(static_cast<size_t>(width));
+    for (int y = 0; y < height; y++) {
+        composeDisplay(height - 1 - y, row.data());
+        uint32_t *there = display.shown.data() + static_cast<size_t>(y) * row.size();
         if (!all && std::memcmp(row.data(), there, row.size() * sizeof row[0]) == 0) {
             if (right >= 0)
                 send(left, right, from, y);
-            left = SCREEN_WIDTH;
+            left = width;
             right = -1;
             from = y + 1;
             continue;
         }
 
-        int first = 0, last = SCREEN_WIDTH - 1;
+        int first = 0, last = width - 1;
         while (!all && row[static_cast<size_t>(first)] == there[first])
             first++;
         while (!all && row[static_cast<size_t>(last)] == there[last])
@@ -316,7 +486,7 @@ void showScreen()
         std::copy(row.begin(), row.end(), there);
     }
     if (right >= 0)
-        send(left, right, from, SCREEN_HEIGHT);
+        send(left, right, from, height);
     xcb_flush(display.server);
 }
 
@@ -402,16 +572,32 @@ static bool repeats(const xcb_key_press_event_t &release)
     return press.detail == release.detail && press.time == release.time;
 }
 
+static void takePlace(int x, int y)
+{
+    const int detail = screen().detail;
+    feedPointer(x / detail, screen().height - 1 - y / detail);
+}
+
+static void takeSize(const xcb_configure_notify_event_t &event)
+{
+    display.now.width = event.width;
+    display.now.height = event.height;
+    const int detail = screen().detail;
+    if (display.follows && (std::max(event.width / detail, +LEAST_WIDTH) != screen().width ||
+                            std::max(event.height / detail, +LEAST_HEIGHT) != screen().height))
+        feedWindow(REDRAW, screen().order.empty() ? 0 : screen().order.front());
+}
+
 static void takeEvent(const xcb_generic_event_t &event)
 {
     const int top = screen().order.empty() ? 0 : screen().order.front();
     const auto &press = reinterpret_cast<const xcb_key_press_event_t &>(event);
     switch (event.response_type & 0x7f) {
     case XCB_MOTION_NOTIFY:
-        return feedPointer(press.event_x, SCREEN_HEIGHT - 1 - press.event_y);
+        return takePlace(press.event_x, press.event_y);
     case XCB_BUTTON_PRESS:
     case XCB_BUTTON_RELEASE:
-        feedPointer(press.event_x, SCREEN_HEIGHT - 1 - press.event_y);
+        takePlace(press.event_x, press.event_y);
         if (press.detail == 4 || press.detail == 5) {
             if ((event.response_type & 0x7f) == XCB_BUTTON_PRESS)
                 feedWheel(press.detail == 4 ? WHEELUP : WHEELDOWN);
@@ -432,6 +618,8 @@ static void takeEvent(const xcb_generic_event_t &event)
         display.shown.clear();
         screen().changed = true;
         return;
+    case XCB_CONFIGURE_NOTIFY:
+        return takeSize(reinterpret_cast<const xcb_configure_notify_event_t &>(event));
     case XCB_UNMAP_NOTIFY:
         return feedWindow(WINFREEZE, top);
     case XCB_MAP_NOTIFY:
@@ -504,8 +692,9 @@ void movePointerOnDisplay(int x, int y)
     if (scripted() || lost())
         return;
     const QuietPipe quiet;
-    xcb_warp_pointer(display.server, 0, display.window, 0, 0, 0, 0, static_cast<int16_t>(x),
-                     static_cast<int16_t>(SCREEN_HEIGHT - 1 - y));
+    const int detail = screen().detail;
+    xcb_warp_pointer(display.server, 0, display.window, 0, 0, 0, 0, static_cast<int16_t>(x * detail),
+                     static_cast<int16_t>((screen().height - 1 - y) * detail));
     xcb_flush(display.server);
 }
 

@@ -23,6 +23,7 @@ int firstDown(); // a device that is down, or 0
 bool queueEmpty();
 bool keysRepeat(); // while they are held
 void resetInput();
+void freePointer(); // may go everywhere on the screen
 
 // ---- Keys: one table for all sources ----
 

@@ -35,6 +35,13 @@ void resetInput()
     input = Input();
 }
 
+void freePointer()
+{
+    input.range[0][0] = input.range[1][0] = 0;
+    input.range[0][1] = screen().width - 1;
+    input.range[1][1] = screen().height - 1;
+}
+
 // ---- What the sources report ----
 
 static int valuator(int device)
@@ -345,7 +352,7 @@ void setvaluator(int device, int value, int min, int max)
                                                                        : -1;
     if (axis < 0)
         return;
-    const int last = axis ? SCREEN_HEIGHT - 1 : SCREEN_WIDTH - 1;
+    const int last = (axis ? screen().height : screen().width) - 1;
     input.range[axis][0] = std::clamp(min, 0, last);
     input.range[axis][1] = std::clamp(max, input.range[axis][0], last);
     feedPointer(axis ? input.x : value, axis ? value : input.y);

@@ -183,7 +183,7 @@ void compose(const Window &window, int y, int left, int count, uint32_t *row)
 static void composeTitle(const Window &window, int y, uint32_t *row)
 {
     constexpr uint32_t STRIP = 0xffb0a8a0, EDGE = 0xff686058, INK = 0xff201810;
-    const int from = std::max(window.x, 0), to = std::min(window.x + window.width, +SCREEN_WIDTH);
+    const int from = std::max(window.x, 0), to = std::min(window.x + window.width, screen().width);
     const bool edge = y == 0 || y == TITLE_HEIGHT - 1;
     for (int x = from; x < to; x++)
         row[x] = edge ? EDGE : STRIP;
@@ -206,19 +206,27 @@ static void composeTitle(const Window &window, int y, uint32_t *row)
 
 void composeScreen(int y, uint32_t *row)
 {
-    std::fill_n(row, +SCREEN_WIDTH, 0xff504840);
+    std::fill_n(row, screen().width, 0xff504840);
     for (int number : screen().order) {
         const Window *window = screen().find(number);
         if (!window || window->hidden || !window->onScreen)
             continue;
 
         const int inside = y - window->y;
-        const int from = std::max(window->x, 0), to = std::min(window->x + window->width, +SCREEN_WIDTH);
+        const int from = std::max(window->x, 0), to = std::min(window->x + window->width, screen().width);
         if (inside >= 0 && inside < window->height && from < to)
             compose(*window, inside, from - window->x, to - from, row + from);
         else if (window->border && inside >= window->height && inside < window->height + TITLE_HEIGHT)
             composeTitle(*window, inside - window->height, row);
     }
+}
+
+void composeDisplay(int y, uint32_t *row)
+{
+    const int detail = screen().detail;
+    composeScreen(y / detail, row);
+    for (int x = screen().width * detail - 1; detail > 1 && x >= 0; x--)
+        row[x] = row[x / detail];
 }
 
 } // namespace gl

@@ -204,6 +204,9 @@ struct CursorShape {
 using Command = std::function<void()>;
 
 struct Screen {
+    int width = SCREEN_WIDTH, height = SCREEN_HEIGHT;
+    int detail = 1; // pixels of the display along the side of one
+
     std::map<int, std::unique_ptr<Window>> windows;
     std::vector<int> order; // those without a parent, lowest first
     int lastNumber = 0;
@@ -280,6 +283,7 @@ bool screenPlace(const Window &window, int &x, int &y);
 Window *windowAt(int x, int y);                                                // topmost with input, or null
 void compose(const Window &window, int y, int left, int count, uint32_t *row); // what is seen of one row
 void composeScreen(int y, uint32_t *row);
+void composeDisplay(int y, uint32_t *row); // the same in pixels of the display
 inline constexpr int TITLE_HEIGHT = 20;
 
 } // namespace gl

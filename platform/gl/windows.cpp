@@ -4,6 +4,7 @@
 #include "platform/gl/call.h"
 #include "platform/gl/input.h"
 #include "platform/gl/raster.h"
+#include "platform/gl/screen_size.h"
 
 // Windows: opening, placing, stacking and configuring them.
 namespace gl
@@ -105,7 +106,7 @@ int winopen(const char *title)
     noted(__func__, title);
     const auto lock = lockScreen();
     int x, y, width, height;
-    preferred(640, 512, SCREEN_WIDTH, SCREEN_HEIGHT, x, y, width, height);
+    preferred(640, 512, screen().width, screen().height, x, y, width, height);
     const auto next = std::exchange(screen().next, {});
     Window *window = open(0, x, y, width, height);
     if (!window)
@@ -356,8 +357,8 @@ static Image imageOf(int win)
     const Window *window = screen().find(win);
     if (win && (!window || !window->pixels))
         return image;
-    image.width = win ? window->width : SCREEN_WIDTH;
-    image.height = win ? window->height : SCREEN_HEIGHT;
+    image.width = win ? window->width : screen().width;
+    image.height = win ? window->height : screen().height;
     image.pixels.resize(static_cast<size_t>(image.width) * image.height);
     for (int y = 0; y < image.height; y++) {
         uint32_t *row = image.pixels.data() + static_cast<size_t>(y) * image.width;
@@ -382,7 +383,7 @@ int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels)
     const Held present;
     const Image seen = imageOf(0);
     const Box asked = {std::min(x1, x2), std::max(x1, x2), std::min(y1, y2), std::max(y1, y2)};
-    const Box read = common(asked, {0, SCREEN_WIDTH - 1, 0, SCREEN_HEIGHT - 1});
+    const Box read = common(asked, {0, screen().width - 1, 0, screen().height - 1});
     if (read.empty() || !pixels)
         return 0;
     for (int y = read.bottom; y <= read.top; y++)
@@ -509,8 +510,10 @@ int getgdesc(int question)
 {
     noted(__func__, question);
     switch (question) {
+    case GD_XPMAX:
+        return screen().width;
     case GD_YPMAX:
-        return SCREEN_HEIGHT;
+        return screen().height;
     case GD_ZMAX:
         return Z_FAR;
     case GD_BITS_NORM_SNG_CMODE:

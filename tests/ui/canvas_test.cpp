@@ -37,6 +37,7 @@ struct Page : testing::Test {
     void TearDown() override
     {
         VN_screenRes = 0;
+        VN_xmaxscreen = 1279, VN_ymaxscreen = 1023;
         VN_activeCanvas = nullptr;
         unlink(path);
     }
@@ -73,6 +74,7 @@ TEST_F(Page, HasItsGroupsBelowEachOtherInTheirPanels)
 TEST_F(Page, IsFittedToASmallScreen)
 {
     VN_screenRes = 1;
+    VN_xmaxscreen = 1023, VN_ymaxscreen = 767;
     const VN_Canvas *canvas = read(page);
     EXPECT_EQ(int(998 * 0.75), canvas->titleZone.ymin);
     EXPECT_EQ(int(1152 * 0.8) + 1, canvas->panelZone2.xmin);

@@ -26,24 +26,26 @@ struct Box {
     int x1, y1, x2, y2;
 };
 
-// Pixels, by VN_screenRes
 struct SliderLayout {
     Box back, outline, number;
     int markBase, markTop, markHalf;
     int start, length; // where the marks of the first and the last frame stand
     int pointerOrigin;
 };
+// Pixels, with normal letters and with small ones
 static const SliderLayout layouts[] = {
     {{129, 52, 1151, 77}, {130, 53, 1149, 76}, {1088, 53, 1149, 76}, 54, 76, 10, 140, 940, 135},
-    {{102, 42, 921, 62}, {104, 41, 919, 59}, {870, 43, 919, 61}, 45, 61, 7, 114, 750, 115},
-    {{129, 52, 1471, 77}, {130, 53, 1469, 76}, {1408, 53, 1469, 76}, 54, 76, 10, 140, 1260, 135}};
-static const SliderLayout *layout = &layouts[0];
+    {{102, 42, 921, 59}, {104, 42, 919, 59}, {870, 42, 919, 59}, 45, 58, 7, 114, 750, 115}};
+static SliderLayout layout = layouts[0];
 
 void vn_fsliderInitPos()
 {
-    layout = &layouts[VN_screenRes >= 0 && VN_screenRes < 3 ? VN_screenRes : 0];
-    VN_statusLen = layout->length;
-    VN_statusRight2 = layout->pointerOrigin;
+    const int wider = vn_screenGrowth().x;
+    layout = layouts[VN_screenRes == 1];
+    for (int *x : {&layout.back.x2, &layout.outline.x2, &layout.number.x1, &layout.number.x2, &layout.length})
+        *x += wider;
+    VN_statusLen = layout.length;
+    VN_statusRight2 = layout.pointerOrigin;
 }
 
 // A scene of one frame has no length.
@@ -55,13 +57,13 @@ static double frames()
 static int markOf(int frame)
 {
     const double along = frames() > 0 ? (double(frame) - VN_frameStart) / frames() : 0;
-    return layout->start + int(std::clamp(along, 0.0, 1.0) * layout->length);
+    return layout.start + int(std::clamp(along, 0.0, 1.0) * layout.length);
 }
 
 // A press on a mark finds its frame again.
 static int frameAt(int x)
 {
-    const double along = std::clamp(double(x - layout->start) / layout->length, 0.0, 1.0);
+    const double along = std::clamp(double(x - layout.start) / layout.length, 0.0, 1.0);
     return frames() > 0 ? int(VN_frameStart + along * frames() + 0.5) : VN_frameStart;
 }
 
@@ -74,12 +76,11 @@ void VN_fsliderDraw(int frame)
     const auto outline = [](const Box &box) { sboxi(box.x1, box.y1, box.x2, box.y2); };
 
     color(VN_statusLight);
-    fill(layout->back);
+    fill(layout.back);
     color(VN_sliderColor);
     const int x = markOf(frame);
-    const int corners[][2] = {{x - layout->markHalf, layout->markBase},
-                              {x + layout->markHalf, layout->markBase},
-                              {x, layout->markTop}};
+    const int corners[][2] = {
+        {x - layout.markHalf, layout.markBase}, {x + layout.markHalf, layout.markBase}, {x, layout.markTop}};
     bgnpolygon();
     for (const auto &corner : corners)
         v2i(corner);
@@ -87,13 +88,13 @@ void VN_fsliderDraw(int frame)
 
     // The mark of the last frames reaches below the number.
     color(VN_statusLight);
-    fill(layout->number);
+    fill(layout.number);
     color(VN_statusText);
-    outline(layout->outline);
-    outline(layout->number);
+    outline(layout.outline);
+    outline(layout.number);
     const std::string number = std::to_string(frame);
-    cmov2i((layout->number.x1 + layout->number.x2 - strwidth(number.c_str())) / 2 + 1,
-           (layout->number.y1 + layout->number.y2) / 2 - 4);
+    cmov2i((layout.number.x1 + layout.number.x2 - strwidth(number.c_str())) / 2 + 1,
+           (layout.number.y1 + layout.number.y2) / 2 - 4);
     charstr(number.c_str());
 }
 

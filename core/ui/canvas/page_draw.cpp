@@ -1,5 +1,7 @@
 // A module's whole screen page
 
+#include <utility>
+
 #include "core/database/playctrl.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/colour.h"
@@ -33,7 +35,7 @@ static void drawBackground(const VN_Canvas *canvas)
     // frame.
     static const struct {
         int bottom, top, right;
-    } rows[][3] = {{{1, 24, 223}, {27, 50, 223}, {53, 76, 2}}, {{1, 19, 182}, {21, 40, 182}, {42, 60, 2}}};
+    } rows[][3] = {{{1, 24, 223}, {27, 50, 223}, {53, 76, 2}}, {{1, 19, 182}, {21, 40, 182}, {42, 59, 2}}};
     const VN_Irect &zone = canvas->statusZone;
     color(VN_statusText);
     for (const auto &row : rows[VN_screenRes == 1])
@@ -42,13 +44,9 @@ static void drawBackground(const VN_Canvas *canvas)
 
 static void drawStatusArea()
 {
-    static bool placed = false;
-    if (!placed) {
-        vn_statusDisplayInitPos();
-        vn_fsliderInitPos();
+    static bool drawn = false;
+    if (!std::exchange(drawn, true))
         vn_modeBoxInit();
-        placed = true;
-    }
     VN_statusDisplayMouse("", "", "");
     vn_statusDisplayUserLogin();
     vn_statusRedraw();

@@ -1,5 +1,5 @@
 // The text that defines the screen page of a module: places in pixels of a screen of 1280 x 1024, the groups of both
-// panels, and the dialogs that it brings along
+// panels, and the dialogs that it brings along. On larger screens the parts keep to their edges, and the views grow
 
 #include <algorithm>
 #include <errno.h>
@@ -25,15 +25,24 @@ VN_Canvas *VN_canvasNew()
     return canvas;
 }
 
-// Other screens: the small one is scaled, on the large one the parts move apart
-struct Fit {
-    int inset;                    // on the small screen
-    int left, right, bottom, top; // on the large one
+// Which edges of a part move with the right and the upper edge of the screen
+struct Edges {
+    bool left, right, bottom, top;
+    int inset; // on a screen with small letters
 };
-static constexpr Fit title = {0, 0, 320, 176, 176}, panel1 = {1, 0, 0, 0, 176},
-                     panel2 = {1, 320, 320, 0, 176}, views = {0, 0, 320, 0, 176}, status = {0, 0, 320, 0, 0};
+static constexpr Edges title = {false, true, true, true, 0}, panel1 = {false, false, false, true, 1},
+                       panel2 = {true, true, false, true, 1}, views = {false, true, false, true, 0},
+                       status = {false, true, false, false, 0};
 
-static VN_Irect readZone(FILE *file, const Fit &fit)
+static void moveEdges(VN_Irect *zone, const Edges &edges, int right, int up)
+{
+    zone->xmin += edges.left * right;
+    zone->xmax += edges.right * right;
+    zone->ymin += edges.bottom * up;
+    zone->ymax += edges.top * up;
+}
+
+static VN_Irect readZone(FILE *file, const Edges &edges)
 {
     VN_Irect zone;
     zone.xmin = nextNumber(file);
@@ -41,10 +50,10 @@ static VN_Irect readZone(FILE *file, const Fit &fit)
     zone.xmax = nextNumber(file);
     zone.ymax = nextNumber(file);
     if (VN_screenRes == 1)
-        return {int(zone.xmin * 0.8) + fit.inset, int(zone.xmax * 0.8) + fit.inset,
-                int(zone.ymin * 0.75) + fit.inset, int(zone.ymax * 0.75) + fit.inset};
-    if (VN_screenRes == 2)
-        return {zone.xmin + fit.left, zone.xmax + fit.right, zone.ymin + fit.bottom, zone.ymax + fit.top};
+        zone = {int(zone.xmin * 0.8) + edges.inset, int(zone.xmax * 0.8) + edges.inset,
+                int(zone.ymin * 0.75) + edges.inset, int(zone.ymax * 0.75) + edges.inset};
+    const vn_ScreenGrowth larger = vn_screenGrowth();
+    moveEdges(&zone, edges, larger.x, larger.y);
     return zone;
 }
 

@@ -4,7 +4,7 @@
 #include "core/system/vector.h"
 #include "core/ui/canvas.h"
 
-// The boxes round the status area, whose places no screen page names. By VN_screenRes
+// The boxes round the status area, whose places no screen page names
 
 inline VN_Irect colourBox()
 {
@@ -19,21 +19,26 @@ inline int colourBoxBar()
     return VN_screenRes == 1 ? 19 : 24;
 }
 
+// These lie at the right, wherever that is.
+inline VN_Irect atTheRight(const VN_Irect &normal, const VN_Irect &small)
+{
+    const VN_Irect &box = VN_screenRes == 1 ? small : normal;
+    const int wider = vn_screenGrowth().x;
+    return {box.xmin + wider, box.xmax + wider, box.ymin, box.ymax};
+}
+
 inline VN_Irect playBox()
 {
-    static constexpr VN_Irect boxes[] = {{1159, 1279, 2, 76}, {927, 1023, 2, 61}, {1479, 1599, 2, 76}};
-    return boxes[VN_screenRes == 1 || VN_screenRes == 2 ? VN_screenRes : 0];
+    return atTheRight({1159, 1279, 2, 76}, {927, 1023, 2, 61});
 }
 
 inline VN_Irect modeBox()
 {
-    static constexpr VN_Irect boxes[] = {{931, 1149, 1, 50}, {741, 919, 1, 40}, {1251, 1469, 1, 50}};
-    return boxes[VN_screenRes == 1 || VN_screenRes == 2 ? VN_screenRes : 0];
+    return atTheRight({931, 1149, 1, 50}, {741, 919, 1, 40});
 }
 
 // The number at the right end of the frame slider
 inline VN_Irect frameNumberPlace()
 {
-    static constexpr VN_Irect places[] = {{1089, 1149, 54, 75}, {872, 919, 43, 59}, {1409, 1469, 54, 75}};
-    return places[VN_screenRes == 1 || VN_screenRes == 2 ? VN_screenRes : 0];
+    return atTheRight({1089, 1149, 54, 75}, {872, 919, 43, 59});
 }

@@ -86,7 +86,8 @@ static void rectangle(FILE *file, VN_Scroll *item)
     item->y2 = nextNumber(file);
 }
 
-template <class Data> static Data *newData(VN_Scroll *item)
+template <class Data>
+static Data *newData(VN_Scroll *item)
 {
     item->data = VN_calloc(1, sizeof(Data));
     return static_cast<Data *>(item->data);
@@ -168,7 +169,9 @@ static void fitToScreen(VN_Scroll *item)
 {
     if (VN_screenRes != 1)
         return;
-    const double across = 0.8, up = item->type == VN_ITEM_AREA ? 0.8 : item->type == VN_ITEM_POPUP ? 0.9 : 0.75;
+    const double across = 0.8, up = item->type == VN_ITEM_AREA    ? 0.8
+                                    : item->type == VN_ITEM_POPUP ? 0.9
+                                                                  : 0.75;
     item->x2 = item->x1 + int32_t((item->x2 - item->x1) * across);
     item->y2 = item->y1 + int32_t((item->y2 - item->y1) * up);
 }
@@ -262,6 +265,14 @@ static void skipCommaThatFollows(FILE *file)
         ungetc(c, file);
 }
 
+static constexpr int TITLE_HEIGHT = 20; // above the dialog
+
+// By which part the items of a dialog move together on a small screen. The highest dialogs need a little more.
+static double closerUp(int height)
+{
+    return std::max(0.2, 1 - double(VN_ymaxscreen - TITLE_HEIGHT) / std::max(height, 1));
+}
+
 // Its place in the text matters only for its size: every dialog opens in the middle of the screen.
 void vn_dialogRead(FILE *file, __VN_Dialog *dialog)
 {
@@ -279,12 +290,12 @@ void vn_dialogRead(FILE *file, __VN_Dialog *dialog)
     dialog->window = dialog->mode = dialog->cancelItem = -1;
 
     const bool isSmall = VN_screenRes == 1;
-    if (isSmall) {
-        dialog->x2 = dialog->x1 + int32_t((dialog->x2 - dialog->x1) * 0.8);
-        dialog->y2 = dialog->y1 + int32_t((dialog->y2 - dialog->y1) * 0.8);
-    }
+    const double closerX = isSmall ? 0.2 : 0, closerY = isSmall ? closerUp(dialog->y2 - dialog->y1) : 0;
+    dialog->x2 = dialog->x1 + int32_t((dialog->x2 - dialog->x1) * (1 - closerX));
+    dialog->y2 = dialog->y1 + int32_t((dialog->y2 - dialog->y1) * (1 - closerY));
     const int32_t dx = int32_t((VN_xmaxscreen - (dialog->x2 - dialog->x1)) * 0.5 - dialog->x1);
-    const int32_t dy = int32_t((VN_ymaxscreen - (dialog->y2 - dialog->y1)) * 0.5 - dialog->y1);
+    const int32_t dy = std::min(int32_t((VN_ymaxscreen - (dialog->y2 - dialog->y1)) * 0.5 - dialog->y1),
+                                std::max(VN_ymaxscreen - TITLE_HEIGHT - dialog->y2, -dialog->y1));
     dialog->x1 += dx;
     dialog->x2 += dx;
     dialog->y1 += dy;
@@ -297,8 +308,8 @@ void vn_dialogRead(FILE *file, __VN_Dialog *dialog)
         dialog->nitems = i + 1;
         if (isCancelButton(item))
             dialog->cancelItem = i;
-        const int32_t left = dx - (isSmall ? int32_t((item.x1 + dx - dialog->x1) * 0.2 + 0.5) : 0);
-        const int32_t down = dy - (isSmall ? int32_t((item.y1 + dy - dialog->y1) * 0.2 + 0.5) : 0);
+        const int32_t left = dx - int32_t((item.x1 + dx - dialog->x1) * closerX + 0.5);
+        const int32_t down = dy - int32_t((item.y1 + dy - dialog->y1) * closerY + 0.5);
         item.x1 += left;
         item.x2 += left;
         item.y1 += down;

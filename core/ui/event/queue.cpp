@@ -389,10 +389,17 @@ VN_ScreenZones vn_screenZones;
 
 void VN_eventInitPos()
 {
+    // With normal letters and with small ones
     static constexpr VN_ScreenZones zones[] = {
         {{1089, 1149, 55, 76}, {290, 360, 0, 24}, {130, 1089, 53, 76}, 130, 365},
-        {{871, 919, 44, 60}, {260, 340, 0, 20}, {104, 871, 42, 60}, 130, 365},
-        {{1409, 1469, 55, 76}, {290, 360, 0, 24}, {130, 1449, 53, 76}, 130, 365},
+        {{871, 919, 44, 59}, {260, 340, 0, 20}, {104, 871, 42, 59}, 130, 365},
     };
-    vn_screenZones = zones[VN_screenRes];
+    vn_screenZones = zones[VN_screenRes == 1];
+    const int wider = vn_screenGrowth().x;
+    for (int32_t *x :
+         {&vn_screenZones.frameBox.xmin, &vn_screenZones.frameBox.xmax, &vn_screenZones.timeline.xmax})
+        *x += wider;
+
+    vn_statusDisplayInitPos();
+    vn_fsliderInitPos();
 }

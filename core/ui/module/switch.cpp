@@ -61,11 +61,12 @@ static int baselineAt(int middle)
 
 static void drawLogo(int x, int middle)
 {
+    const bool isSmall = VN_screenRes == 1; // the strip is lower than the logo there
     const int font = gl::getfont();
     gl::color(VN_serverText);
-    gl::font(VN_logof);
+    gl::font(isSmall ? VN_irisf : VN_logof);
     gl::cmov2i(x, baselineAt(middle));
-    gl::charstr("\1\2\3\4\5\6\7\10\11\12\13\14");
+    gl::charstr(isSmall ? "LUMACAST" : "\1\2\3\4\5\6\7\10\11\12\13\14");
     gl::font(font);
 }
 

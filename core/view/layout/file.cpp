@@ -99,18 +99,18 @@ struct LayoutFile {
 };
 } // namespace
 
-// The small screen is scaled. On the large one the views keep their corner of the area and grow.
+// What a screen is larger than the letters need, the columns and the rows of views share.
 static VN_Irect fitToScreen(VN_Irect frame, int position)
 {
     if (VN_screenRes == 1)
-        return {int(frame.xmin * 0.8), int(frame.xmax * 0.8), int(frame.ymin * 0.75), int(frame.ymax * 0.75)};
-    if (VN_screenRes == 2) {
-        const bool isRight = position >= 1002, isUpper = position % 2 != 0;
-        frame.xmin += isRight ? 160 : 0;
-        frame.xmax += isRight ? 320 : 160;
-        frame.ymin += isUpper ? 88 : 0;
-        frame.ymax += isUpper ? 176 : 88;
-    }
+        frame = {int(frame.xmin * 0.8), int(frame.xmax * 0.8), int(frame.ymin * 0.75),
+                 int(frame.ymax * 0.75)};
+    const vn_ScreenGrowth larger = vn_screenGrowth();
+    const bool isRight = position >= 1002, isUpper = position % 2 != 0;
+    frame.xmin += isRight ? larger.x / 2 : 0;
+    frame.xmax += isRight ? larger.x : larger.x / 2;
+    frame.ymin += isUpper ? larger.y / 2 : 0;
+    frame.ymax += isUpper ? larger.y : larger.y / 2;
     return frame;
 }
 
