@@ -472,6 +472,37 @@ TEST_F(Simulation, AnimatedObstaclesCarryLiftAndHit)
     }
 }
 
+// On a turntable a box goes round, on a seesaw it is lifted and let down; it falls off neither.
+TEST_F(Simulation, GroundThatTurnsTakesAlongWhatLiesOnIt)
+{
+    const float turn = 1.5707963f;
+    for (const int kind : {VN_OBSTACLE_PLANE, VN_OBSTACLE_BOX, VN_OBSTACLE_GEOMETRY}) {
+        SCOPED_TRACE(kind);
+        const float z = 300 * float(kind);
+        __VN_Model *table = cube("table", {40, 2, 40}, {0, 0, z}), *round = body(cube("box", {2, 2, 2}, {5, 2, z}));
+        moveFromFrame5(table, VN_FCV_MODEL_ROTATION_Y, 0, 90 / 40.0f);
+        __VN_Model *seesaw = cube("seesaw", {40, 2, 10}, {100, 0, z}),
+                   *lifted = body(cube("box", {2, 2, 2}, {110, 2, z}));
+        moveFromFrame5(seesaw, VN_FCV_MODEL_ROTATION_Z, 0, 0.2f * 57.29578f / 40);
+        for (const auto &[box, ground] : {std::pair{round, table}, {lifted, seesaw}}) {
+            box->phyProps->contactKind = VN_CONTACTKIND_BOX;
+            stopBy(box, ground, kind);
+        }
+
+        simulate(40);
+        at(40);
+        const VN_Vector way = round->gtrs - table->gtrs;
+        EXPECT_NEAR(2, way.y, 0.1f);
+        EXPECT_NEAR(5, sqrtf(way.x * way.x + way.z * way.z), 0.5f);
+        EXPECT_NEAR(turn, atan2f(-way.z, way.x), 0.2f);
+        const VN_Vector up = {-sinf(0.2f), cosf(0.2f), 0}, rise = lifted->gtrs - seesaw->gtrs;
+        EXPECT_NEAR(2, dot(up, rise), 0.15f);
+        EXPECT_NEAR(10, length(rise), 0.7f);
+        for (__VN_Model *box : {round, lifted})
+            box->chnVars->freeze = 1;
+    }
+}
+
 TEST_F(Simulation, APileGoesWithWhatCarriesIt)
 {
     const struct {

@@ -4,6 +4,7 @@
 
 #include <string>
 #include <unistd.h>
+#include <utility>
 
 #include "core/database/playctrl.h"
 #include "core/editors/playbox.h"
@@ -352,6 +353,37 @@ TEST_F(Panel, FramesAreFoundAgainWhereTheyAreMarked)
     play({gl::pointer(700, 60), gl::press(gl::LEFTMOUSE), gl::pointer(900, 60), gl::release(gl::LEFTMOUSE)});
     EXPECT_EQ(1, VN_frameCurrent);
     VN_frameEnd = 100;
+    VN_playBoxMode = 0;
+}
+
+// On a fast machine, too. A press ends it at once.
+TEST_F(Panel, FramesArePlayedInTheirTime)
+{
+    static int count, pressedAt;
+    vn_playedInstead = [](int) {
+        if (++count == pressedAt)
+            gl::qenter(gl::LEFTMOUSE, 1);
+    };
+    VN_playBoxMode = 1;
+    VN_setPlaybox(1, 1, 100, 1);
+    const float rate = std::exchange(VN_frameRate, 30.0f);
+    const struct {
+        int step, pressedAt, shown;
+        double seconds;
+    } cases[] = {{1, 0, 100, 100 / 30.0}, {2, 0, 50, 100 / 30.0}, {1, 10, 10, 9 / 30.0}};
+    for (const auto &[step, at, shown, seconds] : cases) {
+        VN_frameStep = step;
+        count = 0;
+        pressedAt = at;
+        gl::play({gl::polls(1000000), gl::pointer(0, 0)}); // somebody is there
+        const double before = passed;
+        VN_playbackRun(VN_PLAY_FORWARD, 0, 0);
+        EXPECT_NEAR(seconds, passed - before, 0.01) << step << ", " << at;
+        EXPECT_EQ(shown + 1, count) << "with the one that is shown at the end";
+    }
+    vn_playedInstead = nullptr;
+    VN_frameRate = rate;
+    VN_setPlaybox(1, 1, 100, 1);
     VN_playBoxMode = 0;
 }
 
