@@ -173,6 +173,8 @@ TEST_F(ConstraintCommands, SymmetriesAndPivotPlanesComeAndGoByTheMenu)
     EXPECT_EQ(VN_MIRROR_XY, data->plane);
     EXPECT_EQ(0, choose(RELAX_SYMMETRY));
     EXPECT_EQ("118 b1", constraints("a"));
+    EXPECT_EQ(0, VN_motionRelaxConstraint());
+    EXPECT_EQ("", constraints("a"));
 }
 
 TEST_F(ConstraintCommands, KeysOfAPairFollowTheirNewCycles)

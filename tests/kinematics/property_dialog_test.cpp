@@ -1,5 +1,8 @@
 // The user gives several bodies their properties, in one dialog or one after the other.
 
+#include "core/kinematics/dynamics/segment.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/module.h"
 #include "tests/dialog_user.h"
 #include "tests/kinematics/dynamics_scene.h"
 
@@ -81,5 +84,54 @@ TEST_F(PropertyDialogs, ChainsKeepTheirOwnWeight)
         EXPECT_EQ(0, box->chnVars->collisionActive);
         EXPECT_EQ(2, box->chnVars->windType);
         EXPECT_FLOAT_EQ(8 * box->phyProps->density, box->chnVars->mass);
+    }
+}
+
+// A root stands for its joints, and what is attached to one has properties of its own.
+TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
+{
+    __VN_Model *root = VN_chainCreate({}, {});
+    VN_chainAddJoint(root, 1, 0, {}, 5, VN_IKCNS_NONE);
+    __VN_Model *joint = root->son;
+    const auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
+    VN_modelCreateParent(nodeOf(joint), nodeOf(boxes[0]), 0);
+    const auto selectOnly = [&](__VN_Model *model) {
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            node->selected = VN_SELECTED_NOT;
+        nodeOf(model)->selected = VN_SELECTED_NODE;
+    };
+
+    selectOnly(root);
+    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "0.5"), {21}}}));
+    ASSERT_TRUE(joint->phyProps);
+    EXPECT_FLOAT_EQ(0.5f, joint->phyProps->density);
+
+    selectOnly(boxes[0]);
+    EXPECT_EQ(1, run(MATTER, {{User::typed(4, "2"), {21}}}));
+    ASSERT_TRUE(boxes[0]->phyProps);
+    vn_dodynamicInfoRemove();
+    EXPECT_FALSE(boxes[0]->phyProps);
+    EXPECT_TRUE(root->chnVars);
+    selectOnly(root);
+    vn_dodynamicInfoRemove();
+    EXPECT_FALSE(root->chnVars || joint->phyProps);
+    EXPECT_TRUE(user.asked.empty());
+}
+
+TEST_F(PropertyDialogs, ClearingSeveralSimulationsAsksOnce)
+{
+    enum { CLEAR_ALL = 7 };
+    for (__VN_Model *box : boxes) {
+        body(box);
+        vn_dynaTransitionKey(box, 5);
+        box->chnVars->simExist = 1;
+    }
+    for (const int answer : {1, 0}) { // thinks better of it first
+        user.asked.clear();
+        user.answers = {answer};
+        vn_doOperationDynamics(CLEAR_ALL);
+        EXPECT_EQ(1u, user.asked.size());
+        for (const __VN_Model *box : boxes)
+            EXPECT_EQ(answer, box->chnVars->simExist);
     }
 }
