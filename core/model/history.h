@@ -2,7 +2,6 @@
 
 #include <stdint.h>
 
-enum VN_AssMthd : int32_t;
 enum VN_GrafType : int32_t;
 struct VN_AttGrpIndex;
 struct VN_ElemIdentity;
@@ -66,7 +65,9 @@ void vn_historyNoteMade(__VN_GrafNode *node); // by the graph list: it is new
 // branch 0: its sons keep their place in the world; compensate 1: so do its points. Of a deformation branch tells which
 int VN_modelSaveHistoryTransform(__VN_GrafNode *node, int branch, int compensate, VN_TrsfTarget target);
 int VN_modelSaveHistoryGeometry(__VN_GrafNode *node, VN_GeoTarget target);
-int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, int cut); // 0: they are joined
+
+// cut 0: they are joined. What skins and skeletons are bound to by it, or lose with it, comes along
+int VN_modelSaveHistoryParenting(__VN_GrafNode *child, __VN_GrafNode *father, int cut);
 
 // before a command makes, ends or changes what the model is tied to by relations of that type
 int vn_modelSaveHistoryRelations(__VN_GrafNode *node, int id);
@@ -74,9 +75,6 @@ int vn_modelSaveHistoryRelations(__VN_GrafNode *node, int id);
 // before lattices, curve or surface deformations of a model come, go or are switched, which then come back with their keys
 int vn_modelSaveHistoryDeformers(__VN_GrafNode *node);
 
-// after a skin was bound to a skeleton; the parenting that came before is saved by itself
-int vn_envelopeSaveHistoryBinding(__VN_GrafNode *envelope, __VN_GrafNode *skeleton, int levels,
-                                  VN_AssMthd method);
 int vn_envelopeSaveHistoryWeights(__VN_GrafNode *envelope); // which points its joints hold
 
 // before a model is deleted, alone or with its branch, from a hierarchy with skins: releases it from them, too

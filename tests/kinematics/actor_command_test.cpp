@@ -189,14 +189,18 @@ TEST_F(Binding, ASkeletonIsHungOnItsSkin)
     bindAndUndo(true);
 }
 
-// Deleted while the chain is bent, what was bound comes back as it was, with the weights that were given by hand.
-TEST_F(ActorCommand, ADeletedSkinOrSkeletonComesBackBound)
+// Deleted or cut off while the chain is bent, what was bound comes back as it was, with the weights that were given by hand.
+TEST_F(ActorCommand, ALostSkinOrSkeletonComesBackBound)
 {
     const struct {
-        bool global, isSkin;
-    } cases[] = {{false, true}, {true, true}, {true, false}};
-    for (const auto &[global, isSkin] : cases) {
-        SCOPED_TRACE(testing::Message() << global << isSkin);
+        bool global, isSkin, isCut;
+    } cases[] = {{false, true, false},
+                 {true, true, false},
+                 {true, false, false},
+                 {false, true, true},
+                 {true, false, true}};
+    for (const auto &[global, isSkin, isCut] : cases) {
+        SCOPED_TRACE(testing::Message() << global << isSkin << isCut);
         __VN_Model *root = drawChain({{.5f, .5f, 0}, {40.5f, .5f, 0}, {80.5f, .5f, 0}}), *bar = addBar();
         VN_modelCreateParent(nodeOf(global ? bar : root->son), nodeOf(global ? root : bar), 0);
         bar->envRole = global ? VN_ENV_GLOBAL : VN_ENV_LOCAL;
@@ -213,7 +217,7 @@ TEST_F(ActorCommand, ADeletedSkinOrSkeletonComesBackBound)
         const VN_Vector bent = bend(1);
 
         selectOnly(isSkin ? bar : root, isSkin ? VN_SELECT_NODE : VN_SELECT_BRANCH);
-        VN_deleteSelection(1);
+        isCut ? VN_cutSelected() : void(VN_deleteSelection(1));
         for (const int redo : {0, 1, 0})
             ASSERT_EQ(VN_historyUndoRedo(redo), 1);
         EXPECT_EQ(VN_envelopSkelRoot(bar), root);
@@ -335,6 +339,7 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
     const auto addRow =
         edit([](void *patch) { VN_patchAddRow(static_cast<VN_Patch *>(patch), 1, 0, VN_gblIndex); });
     const auto bevel = [](__VN_Model *) { vn_bevelPerform(); };
+    const auto convert = [](__VN_Model *) { vn_convert(); };
 
     const struct {
         const char *what;
@@ -342,13 +347,20 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
         VN_ModelType type;
         std::function<void *()> make;
         std::function<void(__VN_Model *)> edit;
+        std::deque<std::deque<DialogUser::Action>> dialogs = {};
     } cases[] = {
         {"a key goes", VN_ENV_LOCAL, VN_MODELTYPE_SPLINE, line, drop},
         {"of an automatic envelope", VN_ENV_FLEXIBLE, VN_MODELTYPE_SPLINE, line, drop},
         {"a key comes", VN_ENV_LOCAL, VN_MODELTYPE_SPLINE, line, insert},
         {"to an automatic envelope", VN_ENV_FLEXIBLE, VN_MODELTYPE_SPLINE, line, insert},
         {"a row comes", VN_ENV_LOCAL, VN_MODELTYPE_PATCH, sheet, addRow},
-        {"a bevel, and the user keeps the weights", VN_ENV_LOCAL, VN_MODELTYPE_MESH, box, bevel},
+        {"a bevel, and the user keeps the weights",
+         VN_ENV_LOCAL,
+         VN_MODELTYPE_MESH,
+         box,
+         bevel,
+         {{{1, -1, "1", 3}}, {{2}}}},
+        {"a sheet becomes a mesh", VN_ENV_LOCAL, VN_MODELTYPE_PATCH, sheet, convert, {{{3}, {1}}, {{2}}}},
     };
     for (const auto &each : cases) {
         SCOPED_TRACE(each.what);
@@ -371,16 +383,16 @@ TEST_F(ActorCommand, PointsStayWithTheirJointsThroughEdits)
         const std::map<float, float> before = sharesOf(skin, first);
         selectOnly(skin);
         user.begin();
-        if (each.type == VN_MODELTYPE_MESH)
-            user.dialogs = {{{1, -1, "1", 3}}, {{2}}};
+        user.dialogs = each.dialogs;
         each.edit(skin);
         user.end();
 
         const std::map<float, float> after = sharesOf(skin, first);
-        EXPECT_NE(before, after);
+        EXPECT_TRUE(before != after || skin->type != each.type);
         for (const auto &[x, share] : after)
-            EXPECT_NEAR(share, shareAt(x), each.type == VN_MODELTYPE_MESH ? 2 : .1f) << x;
+            EXPECT_NEAR(share, shareAt(x), each.dialogs.empty() ? .1f : 2) << x;
         EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_EQ(skin->type, each.type);
         EXPECT_EQ(sharesOf(skin, first), before);
         EXPECT_EQ(VN_historyUndoRedo(1), 1);
         EXPECT_EQ(sharesOf(skin, first), after);
@@ -479,6 +491,45 @@ TEST_F(BoundSkin, AClickIntoAFieldChangesNothing)
     EXPECT_EQ(first->envInfo->areaLimit, .1f);
     EXPECT_EQ(second->envInfo->areaLimit, .4f);
     user.end();
+}
+
+// By the method that the user chooses, or by distance
+TEST_F(BoundSkin, WhatIsHungOnASkinBendsWithIt)
+{
+    __VN_Model *joint = root->son->son;
+    const auto bentTo = [&](float angle, const __VN_Model *model) {
+        const VN_Vector turn = {0, 0, angle};
+        VN_modelSetRotation(joint, &turn, VN_SELECT_BRANCH, 0);
+        VN_envelopHierUpdate(root);
+        return pointOf(model, outermost(model));
+    };
+    for (const bool chooses : {true, false}) {
+        SCOPED_TRACE(chooses);
+        __VN_Model *patch = add(VN_MODELTYPE_MESH, VN_meshCube({75, 3, 1}, {-5, -3, -1}));
+        selectOnly(bar);
+        user.begin();
+        VN_Event event = clickOn(patch);
+        user.answers = {1};
+        user.dialogs = {chooses ? std::deque<DialogUser::Action>{{4}, {1}}
+                                : std::deque<DialogUser::Action>{{2}}};
+        VN_doFather(&event);
+        user.end();
+        const auto isBent = [&] {
+            const VN_Vector rest = bentTo(0, patch), bent = bentTo(1, patch);
+            EXPECT_NEAR(75, rest.x, 0.01f);
+            bentTo(0, patch);
+            return bent.y > rest.y + 20;
+        };
+        EXPECT_EQ(patch->father, bar);
+        EXPECT_TRUE(isBent());
+        EXPECT_EQ(VN_historyUndoRedo(0), 1);
+        EXPECT_FALSE(patch->father);
+        EXPECT_EQ(patch->envRole, VN_ENV_NONE);
+        EXPECT_FALSE(isBent());
+        EXPECT_EQ(VN_historyUndoRedo(1), 1);
+        EXPECT_EQ(patch->father, bar);
+        EXPECT_TRUE(isBent());
+    }
 }
 
 TEST_F(BoundSkin, ASplineSaysHowABoneSwells)

@@ -98,7 +98,7 @@ TEST_F(DynamicLinks, EachControlGoesToWhatItCanActOn)
     // All of a chain that is selected as a whole are cut, the nail too.
     select(root, VN_SELECTED_HEAD);
     ASSERT_EQ(1, vn_dynaConstraintLink(root, VN_DYNCONS_WIND, wind, 0)); // as older scenes have it
-    EXPECT_EQ(6, vn_doDynamicControlShow(0));                            // with the gravity that each body has
+    EXPECT_EQ(6, vn_doDynamicControlShow(0)); // with the gravity that each body has
     vn_doDynamicControlRelax(0);
     EXPECT_EQ("", linksOf(root) + linksOf(joint) + linksOf(joint->nextJnt));
     EXPECT_EQ(nullptr, root->consList);

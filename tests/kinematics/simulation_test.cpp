@@ -479,7 +479,8 @@ TEST_F(Simulation, GroundThatTurnsTakesAlongWhatLiesOnIt)
     for (const int kind : {VN_OBSTACLE_PLANE, VN_OBSTACLE_BOX, VN_OBSTACLE_GEOMETRY}) {
         SCOPED_TRACE(kind);
         const float z = 300 * float(kind);
-        __VN_Model *table = cube("table", {40, 2, 40}, {0, 0, z}), *round = body(cube("box", {2, 2, 2}, {5, 2, z}));
+        __VN_Model *table = cube("table", {40, 2, 40}, {0, 0, z}),
+                   *round = body(cube("box", {2, 2, 2}, {5, 2, z}));
         moveFromFrame5(table, VN_FCV_MODEL_ROTATION_Y, 0, 90 / 40.0f);
         __VN_Model *seesaw = cube("seesaw", {40, 2, 10}, {100, 0, z}),
                    *lifted = body(cube("box", {2, 2, 2}, {110, 2, z}));

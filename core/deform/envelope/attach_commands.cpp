@@ -205,7 +205,6 @@ void vn_chainAttach(VN_Event *event, int global)
     vn_modelPlaceBefore(skeleton, envelope->son);
     skeleton->envRole = VN_ENV_SKEL;
     vn_envelopeBind(envelope, role, skeleton, levels, method);
-    vn_envelopeSaveHistoryBinding(envelopeNode, skeletonNode, levels, method);
     finish();
     vn_actorTell("Done");
 }
@@ -264,7 +263,6 @@ void vn_envelopeAttach(VN_Event *event)
     VN_modelCreateParent(carrierNode, envelopeNode, 1);
     placeBehindFirst(envelope);
     vn_envelopeBind(envelope, VN_ENV_LOCAL, skeleton, levels, method);
-    vn_envelopeSaveHistoryBinding(envelopeNode, skeletonNode, levels, method);
     finish();
     vn_actorTell("Done");
 }
@@ -313,6 +311,5 @@ void vn_autoEnvelopSet(VN_Event *event)
     VN_graflistLinkModel(list, jointNode, node, 1);
     VN_modelUpdateSonState(joint, envelope, 0);
     vn_envelopeBind(envelope, VN_ENV_FLEXIBLE, root, std::numeric_limits<int>::max(), method);
-    vn_envelopeSaveHistoryBinding(node, rootNode, std::numeric_limits<int>::max(), method);
     finish();
 }

@@ -1,5 +1,5 @@
-// Who hangs on whom. A model comes back to its father's side with the values that it had there, and among its brothers to
-// the place that it had.
+// Who hangs on whom. A model comes back to its father's side with the values that it had there, among its brothers to the
+// place that it had, and as skin or skeleton to those that it was bound to.
 
 #include <optional>
 
@@ -7,6 +7,7 @@
 #include "core/model/brothers.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/model/history/held_skins.h"
 #include "core/model/history/made.h"
 #include "core/model/history/placement.h"
 #include "core/model/history/state.h"
@@ -36,7 +37,11 @@ class Parenting : public State
             behind = nodeOf(model->brother);
     }
     // The values that it has now, before it is cut or joined to its father
-    void keepPlace() { place.emplace(child.model()); }
+    void keepPlace()
+    {
+        place.emplace(child.model());
+        held.keepIfTied(child.model());
+    }
 
     bool exchange(Changes &changes) override
     {
@@ -49,6 +54,7 @@ class Parenting : public State
         const Placement now(model);
         if (model->father == parent) {
             behind = nodeOf(model->brother);
+            held.keepIfTied(model);
             vn_modelCutFromFather(childNode);
         } else if (model->father || VN_dynaPhyPropsValidateParent(parent, model) != 1) {
             return false;
@@ -62,6 +68,10 @@ class Parenting : public State
             vn_modelUpdateBranch(model->father, model);
         }
         place = now;
+        if (model->father && held.isAny()) {
+            held.bringBack();
+            changes.geometry = true;
+        }
         changes.placement = true;
         return true;
     }
@@ -71,6 +81,7 @@ class Parenting : public State
     Object child, father;
     std::optional<Object> behind; // its next brother
     std::optional<Placement> place;
+    HeldSkins held; // while it is cut
 };
 
 } // namespace
