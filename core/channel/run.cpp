@@ -218,6 +218,7 @@ class ChannelRun
         VN_fsliderDraw(VN_frameCurrent);
         VN_refreshSystem(nullptr, nullptr,
                          VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+        vn_refreshNow();
         const double now = irix::now(), passed = now - std::exchange(lastDrawn, now);
         if (!setup.showFrameRate)
             return;

@@ -25,10 +25,7 @@ static void refreshAll(int nodes)
     VN_sceneUpdate(
         time); // also where views show what was recorded: playing leaves the scene at another frame
 
-    // Into both buffers; only the first one swaps them.
-    const int flags = VN_REFRESH_CLEAR | nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
-    VN_refreshSystem(nullptr, nullptr, flags | VN_REFRESH_SWAP);
-    VN_refreshSystem(nullptr, nullptr, flags);
+    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     VN_refreshAllControls(); // what is selected may have moved
     if (vn_psPrevFlag == 1)
         vn_postscriptDumpFrame(VN_frameCurrent);
@@ -76,7 +73,8 @@ void VN_sceneFrameRefreshLoop(int frame)
     }
     VN_refreshSystem(nullptr, vn_currentGrafList(),
                      VN_REFRESH_CLEAR | (VN_updateSelection ? 0 : VN_REFRESH_ALL) | VN_REFRESH_GHOSTED |
-                         VN_REFRESH_SWAP | VN_REFRESH_OVERLAY);
+                         VN_REFRESH_OVERLAY);
+    vn_refreshNow();
     if (vn_psPrevFlag == 1)
         vn_postscriptDumpFrame(frame);
     gl::winset(window);

@@ -10,6 +10,7 @@
 #include "core/system/hardware.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/point_arrays.h"
 
 enum LineStyle { SOLID, GHOST };
 
@@ -66,6 +67,7 @@ void VN_drawGraflist(__VN_Grafport *view, int drawUnselected, int, int drawSelec
     const int viewType = view->camera->viewType;
     vn_drawingcam = view->camera;
     const vn_PlanesKept former;
+    const gl::PointBatch together;
 
     if (viewType == VN_VIEW_SCHEMATIC)
         vn_schemSetWindowData(view);

@@ -34,6 +34,7 @@ void VN_myclearSelect()
     if (VN_standaloneRenderer)
         return;
 
+    vn_refreshNow();
     __VN_Grafport *view = nullptr;
     while (VN_windowGetNextActive(&view)) {
         if (view->camera->viewType == VN_VIEW_FCURVES || view->displayType != VN_DISPLAY_WIRE)
@@ -62,6 +63,7 @@ void VN_graflistHiliteData(VN_GrafList *list, void *data)
     if (!node || node->display == VN_SHOW_HIDDEN)
         return;
 
+    vn_refreshNow();
     __VN_Grafport *view = nullptr;
     while (VN_windowGetNextActive(&view)) {
         if (!showsHighlights(*view))

@@ -79,6 +79,6 @@ void VN_pause(float seconds)
 {
     if (VN_standaloneRenderer || seconds * VN_pauseFactor <= 0)
         return;
-    gl::gflush(); // what is to be seen meanwhile
+    gl::finish(); // what is to be seen meanwhile
     irix::pause(seconds * VN_pauseFactor);
 }

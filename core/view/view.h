@@ -41,11 +41,13 @@ struct __VN_StructSpdsheet;
 // Views: the windows in which the scene, its f-curves, the schematic, the dope sheet or a spreadsheet are seen. The
 // screen layout has four; hosts and renderers have none, and every walk over them must bear that.
 //
-// Who has changed something asks for a new drawing:
+// One place draws them, once, before the program waits for the next event, in dialogs, too. It finds out by itself what a
+// command of a module has changed. Who changes something in a dialog asks for a new drawing, which comes when it waits:
 //
 //     VN_refreshAll(1);                                  // objects have changed
 //     VN_refreshSelected(1);                             // only the selected ones
 //     VN_refreshView(1, 1);                              // cameras too: with grid and axes
+//     vn_refreshNow();                                   // who plays frames doesn't wait
 //
 // What is drawn into one view besides:
 //
@@ -317,19 +319,22 @@ void VN_windowLimitsVert(__VN_Grafport *view, VN_Vector *limits);
 
 // ---- Refresh ----
 
-// VN_REFRESH_ bits, without VN_REFRESH_ALL only selected nodes; null: all views, whatever they show
+// Marks views; null: all active ones, whatever they show. VN_REFRESH_ bits, without VN_REFRESH_ALL only selected nodes. What
+// else the functions below are asked for, as both buffers, comes by itself
 void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
+bool vn_refreshNow();     // draws what is marked: where frames play, and before something is drawn over it. False: nothing
+void vn_refreshChanged(); // marks all when something that they show is another since the last time
 void VN_refreshAll(int ghostSelected);                   // all nodes
-void VN_refreshView(int full, int twice);                // with grid and axes; full 0 does nothing
-void refAllWind(__VN_Grafport *view, int ghostSelected); // all nodes of one view, into both buffers
-void VN_refreshSelected(int ghostSelected); // into the buffer that is shown then, not into the other
-void VN_refreshSelectedBothBuffers(int ghostSelected);
-void VN_refreshAllUnderDialog(int twice); // while a dialog is open
-void VN_refreshSelectedUnderDialog(int twice, int ghostSelected);
-void VN_refreshFcurve(int swap); // f-curve views; call with 1, then 0 for both buffers
-void VN_refreshSelectedFcurve(int swap);
-void VN_refreshDopeSheet(int flags); // VN_REFRESH_SWAP, with VN_REFRESH_BOTH both buffers
-void VN_refreshSchematics(int swap);
+void VN_refreshView(int full, int unused);               // with grid and axes; full 0 does nothing
+void refAllWind(__VN_Grafport *view, int ghostSelected); // all nodes of one view
+void VN_refreshSelected(int ghostSelected);
+void VN_refreshSelectedBothBuffers(int ghostSelected); // the same
+void VN_refreshAllUnderDialog(int unused);
+void VN_refreshSelectedUnderDialog(int unused, int ghostSelected);
+void VN_refreshFcurve(int unused); // f-curve views
+void VN_refreshSelectedFcurve(int unused);
+void VN_refreshDopeSheet(int unused);
+void VN_refreshSchematics(int unused);
 void VN_drawDopeSheet(__VN_Grafport *view, int flags);
 void VN_rgbRefresh(); // shaded views
 void VN_rgbRefreshOne(__VN_Grafport *view, int swap);
@@ -341,9 +346,8 @@ void VN_redrawEverything(int restoreColourMap); // the whole screen
 // selected ones
 void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNode *node);
 void VN_flashSelected(int planes); // for half a second
-void VN_backGrafnode(int unused, int withGhosted,
-                     __VN_GrafNode *node);                 // draws it unselected AND unselects it
-void VN_backSelected(int clearSelection, int withGhosted); // all selected ones
+void VN_backGrafnode(int unused, int unused2, __VN_GrafNode *node); // unselects it, and so it is drawn
+void VN_backSelected(int unused, int unused2);                      // all selected ones
 
 // Grid, field guide, rulers and axes anew; null: of every active view
 void VN_drawGrid(__VN_Grafport *view, int bothBuffers);

@@ -79,6 +79,17 @@ void mswapbuffers(int planes)
         swap(planes);
 }
 
+void samebuffers()
+{
+    noted(__func__);
+    const Settled window;
+    if (!window)
+        return;
+    for (const PlaneKind kind : {NORMAL, OVERLAY})
+        if (Planes &planes = window->planes[kind]; planes.twice)
+            planes.back = planes.front;
+}
+
 void gflush()
 {
     noted(__func__);
@@ -89,6 +100,7 @@ void gflush()
 void finish()
 {
     noted(__func__);
+    catchUp();
     const Held window;
     showScreen();
 }

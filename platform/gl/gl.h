@@ -109,6 +109,7 @@ void backbuffer(int on);
 int getbuffer();               // BCKBUFFER and FRNTBUFFER bits
 void swapbuffers();            // normal planes, no copy
 void mswapbuffers(int planes); // NORMALDRAW and OVERDRAW bits
+void samebuffers();            // what is shown becomes the back buffer, too, in the same two
 void gflush();                 // shows what was drawn; so do swapbuffers and every question for input
 void finish();
 void gsync(); // and waits for the next picture of the display
@@ -395,6 +396,10 @@ void pushname(short name);
 void popname();
 
 // ---- Input ----
+
+// Drawing that can wait until somebody looks: draw() is called once, by this thread, before it waits for input, by finish, and
+// before what is seen is read
+void drawlater(void (*draw)());
 
 // Thrown by qread, and by loops that ask for ever, when nothing can come any more: without a display.
 struct NoInput : std::exception {

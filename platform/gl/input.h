@@ -47,6 +47,8 @@ void emptyAnswered(); // by qtest
 bool takeStep();      // false: none is left
 void resetScript();
 
+void catchUp(); // with what drawlater was told. Not under the lock
+
 // ---- The display ----
 
 bool displayConnected();

@@ -64,6 +64,91 @@ struct Course {
     }
 };
 
+// The pixels of a line one after the other
+class Pen
+{
+  public:
+    Pen(const Course &line, int shift, int64_t first) : course(line), n(2 * std::max(line.length, 1))
+    {
+        const int64_t start = first ? floorDivide(line.rounded(first), n) : 0;
+        rest = line.rounded(first) - start * n;
+        major = line.major + line.way * static_cast<int>(first);
+        minor = line.minor + shift + static_cast<int>(start);
+    }
+    int x() const { return course.steep ? minor : major; }
+    int y() const { return course.steep ? major : minor; }
+    void step()
+    {
+        major += course.way;
+        rest += 2 * course.slope;
+        if (rest >= n) {
+            rest -= n;
+            minor++;
+        } else if (rest < 0) {
+            rest += n;
+            minor--;
+        }
+    }
+
+  private:
+    const Course &course;
+    const int64_t n;
+    int64_t rest;
+    int major, minor;
+};
+
+} // namespace
+
+bool cutLine(Vertex &a, Vertex &b)
+{
+    float from = 0, until = 1;
+    for (int plane = 0; plane < CUTS; plane++) {
+        const float da = cutDistance(a.at, plane), db = cutDistance(b.at, plane);
+        if (!(da >= 0) && !(db >= 0))
+            return false;
+        if (!(da >= 0))
+            from = std::max(from, da / (da - db));
+        if (!(db >= 0))
+            until = std::min(until, da / (da - db));
+    }
+    if (!(from <= until))
+        return false;
+    const Vertex start = a;
+    if (from > 0)
+        a = between(start, b, from);
+    if (until < 1)
+        b = between(start, b, until);
+    return true;
+}
+
+static void drawPlain(const Target &to, const Course &course, int shift, int64_t first, int64_t last,
+                      uint32_t colour)
+{
+    Pen pen(course, shift, first);
+    if (!course.steep && !course.slope) {
+        const int count = static_cast<int>(last - first + 1);
+        return span(to, course.way > 0 ? pen.x() : pen.x() - count + 1, pen.y(), count, &colour, 0, nullptr, 0);
+    }
+    for (int64_t i = first; i <= last; i++, pen.step()) {
+        const size_t at = static_cast<size_t>(pen.y()) * to.stride + pen.x();
+        for (int k = 0; k < to.buffers; k++)
+            to.pixels[k][at] = (to.pixels[k][at] & ~to.mask) | (colour & to.mask);
+    }
+}
+
+void drawPlainLine(const Target &to, const Spot &from, const Spot &end, uint32_t colour)
+{
+    const Course course(from, end);
+    int64_t first = 0, last = course.length;
+    if (!to.box.holds(from.column(), from.row()) || !to.box.holds(end.column(), end.row()))
+        course.clip(to.box, 0, first, last);
+    if (first <= last)
+        drawPlain(to, course, 0, first, last, colour);
+}
+
+namespace
+{
+
 class Stroke
 {
   public:
@@ -80,7 +165,7 @@ class Stroke
     void segment(Vertex a, Vertex b, bool omitFirst, bool omitLast)
     {
         Spot from, end;
-        if (to.box.empty() || !cut(a, b) || !place(window, a.at, from) || !place(window, b.at, end))
+        if (to.box.empty() || !cutLine(a, b) || !place(window, a.at, from) || !place(window, b.at, end))
             return;
 
         const Course course(from, end);
@@ -96,28 +181,6 @@ class Stroke
     }
 
   private:
-    static bool cut(Vertex &a, Vertex &b)
-    {
-        float from = 0, until = 1;
-        for (int plane = 0; plane < CUTS; plane++) {
-            const float da = cutDistance(a.at, plane), db = cutDistance(b.at, plane);
-            if (!(da >= 0) && !(db >= 0))
-                return false;
-            if (!(da >= 0))
-                from = std::max(from, da / (da - db));
-            if (!(db >= 0))
-                until = std::min(until, da / (da - db));
-        }
-        if (!(from <= until))
-            return false;
-        const Vertex start = a;
-        if (from > 0)
-            a = between(start, b, from);
-        if (until < 1)
-            b = between(start, b, until);
-        return true;
-    }
-
     bool gap(int64_t step) const { return !(bits >> ((window.stipple + step) & 15) & 1); }
 
     uint32_t colourAt(const Vertex &a, const Vertex &b, float part, int z) const
@@ -150,44 +213,21 @@ class Stroke
             return;
         }
 
-        const int64_t n = 2 * std::max(course.length, 1);
-        const int64_t start = floorDivide(course.rounded(first), n);
-        int64_t rest = course.rounded(first) - start * n;
-        int major = course.major + course.way * static_cast<int>(first);
-        int minor = course.minor + shift + static_cast<int>(start);
-
         const bool even =
             !to.rgb || (!window.depthCue && std::memcmp(a.colour, b.colour, sizeof a.colour) == 0);
         uint32_t colour = colourAt(a, b, 1, 0);
-        const bool simple = even && bits == 0xffff && to.plain();
-        if (simple && !course.steep && !course.slope) {
-            const int count = static_cast<int>(last - first + 1);
-            return span(to, course.way > 0 ? major : major - count + 1, minor, count, &colour, 0, nullptr, 0);
-        }
+        if (even && bits == 0xffff && to.plain())
+            return drawPlain(to, course, shift, first, last, colour);
 
         const int steps = std::max(course.length, 1);
-        for (int64_t i = first; i <= last; i++) {
-            const int x = course.steep ? minor : major, y = course.steep ? major : minor;
-            if (simple) {
-                const size_t at = static_cast<size_t>(y) * to.stride + x;
-                for (int k = 0; k < to.buffers; k++)
-                    to.pixels[k][at] = (to.pixels[k][at] & ~to.mask) | (colour & to.mask);
-            } else if (!gap(i)) {
-                const int32_t z = static_cast<int32_t>(from.z + (end.z - from.z) * i / steps);
-                if (!even)
-                    colour = colourAt(a, b, static_cast<float>(i) / steps, z);
-                span(to, x, y, 1, &colour, 0, &z, 0);
-            }
-
-            major += course.way;
-            rest += 2 * course.slope;
-            if (rest >= n) {
-                rest -= n;
-                minor++;
-            } else if (rest < 0) {
-                rest += n;
-                minor--;
-            }
+        Pen pen(course, shift, first);
+        for (int64_t i = first; i <= last; i++, pen.step()) {
+            if (gap(i))
+                continue;
+            const int32_t z = static_cast<int32_t>(from.z + (end.z - from.z) * i / steps);
+            if (!even)
+                colour = colourAt(a, b, static_cast<float>(i) / steps, z);
+            span(to, pen.x(), pen.y(), 1, &colour, 0, &z, 0);
         }
     }
 

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "platform/gl/call.h"
+#include "platform/gl/input.h"
 #include "platform/gl/raster.h"
 
 // Blocks of pixels, to and from the window.
@@ -44,6 +45,7 @@ void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
 int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels)
 {
     noted(__func__, x1, y1, x2, y2);
+    catchUp();
     const Settled window;
     if (!window || !pixels)
         return 0;

@@ -234,10 +234,27 @@ bool inputPossible()
     return scripted() ? !scriptOver() : displayConnected();
 }
 
+void drawlater(void (*draw)())
+{
+    thread().later = draw;
+}
+
+void catchUp()
+{
+    Thread &own = thread();
+    if (own.later && !own.picking.buffer)
+        std::exchange(own.later, nullptr)();
+}
+
 int qread(short *value)
 {
     noted(__func__);
     auto lock = lockScreen();
+    if (queueEmpty()) {
+        lock.unlock();
+        catchUp();
+        lock.lock();
+    }
     showScreen();
     lookAtDisplay();
     while (queueEmpty()) {

@@ -5,6 +5,7 @@
 #endif
 
 #include "platform/gl/lighting.h"
+#include "platform/gl/point_arrays.h"
 #include "platform/gl/state.h"
 
 // The pixels of primitives: where they go and how they are written.
@@ -58,6 +59,15 @@ void fill(const Target &target, const Box &box, uint32_t colour, int z);
 struct ClipFrame {
     Box viewport;
     int zNear, zFar;
+};
+
+// Window coordinates in 1/256 pixel, so that the same figure covers the same pixels wherever it is drawn from.
+struct Spot {
+    int32_t x, y;
+    double z;
+
+    int column() const { return x >> 8; }
+    int row() const { return y >> 8; }
 };
 
 // ---- Triangles that wait to be filled ----
@@ -122,7 +132,28 @@ struct Uncleared : std::allocator<T> {
     }
 };
 
+// Lines and marks on the points of an array (point_arrays.h), with the state of the moment in which they were drawn
+struct PointDraw {
+    Points points;
+    VertexStage stage;
+    ClipFrame frame;
+    Target to;
+    uint32_t colour;
+    const int32_t *course; // null: squares
+    size_t length;
+    int size;          // of the squares
+    size_t firstPlace; // of its points among those of all
+};
+
+struct PlacedPoint {
+    Spot spot;
+    uint8_t outside; // planes that cut, beyond which it lies
+    bool isPlaced;
+};
+
 struct Waiting {
+    std::vector<PointDraw> points; // before all else
+    std::vector<PlacedPoint, Uncleared<PlacedPoint>> places;
     std::vector<Run> runs =
         std::vector<Run>(1); // the first one of single calls; behind those in use wait empty ones
     size_t nbRuns = 1;
@@ -146,15 +177,6 @@ struct Waiting {
 };
 
 // ---- Places on the window ----
-
-// Window coordinates in 1/256 pixel, so that the same figure covers the same pixels wherever it is drawn from.
-struct Spot {
-    int32_t x, y;
-    double z;
-
-    int column() const { return x >> 8; }
-    int row() const { return y >> 8; }
-};
 
 // False: it can't be placed, as it lies behind the eye or far beyond the viewport.
 bool place(const ClipFrame &frame, const Point &clip, Spot &spot);
@@ -208,7 +230,10 @@ using Triples = std::vector<std::array<size_t, 3>>; // corners of triangles
 void drawTriangles(Window &window, const std::vector<Vertex> &corners, const Triples &triples);
 void drawStrip(Window &window, const std::vector<Vertex> &corners);
 void drawFan(Window &window, const std::vector<Vertex> &corners); // round the first one
-void drawWaiting(Window &window);                                 // triangles
+void drawWaiting(Window &window);                                 // arrays and triangles
+void drawPointArrays(Window &window);
+bool cutLine(Vertex &a, Vertex &b); // where it leaves the view; false: nothing is left
+void drawPlainLine(const Target &to, const Spot &from, const Spot &end, uint32_t colour);
 void placeArrays(Window &window);                                 // into runs
 int presentTarget(Window &window);                                // number of the target of triangles
 

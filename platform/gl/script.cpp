@@ -189,6 +189,7 @@ std::vector<std::string> record(const std::function<void()> &work)
         }
     } restore{own, before};
     work();
+    catchUp();
     return calls;
 }
 

@@ -243,6 +243,7 @@ struct Thread {
     std::vector<Command> commands;
     std::vector<std::string> *log = nullptr;
     bool watched = false;
+    void (*later)() = nullptr; // drawlater
 };
 Thread &thread();
 

@@ -379,6 +379,7 @@ static bool isWorthSharing(const Waiting &waiting)
 
 void drawWaiting(Window &window)
 {
+    drawPointArrays(window);
     placeArrays(window);
     Waiting &waiting = *window.waiting;
     if (waiting.targets.empty())

@@ -141,6 +141,7 @@ class Collector
 
 static void queue(Window &window, const std::vector<Vertex> &vertices, const Triples &triples)
 {
+    drawPointArrays(window);
     placeArrays(window);
     Waiting &waiting = *window.waiting;
     if (waiting.runs[waiting.nbRuns - 1].nbShared)
@@ -369,6 +370,7 @@ void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
         return drawTriangles(*window, vertices, triples);
     }
 
+    drawPointArrays(*window);
     Waiting &waiting = *window->waiting;
     waiting.arrays.push_back({arrays,
                               stage,

@@ -373,6 +373,7 @@ static Image imageOf(int win)
 Image image(int win)
 {
     noted(__func__, win);
+    catchUp();
     const Held present;
     return imageOf(win);
 }
@@ -380,6 +381,7 @@ Image image(int win)
 int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels)
 {
     noted(__func__, x1, y1, x2, y2);
+    catchUp();
     const Held present;
     const Image seen = imageOf(0);
     const Box asked = {std::min(x1, x2), std::max(x1, x2), std::min(y1, y2), std::max(y1, y2)};

@@ -50,6 +50,7 @@ struct Refresh : CurrentScene {
     // Planes that the square's upper edge is drawn in, in the front view
     static int edge(int buffer)
     {
+        vn_refreshNow();
         const __VN_Grafport &front = VN_template.views[0];
         const VN_Vector top = {1.5f, 5, 0};
         int x, y, planes = 0;
@@ -74,6 +75,41 @@ TEST_F(Refresh, DrawsBothBuffersAlike)
     VN_refreshAll(1);
     EXPECT_NE(0, edge(0)) << "hidden";
     EXPECT_EQ(edge(0), edge(1)) << "shown";
+}
+
+// Whoever changes something needn't ask for a new picture.
+TEST_F(Refresh, ShowsWhatNobodyAskedFor)
+{
+    VN_refreshAll(1);
+    ASSERT_NE(0, edge(1));
+    vn_refreshChanged();
+    const std::pair<const char *, std::function<void()>> changes[] = {
+        {"hidden", [&] { node->display = VN_SHOW_HIDDEN; }},
+        {"shown", [&] { node->display = VN_SHOW_VISIBLE; }},
+        {"selected", [&] { node->selected = VN_SELECTED_NODE; }},
+        {"painted", [&] { node->colour ^= 1; }},
+        {"moved",
+         [&] {
+             models[0]->trans.x = 1;
+             VN_modelUpdateSonState(nullptr, models[0], 1);
+         }},
+        {"edited",
+         [&] {
+             static_cast<VN_Mesh *>(models[0]->definition)->vertices[0].position.z = 1;
+             VN_modelTouchGeometry(models[0]);
+         }},
+        {"camera", [&] { VN_template.views[0].camera->position.x += 1; }},
+    };
+    for (const auto &[what, change] : changes) {
+        vn_refreshChanged();
+        vn_refreshNow();
+        vn_refreshChanged();
+        EXPECT_FALSE(vn_refreshNow()) << "before it was " << what;
+        change();
+        vn_refreshChanged();
+        EXPECT_TRUE(vn_refreshNow()) << what;
+    }
+    VN_template.views[0].camera->position.x -= 1;
 }
 
 // A change of the selection leaves the rest of the picture alone.
@@ -124,6 +160,7 @@ TEST_F(Refresh, ShadesLessWhileSomethingIsDragged)
 
     props->glbVar->do_optimize = 1;
     VN_refreshSystem(&view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
+    vn_refreshNow();
     EXPECT_EQ(0, shade);
     EXPECT_EQ(0, passes);
     EXPECT_EQ(1, props->material.shade);
@@ -131,6 +168,7 @@ TEST_F(Refresh, ShadesLessWhileSomethingIsDragged)
 
     props->glbVar->do_optimize = 0;
     VN_refreshSystem(&view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL);
+    vn_refreshNow();
     EXPECT_EQ(1, shade);
     props->anti_lev = 1;
     props->stopFct = VN_stopFunction;
@@ -339,6 +377,7 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
 
     VN_playBackRun = 1;
     VN_refreshAll(1);
+    vn_refreshNow();
     EXPECT_EQ(1, vn_fastPlayHas(&view, 1));
     EXPECT_EQ(0, vn_fastPlayHas(&view, 2));
     EXPECT_NE(0, edge(1)) << "in the same place";
@@ -362,11 +401,13 @@ TEST_F(Refresh, ReplaysWhatItHasRecorded)
     };
     for (const auto &[what, change] : changes) {
         VN_refreshAll(1);
+        vn_refreshNow();
         EXPECT_EQ(1, vn_fastPlayHas(&view, 1)) << what;
         change();
         EXPECT_EQ(0, vn_fastPlayHas(&view, 1)) << what;
     }
     VN_refreshAll(1);
+    vn_refreshNow();
 
     node->display = VN_SHOW_HIDDEN; // nobody told that the frame is out of date
     VN_refreshAll(1);

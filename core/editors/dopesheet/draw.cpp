@@ -317,6 +317,7 @@ void vn_dopeOverlayDraw(__VN_Grafport *view)
 
 void vn_dopeDragDraw(__VN_Grafport *view, const vn_DopeBox &box, bool movesKeys)
 {
+    vn_refreshNow();
     VN_windowSet(VN_DRAWING_BOTH, view);
     VN_setGrafport(view);
     {

@@ -100,6 +100,7 @@ static int slideSteps(const __VN_Grafport *view, float way)
 static void redraw(__VN_Grafport *view)
 {
     VN_refreshSystem(view, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+    vn_refreshNow();
 }
 
 // view: where the user sees them slide, or null

@@ -4,7 +4,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/alloc.h"
 #include "core/ui/status.h"
-#include "platform/gl/gl.h"
+#include "platform/gl/point_arrays.h"
 
 // Sparse display: true for the edges that reach no vertex which earlier ones haven't reached
 static std::vector<bool> findSpareEdges(const VN_Mesh *mesh)
@@ -86,15 +86,7 @@ void VN_meshDraw(VN_Mesh *mesh)
     if (!mesh->displayIndices)
         VN_meshOptimizeDisplay(mesh);
 
-    gl::bgnline();
-    for (int i = 0; i < mesh->nbDisplayIndices; ++i) {
-        const int vertex = mesh->displayIndices[i];
-        if (vertex == -1) {
-            gl::endline();
-            gl::bgnline();
-        } else if (vn_meshHasVertex(mesh, vertex)) {
-            gl::v3f(&mesh->vertices[vertex].position.x);
-        }
-    }
-    gl::endline();
+    if (mesh->displayIndices && mesh->nbVertices > 0)
+        gl::drawlines({&mesh->vertices->position.x, size_t(mesh->nbVertices), sizeof(VN_Vertex)},
+                      mesh->displayIndices, size_t(mesh->nbDisplayIndices));
 }

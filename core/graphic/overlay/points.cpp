@@ -20,6 +20,7 @@
 #include "core/system/settings.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/point_arrays.h"
 #include "platform/gl/text_place.h"
 
 int32_t VN_mdlDragPoint, VN_mdlPnt = -1;
@@ -59,6 +60,14 @@ class Marks
     {
         constexpr float touching = 7, crowded = 4;
         reduction = pixelsApart < crowded ? 2 : pixelsApart < touching ? 1 : 0;
+    }
+
+    // Of all points at once, in the present colour
+    static void draw(const vn_PointRun &run)
+    {
+        static constexpr int pixels[] = {5, 3, 1};
+        gl::drawsquares({reinterpret_cast<const float *>(run.first), size_t(run.count), run.stride},
+                        pixels[reduction]);
     }
 
     static void draw(const VN_Vector &at, Mark mark)
@@ -217,6 +226,15 @@ static int phantomsOf(const __VN_Model *model)
     return spline && spline->phantom && !spline->closed ? 1 : 0;
 }
 
+// All points look alike, and there may be a million of them.
+static bool isPlain(const vn_PointRun &run)
+{
+    for (int place = 0; place < run.count; ++place)
+        if (vn_isTagged(run, place))
+            return false;
+    return !run.rational;
+}
+
 void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
 {
     const bool selected = node.selected, dragging = selected && isDragging(node);
@@ -236,6 +254,11 @@ void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
     vn_PointRun run;
     for (int i = 0, number = 0; vn_pointRun(model->definition, model->type, i, &run); ++i) {
         const VN_Spline *spline = vn_splineOfRun(model->definition, model->type, i);
+        if (model->type == VN_MODELTYPE_MESH && selected && !dragging && !asSkin && VN_shwPnt && isPlain(run)) {
+            VN_winColour(VN_select1WM);
+            Marks::draw(run);
+            continue;
+        }
         const int dragged = !dragging ? -1 : spline ? VN_mdlPnt / 3 : VN_mdlPnt;
         for (int place = 0; place < run.count; ++place, ++number) {
             if (place < phantoms || place >= run.count - phantoms)

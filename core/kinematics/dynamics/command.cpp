@@ -44,6 +44,7 @@ void vn_simulateSegmentLaunch(int fromStart)
         VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
         ++VN_frameCurrent;
         VN_refreshSystem(nullptr, nullptr, AFTER_FRAME);
+        vn_refreshNow();
     }
     vn_dynaRunningFlagsClear();
     vn_dynaMeshesForget();
@@ -84,6 +85,7 @@ void vn_stabilizeLaunch()
                 VN_dynachnGeometryUpdate(chain);
         vn_simulateTogether(chains, 1.0 / VN_frameRate);
         VN_refreshSystem(nullptr, nullptr, AFTER_FRAME);
+        vn_refreshNow();
     }
     switchRoles(time, false);
     vn_dynaMeshesForget();

@@ -23,6 +23,7 @@
 #include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "core/ui/told.h"
+#include "core/view/view.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
 
@@ -284,6 +285,7 @@ VN_Event *VN_getMainEvent(int allowSwift)
 
     if (allowSwift) // else a command waits
         vn_autosaveWhileIdle();
+    vn_refreshChanged();
     VN_Event *event = vn_getNextEvent(allowSwift);
     if (vn_eventFilter(event))
         event->type = VN_EVENT_NONE;
@@ -304,8 +306,10 @@ int VN_mouseDown(int button)
                                                      : VN_buttonRight);
 }
 
+// Asked in each pass of a drag: what the one before has changed is shown.
 bool vn_isPressed(int button)
 {
+    vn_refreshNow();
     return VN_mouseDown(button) || VN_tabletButton == button;
 }
 

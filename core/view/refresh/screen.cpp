@@ -20,7 +20,7 @@ static void forgetPicturesBehind()
             view->rotoSettings.dovShown = INT32_MAX;
 }
 
-static void drawScreen(int swap)
+static void drawScreen()
 {
     gl::drawmode(gl::NORMALDRAW);
     gl::writemask(VN_systemWM);
@@ -29,7 +29,11 @@ static void drawScreen(int swap)
     VN_controlInit(VN_activeCanvas, 0);
     VN_fsliderDraw(VN_frameCurrent);
     VN_refreshSystem(nullptr, nullptr,
-                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR | swap);
+                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
+    if (vn_refreshNow())
+        return;
+    gl::swapbuffers(); // without views
+    gl::samebuffers();
 }
 
 void VN_redrawEverything(int restoreColourMap)
@@ -45,8 +49,7 @@ void VN_redrawEverything(int restoreColourMap)
     gl::unqdevice(gl::REDRAW);
     gl::winset(VN_sysid);
     const int mask = gl::getwritemask();
-    drawScreen(VN_REFRESH_SWAP);
-    drawScreen(0);
+    drawScreen();
     gl::winset(VN_sysid);
     gl::writemask(mask);
     gl::qdevice(gl::REDRAW);

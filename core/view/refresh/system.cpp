@@ -1,5 +1,8 @@
-// After each change the views are drawn again, each as its kind and its display type ask.
+// The one place that draws views again, each as its kind and its display type ask. Whoever changes what is seen only marks the
+// views; they are drawn once, when somebody looks: before the program waits for the next event, and in each pass of a drag.
 
+#include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "core/database/elemdict.h"
@@ -14,6 +17,7 @@
 #include "core/model/current_scene.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
+#include "core/system/thread.h"
 #include "core/ui/event.h"
 #include "core/ui/keymode.h"
 #include "core/view/main_window.h"
@@ -154,7 +158,7 @@ static void refreshFcurves(__VN_Grafport *view, int flags)
 static constexpr int OF_LINES =
     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_DECOR;
 
-static void refreshLines(__VN_Grafport *view, int flags, bool single)
+static void refreshLines(__VN_Grafport *view, int flags)
 {
     gl::winset(VN_sysid);
     switch (view->camera->viewType) {
@@ -163,12 +167,7 @@ static void refreshLines(__VN_Grafport *view, int flags, bool single)
     case VN_VIEW_SPREADSHEET:
         return refreshSpreadsheet(view, flags);
     case VN_VIEW_FCURVES:
-        refreshFcurves(view, flags & OF_LINES);
-        // They show the same curves.
-        for (__VN_Grafport *next = view; single && VN_windowGetNextActive(&next);)
-            if (isKind(next, VN_VIEW_FCURVES))
-                refreshFcurves(next, flags & OF_LINES);
-        return;
+        return refreshFcurves(view, flags & OF_LINES);
     case VN_VIEW_SCHEMATIC:
         if (flags & VN_REFRESH_OVERLAY)
             return;
@@ -217,19 +216,16 @@ static bool hasRulersDrawn(const __VN_Grafport *view)
            view->displayType != VN_DISPLAY_GHOST;
 }
 
-// True when the main window must show its other buffer for it.
-static bool refreshOne(__VN_Grafport *view, int flags, bool single)
+static void refreshOne(__VN_Grafport *view, int flags)
 {
-    const int swap = flags & VN_REFRESH_SWAP;
-    bool toBeShown = false;
     if ((flags & VN_REFRESH_DECOR) && hasRulersDrawn(view))
         vn_drawViewRulers(view);
 
     switch (view->displayType) {
     case VN_DISPLAY_GHOST: // is drawn with what was recorded
-        return false;
+        return;
     case VN_DISPLAY_WIRE:
-        refreshLines(view, flags, single);
+        refreshLines(view, flags);
         break;
     case VN_DISPLAY_ROTO_W:
         refreshOverPicture(view, flags);
@@ -240,9 +236,8 @@ static bool refreshOne(__VN_Grafport *view, int flags, bool single)
     case VN_DISPLAY_SHADE:
     case VN_DISPLAY_MATTE:
     case VN_DISPLAY_ROTO_SH:
-        VN_rgbRefreshOne(view, swap);
+        VN_rgbRefreshOne(view, 1);
         if (view->glWindow == -1) {
-            toBeShown = true;
             gl::winset(VN_sysid);
             vn_refreshWire(view, flags & OF_LINES);
         }
@@ -253,45 +248,105 @@ static bool refreshOne(__VN_Grafport *view, int flags, bool single)
         VN_camHandDrawCtrl(view);
     if (view->displayType == VN_DISPLAY_ROTO_W)
         showOverlay(view);
-    return toBeShown;
+}
+
+// ---- What is due ----
+
+namespace
+{
+struct DueView {
+    __VN_Grafport *view;
+    int flags;
+};
+} // namespace
+
+static std::vector<DueView> due;
+static int32_t dueDict = 0; // the scene that they are to show
+static bool isDrawing = false;
+static uint64_t seenState = 0; // when all was last drawn, or asked for
+
+static void mark(__VN_Grafport *view, int flags)
+{
+    const auto known = std::ranges::find(due, view, &DueView::view);
+    if (known == due.end())
+        return due.push_back({view, flags});
+    const int onlyOverlay = known->flags & flags & VN_REFRESH_OVERLAY;
+    known->flags = ((known->flags | flags) & ~VN_REFRESH_OVERLAY) | onlyOverlay;
+}
+
+static void draw(const std::vector<DueView> &views)
+{
+    const InMainWindow current;
+    bool fromRecords = false;
+    if (VN_fastPlayBackActive)
+        for (const auto &[view, flags] : views)
+            fromRecords |= !isKind(view, VN_VIEW_FCURVES) && drawRecorded(view, flags);
+    for (const auto &[view, flags] : views) {
+        const QuickLook look(view->gprops);
+        if (!fromRecords || isKind(view, VN_VIEW_FCURVES))
+            refreshOne(view, flags);
+    }
+
+    // What is drawn straight into one of the buffers later has the scene around it.
+    gl::winset(VN_sysid);
+    gl::swapbuffers();
+    gl::samebuffers();
+    for (const auto &[view, flags] : views)
+        if (view->glWindow != -1) {
+            gl::winset(view->glWindow);
+            gl::samebuffers();
+        }
+}
+
+static void drawLater()
+{
+    gl::drawlater([] { vn_refreshNow(); });
+}
+
+bool vn_refreshNow()
+{
+    if (due.empty() || isDrawing || VN_standaloneRenderer || VN_sysid <= 0)
+        return false;
+    if (dueDict != VN_procData->dictIndex) { // a render has the thread
+        drawLater();
+        return false;
+    }
+
+    // A layout may have closed some.
+    std::vector<DueView> views;
+    for (__VN_Grafport *view : activeViews())
+        if (const auto known = std::ranges::find(due, view, &DueView::view); known != due.end())
+            views.push_back({view, known->flags | VN_REFRESH_CLEAR | VN_REFRESH_SWAP});
+    due.clear();
+    isDrawing = true;
+    if (!views.empty())
+        draw(views);
+    isDrawing = false;
+    return !views.empty();
 }
 
 void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
 {
     if (VN_standaloneRenderer)
         return;
-    const Views views = only ? Views{only} : activeViews();
-    if (views.empty())
+    for (__VN_Grafport *view : activeViews()) {
+        const bool isMeant = !only || view == only || (isKind(only, VN_VIEW_FCURVES) && isKind(view, VN_VIEW_FCURVES));
+        if (isMeant && (!list || vn_viewGrafList(view) == list))
+            mark(view, flags & ~VN_REFRESH_BOTH);
+    }
+    dueDict = VN_procData->dictIndex;
+    drawLater();
+}
+
+void vn_refreshChanged()
+{
+    if (VN_standaloneRenderer || VN_sysid <= 0 || isDrawing)
         return;
-
-    bool done = false;
-    if (VN_fastPlayBackActive && (!list || list != VN_scngl))
-        for (__VN_Grafport *view : views)
-            done |= drawRecorded(view, flags);
-
-    bool swap = flags & VN_REFRESH_SWAP;
-    for (__VN_Grafport *view : views) {
-        if (done)
-            break;
-        const QuickLook look(view->gprops);
-        if (!list || vn_viewGrafList(view) == list)
-            swap |= refreshOne(view, flags, only != nullptr);
-    }
-    if (swap) {
-        gl::winset(VN_sysid);
-        gl::swapbuffers();
-    }
+    if (const uint64_t state = vn_seenState(); std::exchange(seenState, state) != state)
+        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
 }
 
 // ---- What most callers ask for ----
-
-// What changes the scene ends with these: the first call draws the hidden buffer and shows it, the second one draws the
-// other. So both agree, and what is drawn straight into the front buffer later has the scene around it.
-static void refreshBoth(int flags)
-{
-    VN_refreshSystem(nullptr, nullptr, flags | VN_REFRESH_SWAP);
-    VN_refreshSystem(nullptr, nullptr, flags);
-}
 
 static int ghosted(int on)
 {
@@ -303,116 +358,69 @@ static constexpr int WHOLE = ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
 
 void VN_refreshAll(int ghostSelected)
 {
-    refreshBoth(ALL | ghosted(ghostSelected));
+    VN_refreshSystem(nullptr, nullptr, ALL | ghosted(ghostSelected));
 }
 
 void refAllWind(__VN_Grafport *view, int ghostSelected)
 {
-    VN_refreshSystem(view, nullptr, ALL | VN_REFRESH_BOTH | ghosted(ghostSelected));
+    VN_refreshSystem(view, nullptr, ALL | ghosted(ghostSelected));
 }
 
-void VN_refreshView(int full, int twice)
+void VN_refreshView(int full, int)
 {
-    if (full && twice)
-        refreshBoth(WHOLE);
-    else if (full)
-        VN_refreshSystem(nullptr, nullptr, WHOLE | VN_REFRESH_SWAP);
+    if (full)
+        VN_refreshSystem(nullptr, nullptr, WHOLE);
 }
 
 void VN_refreshSelected(int ghostSelected)
 {
-    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | ghosted(ghostSelected) | VN_REFRESH_SWAP);
+    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | ghosted(ghostSelected));
 }
 
 void VN_refreshSelectedBothBuffers(int ghostSelected)
 {
-    if (VN_standaloneRenderer)
-        return;
-
-    refreshBoth(VN_REFRESH_CLEAR | ghosted(ghostSelected));
-    for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
-        if (view->glWindow != -1 && vn_isOverPicture(*view))
-            vn_refreshWire(view, ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH);
+    VN_refreshSelected(ghostSelected);
 }
 
-static void refreshUnderDialog(int flags, int twice)
+void VN_refreshAllUnderDialog(int)
 {
-    if (VN_standaloneRenderer)
-        return;
-
-    const InMainWindow behindDialogs;
-    if (twice)
-        refreshBoth(flags);
-    else
-        VN_refreshSystem(nullptr, nullptr, flags | VN_REFRESH_SWAP);
+    VN_refreshSystem(nullptr, nullptr, WHOLE);
 }
 
-void VN_refreshAllUnderDialog(int twice)
+void VN_refreshSelectedUnderDialog(int, int ghostSelected)
 {
-    refreshUnderDialog(WHOLE, twice);
+    VN_refreshSelected(ghostSelected);
 }
 
-void VN_refreshSelectedUnderDialog(int twice, int ghostSelected)
+static void refreshEditor(int flags)
 {
-    refreshUnderDialog(VN_REFRESH_CLEAR | ghosted(ghostSelected), twice);
+    if (VN_glbSchem.loading != 1 && VN_scngl)
+        VN_refreshSystem(nullptr, VN_scngl, flags);
 }
 
-static void refreshEditor(int flags, int swap)
+void VN_refreshFcurve(int)
 {
-    if (VN_standaloneRenderer || VN_glbSchem.loading == 1 || !VN_scngl)
-        return;
-
-    const InMainWindow current;
-    VN_refreshSystem(nullptr, VN_scngl, flags | (swap ? VN_REFRESH_SWAP : 0));
+    refreshEditor(ALL | VN_REFRESH_GHOSTED);
 }
 
-void VN_refreshFcurve(int swap)
+void VN_refreshSelectedFcurve(int)
 {
-    refreshEditor(ALL | VN_REFRESH_GHOSTED, swap);
+    refreshEditor(VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED);
 }
 
-void VN_refreshSelectedFcurve(int swap)
+static void refreshKind(int viewType)
 {
-    refreshEditor(VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED, swap);
-}
-
-static Views activeViewsOf(int viewType)
-{
-    Views views = activeViews();
-    std::erase_if(views, [=](const __VN_Grafport *view) { return !isKind(view, viewType); });
-    return views;
-}
-
-static void swapMainWindow()
-{
-    const InMainWindow current;
-    gl::swapbuffers();
-}
-
-void VN_refreshSchematics(int swap)
-{
-    if (VN_standaloneRenderer)
-        return;
-
-    const Views views = activeViewsOf(VN_VIEW_SCHEMATIC);
-    for (__VN_Grafport *view : views)
-        VN_refreshSystem(view, vn_currentGrafList(), ALL | VN_REFRESH_GHOSTED);
-    if (swap && !views.empty())
-        swapMainWindow();
-}
-
-void VN_refreshDopeSheet(int flags)
-{
-    if (VN_standaloneRenderer)
-        return;
-
-    const int swap = flags & (VN_REFRESH_SWAP | VN_REFRESH_BOTH) ? VN_REFRESH_SWAP : 0;
-    const Views views = activeViewsOf(VN_VIEW_DOPESHEET);
-    for (__VN_Grafport *view : views) {
-        if (swap && view != views.front())
-            swapMainWindow(); // the one before is in both buffers, or in the one shown
-        VN_refreshSystem(view, vn_currentGrafList(), ALL | VN_REFRESH_GHOSTED | swap);
-        if (flags & VN_REFRESH_BOTH)
+    for (__VN_Grafport *view : activeViews())
+        if (isKind(view, viewType))
             VN_refreshSystem(view, vn_currentGrafList(), ALL | VN_REFRESH_GHOSTED);
-    }
+}
+
+void VN_refreshSchematics(int)
+{
+    refreshKind(VN_VIEW_SCHEMATIC);
+}
+
+void VN_refreshDopeSheet(int)
+{
+    refreshKind(VN_VIEW_DOPESHEET);
 }

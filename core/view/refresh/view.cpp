@@ -138,6 +138,8 @@ static bool isTable(const __VN_Grafport &view)
 
 void VN_foolDisplay(VN_GrafList *list, int bothBuffers, int planes, __VN_GrafNode *node)
 {
+    vn_refreshChanged();
+    vn_refreshNow();
     const int masks[] = {VN_unselectWM, VN_select1WM, VN_select2WM, VN_select7WM};
     const int mask = planes >= 0 && planes < 4 ? masks[planes] : 0;
     paintViews(
@@ -166,41 +168,20 @@ void VN_flashSelected(int planes)
     VN_refreshSelected(1);
 }
 
-void VN_backGrafnode(int, int withGhosted, __VN_GrafNode *node)
+void VN_backGrafnode(int, int, __VN_GrafNode *node)
 {
     if (VN_standaloneRenderer || !node)
         return;
 
-    if (node->selected)
-        paintViews(
-            VN_DRAWING_BOTH, VN_unselectWM,
-            [](const __VN_Grafport &view) {
-                return view.displayType != VN_DISPLAY_SHADE && view.displayType != VN_DISPLAY_MATTE &&
-                       view.camera->viewType != VN_VIEW_SPREADSHEET;
-            },
-            [=](__VN_Grafport *view) {
-                NodePainter{view, withGhosted != 0}.draw(node);
-            });
     node->selected = VN_SELECTED_NOT;
     if (VN_GrafList *list = vn_currentGrafList(); list && list->lastSelected == node)
         list->lastSelected = nullptr;
+    VN_refreshAll(1);
 }
 
-void VN_backSelected(int clearSelection, int withGhosted)
+void VN_backSelected(int, int)
 {
-    if (!VN_standaloneRenderer)
-        paintViews(
-            VN_DRAWING_BOTH, VN_unselectWM,
-            [](const __VN_Grafport &view) {
-                return view.displayType == VN_DISPLAY_WIRE && !isTable(view) &&
-                       view.camera->viewType != VN_VIEW_FCURVES;
-            },
-            [=](__VN_Grafport *view) {
-                NodePainter{view, withGhosted != 0}.drawSelected();
-                if (clearSelection)
-                    VN_clearSelect();
-            });
-
     if (VN_GrafList *list = vn_currentGrafList())
         VN_graflistUnselectAll(list);
+    VN_refreshAll(1);
 }

@@ -1,0 +1,163 @@
+// What people wait for in the editor: four views of a large scene, one of them shaded, after a click, an undo, and for each step
+// of a drag. Aimed at: 33 ms a step, 50 ms for all else.
+
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <cstdlib>
+#include <filesystem>
+#include <vector>
+
+#include "core/geometry/primitive.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/model_types.h"
+#include "core/model/transform.h"
+#include "core/ui/canvas.h"
+#include "core/ui/event.h"
+#include "core/view/view.h"
+#include "platform/gl/gl_test.h"
+#include "vant/application.h"
+
+namespace fs = std::filesystem;
+
+static bool openEditor()
+{
+    unsetenv("DISPLAY");
+    setenv("HOME", fs::temp_directory_path().c_str(), 1);
+    Options options;
+    options.resources = fs::read_symlink("/proc/self/exe").parent_path() / "rsrc";
+    return startCore(options) && openScreen(options.resources);
+}
+
+static constexpr int SHADED = 3;
+
+// Balls in rows: their number, and the segments round each
+static bool fill(int count, int segments)
+{
+    static const bool isOpen = openEditor();
+    static int present = 0;
+    if (!isOpen || present == count * 10000 + segments)
+        return isOpen;
+    present = count * 10000 + segments;
+    VN_GrafList *list = vn_currentGrafList();
+    VN_graflistClear(list);
+    const int across = std::max(int(std::sqrt(count)), 1);
+    for (int i = 0; i < count; ++i) {
+        __VN_Model *model = VN_modelAllocate("ball");
+        const VN_Vector one = {1, 1, 1}, none = {0, 0, 0},
+                        place = {2.2f * float(i % across - across / 2), 2.2f * float(i / across - across / 2), 0};
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH,
+                              count == 1 ? VN_meshGrid(segments, segments / 2, 0.1f, 0.2f)
+                                         : VN_meshSphere(1, segments / 2, segments));
+        VN_modelSetState(model, &one, &none, &place);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    }
+    VN_windowSetPerspectiveActive();
+    VN_autozoom(nullptr, nullptr, 0, 1, 1);
+    VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
+    VN_refreshView(1, 1);
+    gl::finish();
+    return true;
+}
+
+static __VN_GrafNode *someModel(int number)
+{
+    __VN_GrafNode *node = vn_currentGrafList()->first;
+    while (node && (node->type != VN_GRAF_MODEL || number-- > 0))
+        node = node->next;
+    return node;
+}
+
+static void selectOnly(__VN_GrafNode *node)
+{
+    VN_graflistUnselectAll(vn_currentGrafList());
+    VN_selectGrafnode(vn_currentGrafList(), node, VN_SELECT_NODE);
+}
+
+static void Click(benchmark::State &state)
+{
+    if (!fill(int(state.range(0)), int(state.range(1))))
+        return state.SkipWithError("the resources aren't there");
+    int number = 0;
+    for (auto _ : state) {
+        selectOnly(someModel(number++ % int(state.range(0))));
+        VN_refreshAll(1);
+        gl::finish();
+    }
+}
+
+// Steps of the pointer with the left button held, over the middle of a view
+template <class Act>
+static void drag(benchmark::State &state, __VN_Grafport *view, const Act &act)
+{
+    constexpr int STEPS = 10;
+    const VN_Irect &area = view->viewport;
+    const int x = (area.xmin + area.xmax) / 2, y = (area.ymin + area.ymax) / 2;
+    for (auto _ : state) {
+        std::vector<gl::Step> steps = {gl::pointer(x, y), gl::press(gl::LEFTMOUSE)};
+        for (int i = 1; i <= STEPS; ++i)
+            steps.push_back(gl::pointer(x + 3 * i, y + i % 2));
+        steps.push_back(gl::release(gl::LEFTMOUSE));
+        gl::play(steps);
+        short value;
+        gl::qread(&value);
+        act();
+        gl::finish();
+    }
+    state.counters["step"] = benchmark::Counter(double(state.iterations()) * STEPS,
+                                                benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+}
+
+static void Turn(benchmark::State &state)
+{
+    if (!fill(int(state.range(0)), int(state.range(1))))
+        return state.SkipWithError("the resources aren't there");
+    VN_dispModeToggle(VN_mdlPers, state.range(2) ? VN_DISPLAY_SHADE : VN_DISPLAY_WIRE);
+    VN_Event event = {};
+    event.data = VN_mdlPers;
+    event.code = gl::LEFTMOUSE;
+    drag(state, VN_mdlPers, [&] { VN_tumbling(&event); });
+    VN_dispModeToggle(VN_mdlPers, VN_DISPLAY_SHADE);
+}
+
+static void moveSelected()
+{
+    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, 0, nullptr, '\0');
+}
+
+static void DragModel(benchmark::State &state)
+{
+    if (!fill(int(state.range(0)), int(state.range(1))))
+        return state.SkipWithError("the resources aren't there");
+    selectOnly(someModel(1));
+    drag(state, &VN_template.views[0], moveSelected);
+}
+
+static void Undo(benchmark::State &state)
+{
+    if (!fill(int(state.range(0)), int(state.range(1))))
+        return state.SkipWithError("the resources aren't there");
+    selectOnly(someModel(1));
+    const VN_Vector way = {1, 0, 0};
+    VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, 0, &way, '+');
+    int redo = 0;
+    for (auto _ : state) {
+        VN_historyUndoRedo(redo);
+        redo = !redo;
+        gl::finish();
+    }
+}
+
+static void scenes(benchmark::internal::Benchmark *each)
+{
+    each->ArgNames({"models", "segments", "shaded"})->Unit(benchmark::kMillisecond)->UseRealTime();
+    for (const auto &[models, segments] : {std::pair{100, 100}, {5000, 4}, {1, 1000}})
+        each->Args({models, segments, 1});
+}
+BENCHMARK(Click)->Apply(scenes);
+BENCHMARK(Turn)->Apply(scenes)->Args({100, 100, 0});
+BENCHMARK(DragModel)->Apply(scenes);
+BENCHMARK(Undo)->Apply(scenes);

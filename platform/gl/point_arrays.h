@@ -1,0 +1,33 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+
+// Many lines and marks between and on the points of one array, drawn by all processors.
+namespace gl
+{
+
+struct Points {
+    const float *first; // x, y, z
+    size_t count, stride; // bytes from one to the next
+};
+
+// From point to point by their numbers; -1 ends a line. The same pixels as between bgnline and endline
+void drawlines(const Points &points, const int32_t *course, size_t length);
+
+// A square of so many pixels on each, as a letter at its place would be
+void drawsquares(const Points &points, int size);
+
+// While one lives, these wait for others, so that small arrays are drawn together, too. The arrays have to stay until then.
+class PointBatch
+{
+  public:
+    PointBatch();
+    ~PointBatch();
+    PointBatch(const PointBatch &) = delete;
+
+  private:
+    const int window;
+};
+
+} // namespace gl

@@ -1,0 +1,101 @@
+#include <random>
+
+#include "platform/gl/point_arrays.h"
+#include "tests/gl/screen.h"
+
+using namespace gl;
+
+// A tangle of lines round the eye, so that many leave the view on all its sides
+struct PointArrays : Screen {
+    void SetUp() override
+    {
+        Screen::SetUp();
+        win = open(0, 0, 300, 200);
+        std::mt19937 random(5);
+        for (int i = 0; i < 5000; i++)
+            points.push_back({float(random() % 2000) / 100 - 10, float(random() % 2000) / 100 - 10,
+                              float(random() % 2000) / 100 - 15});
+        for (int i = 0; i < 9000; i++)
+            course.push_back(i % 40 ? int32_t(random() % points.size()) : -1);
+    }
+
+    std::vector<uint32_t> pictureOf(const std::function<void()> &draw)
+    {
+        color(0);
+        clear();
+        color(5);
+        writemask(7);
+        pushmatrix();
+        perspective(600, 1.5f, 0.5f, 12);
+        draw();
+        popmatrix();
+        writemask(0xfff);
+        return values();
+    }
+
+    Points all() const { return {points[0].data(), points.size(), sizeof points[0]}; }
+
+    std::vector<std::array<float, 3>> points;
+    std::vector<int32_t> course;
+};
+
+TEST_F(PointArrays, HoldThePixelsOfSingleLines)
+{
+    const auto single = pictureOf([&] {
+        bgnline();
+        for (const int32_t number : course) {
+            if (number >= 0) {
+                v3f(points[size_t(number)].data());
+                continue;
+            }
+            endline();
+            bgnline();
+        }
+        endline();
+    });
+    const auto together = pictureOf([&] { drawlines(all(), course.data(), course.size()); });
+    EXPECT_GT(std::count(together.begin(), together.end(), 5u), 1000);
+    EXPECT_EQ(single, together);
+}
+
+TEST_F(PointArrays, HoldThePixelsOfLetters)
+{
+    constexpr Fontchar letters[] = {{0, 0, 0, 0, 0, 0}, {0, 5, 5, -2, -2, 5}};
+    constexpr short raster[] = {short(0xF800), short(0xF800), short(0xF800), short(0xF800), short(0xF800)};
+    defrasterfont(99, 5, 2, letters, 5, raster);
+    const auto single = pictureOf([&] {
+        font(99);
+        for (const auto &point : points) {
+            cmov(point[0], point[1], point[2]);
+            charstr("\1");
+        }
+    });
+    const auto together = pictureOf([&] { drawsquares(all(), 5); });
+    EXPECT_GT(std::count(together.begin(), together.end(), 5u), 1000);
+    EXPECT_EQ(single, together);
+}
+
+// Whatever is drawn between two of a batch lies between them.
+TEST_F(PointArrays, KeepTheOrderOfABatch)
+{
+    const std::array<float, 3> ends[] = {{0, 0, 0}, {100, 0, 0}};
+    const int32_t line[] = {0, 1};
+    const auto draw = [&](int colour) {
+        color(colour);
+        drawlines({ends[0].data(), 2, sizeof ends[0]}, line, 2);
+    };
+    ortho2(-0.5f, 299.5f, -0.5f, 199.5f);
+    {
+        const PointBatch batch;
+        draw(1);
+        color(2);
+        sboxfi(0, 0, 50, 1);
+        color(3);
+        draw(3);
+        color(4);
+        sboxfi(0, 0, 20, 1);
+    }
+    EXPECT_EQ(4u, value(10, 0));
+    EXPECT_EQ(3u, value(40, 0));
+    EXPECT_EQ(3u, value(90, 0));
+}
