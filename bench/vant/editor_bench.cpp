@@ -48,7 +48,8 @@ static bool fill(int count, int segments)
     for (int i = 0; i < count; ++i) {
         __VN_Model *model = VN_modelAllocate("ball");
         const VN_Vector one = {1, 1, 1}, none = {0, 0, 0},
-                        place = {2.2f * float(i % across - across / 2), 2.2f * float(i / across - across / 2), 0};
+                        place = {2.2f * float(i % across - across / 2), 2.2f * float(i / across - across / 2),
+                                 0};
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH,
                               count == 1 ? VN_meshGrid(segments, segments / 2, 0.1f, 0.2f)
                                          : VN_meshSphere(1, segments / 2, segments));

@@ -127,7 +127,8 @@ static void drawPlain(const Target &to, const Course &course, int shift, int64_t
     Pen pen(course, shift, first);
     if (!course.steep && !course.slope) {
         const int count = static_cast<int>(last - first + 1);
-        return span(to, course.way > 0 ? pen.x() : pen.x() - count + 1, pen.y(), count, &colour, 0, nullptr, 0);
+        return span(to, course.way > 0 ? pen.x() : pen.x() - count + 1, pen.y(), count, &colour, 0, nullptr,
+                    0);
     }
     for (int64_t i = first; i <= last; i++, pen.step()) {
         const size_t at = static_cast<size_t>(pen.y()) * to.stride + pen.x();

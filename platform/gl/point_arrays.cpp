@@ -19,8 +19,15 @@ static thread_local int openBatches = 0;
 
 static PointDraw drawOf(Window &window, const Points &points, Target &&to)
 {
-    return {points, VertexStage(window), {window.viewport, window.zNear, window.zFar}, std::move(to),
-            window.colour(), nullptr, 0, 0, 0};
+    return {points,
+            VertexStage(window),
+            {window.viewport, window.zNear, window.zFar},
+            std::move(to),
+            window.colour(),
+            nullptr,
+            0,
+            0,
+            0};
 }
 
 static void add(Window &window, PointDraw &&draw)

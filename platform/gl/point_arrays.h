@@ -8,7 +8,7 @@ namespace gl
 {
 
 struct Points {
-    const float *first; // x, y, z
+    const float *first;   // x, y, z
     size_t count, stride; // bytes from one to the next
 };
 

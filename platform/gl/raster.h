@@ -234,8 +234,8 @@ void drawWaiting(Window &window);                                 // arrays and 
 void drawPointArrays(Window &window);
 bool cutLine(Vertex &a, Vertex &b); // where it leaves the view; false: nothing is left
 void drawPlainLine(const Target &to, const Spot &from, const Spot &end, uint32_t colour);
-void placeArrays(Window &window);                                 // into runs
-int presentTarget(Window &window);                                // number of the target of triangles
+void placeArrays(Window &window);  // into runs
+int presentTarget(Window &window); // number of the target of triangles
 
 // work(i) for all i below count, by all processors
 void shareOut(size_t count, const std::function<void(size_t)> &work);

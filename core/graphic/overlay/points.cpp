@@ -254,7 +254,8 @@ void vn_drawPoints(const __VN_GrafNode &node, __VN_Model *model)
     vn_PointRun run;
     for (int i = 0, number = 0; vn_pointRun(model->definition, model->type, i, &run); ++i) {
         const VN_Spline *spline = vn_splineOfRun(model->definition, model->type, i);
-        if (model->type == VN_MODELTYPE_MESH && selected && !dragging && !asSkin && VN_shwPnt && isPlain(run)) {
+        if (model->type == VN_MODELTYPE_MESH && selected && !dragging && !asSkin && VN_shwPnt &&
+            isPlain(run)) {
             VN_winColour(VN_select1WM);
             Marks::draw(run);
             continue;

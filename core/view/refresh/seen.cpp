@@ -175,8 +175,9 @@ uint64_t vn_seenState()
     addShowFlags(sum);
     sum.add(VN_frameCurrent);
 
-    const VN_GrafList *const scene = vn_currentGrafList(),
-                            *const curves = anyCurves && VN_scngl != scene ? VN_scngl : nullptr;
+    const VN_GrafList *const scene = vn_currentGrafList(), *const curves = anyCurves && VN_scngl != scene
+                                                                               ? VN_scngl
+                                                                               : nullptr;
     for (const VN_GrafList *list : {scene, curves}) {
         for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
             addNode(sum, *node, anyShaded);

@@ -274,8 +274,18 @@ static void mark(__VN_Grafport *view, int flags)
     known->flags = ((known->flags | flags) & ~VN_REFRESH_OVERLAY) | onlyOverlay;
 }
 
+namespace
+{
+// Also where the display is lost meanwhile, which ends the drawing by an exception
+struct Drawing {
+    Drawing() { isDrawing = true; }
+    ~Drawing() { isDrawing = false; }
+};
+} // namespace
+
 static void draw(const std::vector<DueView> &views)
 {
+    const Drawing drawing;
     const InMainWindow current;
     bool fromRecords = false;
     if (VN_fastPlayBackActive)
@@ -318,10 +328,8 @@ bool vn_refreshNow()
         if (const auto known = std::ranges::find(due, view, &DueView::view); known != due.end())
             views.push_back({view, known->flags | VN_REFRESH_CLEAR | VN_REFRESH_SWAP});
     due.clear();
-    isDrawing = true;
     if (!views.empty())
         draw(views);
-    isDrawing = false;
     return !views.empty();
 }
 
@@ -330,7 +338,8 @@ void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
     if (VN_standaloneRenderer)
         return;
     for (__VN_Grafport *view : activeViews()) {
-        const bool isMeant = !only || view == only || (isKind(only, VN_VIEW_FCURVES) && isKind(view, VN_VIEW_FCURVES));
+        const bool isMeant =
+            !only || view == only || (isKind(only, VN_VIEW_FCURVES) && isKind(view, VN_VIEW_FCURVES));
         if (isMeant && (!list || vn_viewGrafList(view) == list))
             mark(view, flags & ~VN_REFRESH_BOTH);
     }
@@ -343,7 +352,8 @@ void vn_refreshChanged()
     if (VN_standaloneRenderer || VN_sysid <= 0 || isDrawing)
         return;
     if (const uint64_t state = vn_seenState(); std::exchange(seenState, state) != state)
-        VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
+        VN_refreshSystem(nullptr, nullptr,
+                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
 }
 
 // ---- What most callers ask for ----
