@@ -87,3 +87,28 @@ BENCHMARK(BM_Boxes)
     ->ArgNames({"bodies", "touching"})
     ->ArgsProduct({{10, 100, 1000}, {0, 1}})
     ->Unit(benchmark::kMillisecond);
+
+// Each body to all others, as the user does it
+static void BM_LinkBodies(benchmark::State &state)
+{
+    const BenchScene scene;
+    std::vector<__VN_Model *> bodies;
+    for (int i = 0; i < state.range(0); ++i) {
+        __VN_Model *body = VN_modelGetNode(VN_meshCube({1, 1, 1}, {-1, -1, -1}), VN_MODELTYPE_MESH, nullptr);
+        VN_graflistAddData(scene.list, body, VN_GRAF_MODEL, 0);
+        vn_dynaGiveBodyRecords(body);
+        bodies.push_back(body);
+    }
+    for (auto _ : state) {
+        for (__VN_Model *body : bodies)
+            for (__VN_Model *other : bodies)
+                if (other != body)
+                    vn_dynaConstraintLink(body, VN_DYNCONS_OBSTACLE, other, VN_OBSTACLE_BOX);
+        state.PauseTiming();
+        for (__VN_Model *body : bodies)
+            VN_conslistDispose(body, 1, 0);
+        state.ResumeTiming();
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0) * (state.range(0) - 1));
+}
+BENCHMARK(BM_LinkBodies)->Arg(30)->Arg(100)->Arg(300)->Arg(1000)->Unit(benchmark::kMillisecond);

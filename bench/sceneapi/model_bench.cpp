@@ -130,3 +130,21 @@ static void readLargeMesh(benchmark::State &state)
     QLN_elementDestroy(&scene, &model);
 }
 BENCHMARK(readLargeMesh)->Unit(benchmark::kMillisecond);
+
+// One after the other into one scene: the time of each must not grow with their number.
+static void createCurves(benchmark::State &state)
+{
+    const QLN_DVector points[] = {{0, 0, 0, 1}, {1, 2, 0, 1}, {3, 1, 0, 1}, {4, 0, 1, 1}};
+    for (auto _ : state) {
+        state.PauseTiming();
+        const QLN_Scene scene = startScene();
+        state.ResumeTiming();
+        for (int i = 0; i < state.range(0); ++i) {
+            QLN_Elem curve;
+            if (QLN_splineCreate(&scene, 3, 0, 4, points, &curve) != 0)
+                return state.SkipWithError("refused");
+        }
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(createCurves)->Arg(100)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);

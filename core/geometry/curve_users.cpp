@@ -2,6 +2,11 @@
 
 #include <stdlib.h>
 
+#include <algorithm>
+#include <mutex>
+#include <unordered_map>
+#include <vector>
+
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -15,6 +20,7 @@
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/system/check.h"
 #include "core/system/thread.h"
 
 static void dropFrames(VN_SplFitting *fitting, const void *curve)
@@ -27,14 +33,94 @@ static void dropFrames(VN_SplFitting *fitting, const void *curve)
     fitting->nbFrames = 0;
 }
 
+namespace
+{
+// Of all scenes: who shows a curve, and who is bent along a model that does. Entries stay when a user goes or turns to
+// something else; whoever reads them looks.
+struct CurveUsers {
+    std::mutex lock;
+    std::unordered_map<const void *, std::vector<__VN_Model *>> of;
+};
+} // namespace
+
+// Never freed: curves may go when the process ends.
+static CurveUsers &curveUsers()
+{
+    static auto *users = new CurveUsers;
+    return *users;
+}
+
+static void note(const void *used, __VN_Model *model)
+{
+    CurveUsers &users = curveUsers();
+    const std::lock_guard guard(users.lock);
+    std::vector<__VN_Model *> &models = users.of[used];
+    if (std::find(models.begin(), models.end(), model) == models.end())
+        models.push_back(model);
+}
+
+// Instances that are expanded for a frame lie in no list, and are many.
+void vn_curveNoteShown(__VN_Model *model)
+{
+    if (model->definition && !(model->flags & VN_MARK_SHARES_GEOMETRY) &&
+        (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE))
+        note(model->definition, model);
+}
+
+void vn_curveNoteBent(const __VN_Model *curve, const __VN_Model *model)
+{
+    note(curve, const_cast<__VN_Model *>(model));
+}
+
+void vn_curveForgetUsers(const void *used)
+{
+    CurveUsers &users = curveUsers();
+    const std::lock_guard guard(users.lock);
+    users.of.erase(used);
+}
+
+static void addUsers(const void *used, std::vector<__VN_Model *> *models)
+{
+    CurveUsers &users = curveUsers();
+    const std::lock_guard guard(users.lock);
+    if (const auto found = users.of.find(used); found != users.of.end())
+        models->insert(models->end(), found->second.begin(), found->second.end());
+}
+
+static bool uses(const VN_SplFitting *fitting, const void *curve)
+{
+    return fitting && fitting->frames && fitting->curve && fitting->curve->definition == curve;
+}
+
+// Whoever gave a model its curve without a word would leave an old picture of it.
+static bool isWhole(const VN_GrafList *list, const void *curve, const std::vector<__VN_Model *> &models)
+{
+    for (const __VN_GrafNode *node = list->first; node; node = node->next) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        if (model &&
+            (model->definition == curve || uses(model->nodeSplFit, curve) ||
+             uses(model->branchSplFit, curve)) &&
+            std::find(models.begin(), models.end(), model) == models.end())
+            return false;
+    }
+    return true;
+}
+
 void vn_curveUsersTouch(const void *curve)
 {
-    const VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
-        if (!vn_graftypeIsModel(node->type))
-            continue;
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
 
-        auto *model = static_cast<__VN_Model *>(node->data);
+    std::vector<__VN_Model *> models;
+    addUsers(curve, &models);
+    for (size_t i = 0, nbShowing = models.size(); i < nbShowing; ++i)
+        addUsers(models[i], &models);
+    VN_CHECK(isWhole(list, curve, models));
+
+    for (__VN_Model *model : models) {
+        if (!VN_findGlData(list, model, VN_GRAF_MODEL))
+            continue; // of another scene, deleted, or no model any more
         if (model->definition == curve)
             vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         dropFrames(model->nodeSplFit, curve);

@@ -77,6 +77,7 @@ void VN_splineDispose(VN_Spline **spline)
     if (!spline || !*spline)
         return;
 
+    vn_curveForgetUsers(*spline);
     vn_splineRelease(*spline);
     free(*spline);
     *spline = nullptr;

@@ -16,6 +16,7 @@
 #include "core/editors/fcurve_editor.h"
 #include "core/editors/schematic.h"
 #include "core/editors/spreadsheet.h"
+#include "core/geometry/curve_users.h"
 #include "core/geometry/patch.h"
 #include "core/graphic/colour.h"
 #include "core/graphic/fastplay.h"
@@ -129,6 +130,13 @@ void VN_graflistClear(VN_GrafList *list)
 
 // Nodes in a list
 
+static void addToIndex(VN_GrafList *list, __VN_GrafNode *node)
+{
+    list->byData.emplace(node->data, node);
+    if (__VN_Model *model = vn_grafnodeModel(node))
+        vn_curveNoteShown(model);
+}
+
 // Behind `after`, or in front of all when that is null.
 static __VN_GrafNode *insertNode(VN_GrafList *list, __VN_GrafNode *after, void *data, VN_GrafType type,
                                  int colour)
@@ -148,7 +156,7 @@ static __VN_GrafNode *insertNode(VN_GrafList *list, __VN_GrafNode *after, void *
     if (node->next)
         node->next->prev = node;
 
-    list->byData.emplace(data, node);
+    addToIndex(list, node);
     return node;
 }
 
@@ -208,7 +216,7 @@ void VN_grafnodeSetData(VN_GrafList *list, __VN_GrafNode *node, void *data)
         dropFromIndex(list, node);
     node->data = data;
     if (linked)
-        list->byData.emplace(data, node);
+        addToIndex(list, node);
 }
 
 int VN_nextGrafnode(VN_GrafList *list, __VN_GrafNode **node)

@@ -1,3 +1,4 @@
+#include "core/geometry/curve_users.h"
 #include "core/model/model.h"
 
 #include <algorithm>
@@ -227,6 +228,7 @@ void VN_modelDisposeNode(__VN_Model **model)
     VN_modelResetAll(gone); // curves and relations, while the model can still be found by them
     VN_modelDeleteDefinition(gone, 0);
 
+    vn_curveForgetUsers(gone);
     disposeMaterials(gone);
     disposeTextures(gone);
     disposeDeformers(gone);

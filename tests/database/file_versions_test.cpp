@@ -1,5 +1,5 @@
 #include "core/database/dbdir/file_versions.h"
-
+#include "core/database/dbdir/scene_uses.h"
 #include "core/system/text.h"
 #include "tests/database/database_folder.h"
 
@@ -89,19 +89,21 @@ TEST_F(Versions, AreSuperfluousOnlyWhenNoSceneNamesThem)
     EXPECT_TRUE(exists("db/MODELS/car-big-wheel.1-0.hrc"));
 }
 
-TEST_F(Versions, AreLookedUpInAListOfManyElements)
+TEST_F(Versions, AreLookedUpForManyElementsAtOnce)
 {
     VN_dbChapterSetNbVersions(db, "MODELS", 1);
-    writeModels({"a.1-0.hrc", "a.2-0.hrc", "a.5-1.hrc", "b.9-0.hrc"});
+    writeModels({"a.1-0.hrc", "a.2-0.hrc", "a.5-1.hrc", "a.left.7-0.hrc", "a.8-0.bak", "b.9-0.hrc"});
+    writeScene("s.1-0.dsc", "a.1-0 ; \n b.9-0 ;");
     VN_ElemList *list = chapter(VN_CHAP_MODELS);
-    VN_dbChapterListElements(db, dict, "hrc", VN_cid.id[VN_CHAP_MODELS], 1, 1);
-    for (int i = 0; i < list->nbElems; ++i)
-        list->elems[i]->workFlag = i != 0; // a scene uses a.1-0
+    NamedByScenes uses(db);
+    const FileVersions files(
+        db, "hrc", {addElement(VN_CHAP_MODELS, "a.1-0"), addElement(VN_CHAP_MODELS, "c.1-0")}, &uses);
 
-    const FileVersions files(list);
     EXPECT_EQ(3, vn_dbfileCheckExistence2(db, "a", "0", list, &superfluous, files));
     EXPECT_EQ(std::vector<std::string>{path("db/MODELS/a.2-0.hrc")}, superfluous);
     EXPECT_EQ(-9998, vn_dbfileCheckExistence2(db, "c", "0", list, &superfluous, files));
+    EXPECT_EQ(10,
+              vn_dbfileCheckExistence2(db, "b", "0", list, nullptr, files)); // the user's new name for one
 }
 
 TEST_F(Versions, OfScenesAreToldByTheirTime)

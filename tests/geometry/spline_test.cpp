@@ -4,6 +4,7 @@
 
 #include "core/deform/fitting.h"
 #include "core/deform/point_remap.h"
+#include "core/geometry/curve_users.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
@@ -332,6 +333,7 @@ TEST(SplineTouch, ReachesTheModelsThatHangOnTheCurve)
     fitting.curve = path;
     vn_splineUpdateFrenet(spline.get(), &fitting.frames);
     bent->branchSplFit = &fitting;
+    vn_curveNoteBent(path, bent);
     path->changed = bent->changed = 0;
 
     VN_splineChangePoint(spline.get(), 1, &VN_origin);

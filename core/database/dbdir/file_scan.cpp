@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -65,6 +64,8 @@ bool matches(const FileScan &scan, const std::string &directory, const std::stri
         return access((directory + name).c_str(), X_OK) == 0 && !name.ends_with(".cus");
     case FileMatch::version:
         return isVersion(scan, VN_latinFromUtf8(name));
+    case FileMatch::chosen:
+        return scan.choose(VN_latinFromUtf8(name));
     }
     return false;
 }

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 // One walk through a directory of element files serves every listing, count and search of versions.
@@ -13,7 +14,8 @@ enum class FileMatch {
     suffix,     // argument: suffix without dot; "" or "all" any
     executable, // by the user
     program,    // executable, but no description of an effect (".cus")
-    version     // argument: prefix and name of an element; all its versions
+    version,    // argument: prefix and name of an element; all its versions
+    chosen      // those that `choose` takes, by their names
 };
 
 struct FileScan {
@@ -22,6 +24,7 @@ struct FileScan {
     FileMatch match = FileMatch::none;
     std::string argument = "";
     std::string precision = ""; // of versions: this minor number only; "" any
+    std::function<bool(std::string_view name)> choose = nullptr;
     bool recurse = false;       // into directories, each after it was found itself
     bool directories = false;   // finds the directories without going into them
 };

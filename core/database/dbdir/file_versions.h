@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
+class NamedByScenes;
 struct VN_DbInfo;
 struct VN_DbListNode;
 struct VN_ElemList;
@@ -19,15 +20,19 @@ struct __VN_Elem;
 //     if (written)
 //         VN_dbfileRemoveVersions(superfluous);
 
-// The listed files of a chapter by element, for a save of many elements.
+// The files of some elements in the database's current chapter, for a save of many: one look at the directory, and none
+// at the files of others, of which a database may have very many.
 struct FileVersions {
     struct File {
         int major;
-        __VN_Elem *elem;
+        std::string precision, fullName, path;
     };
-    std::unordered_map<std::string, std::vector<File>> byName; // "car-wheel", oldest first
+    std::unordered_map<std::string, std::vector<File>>
+        byName; // "car-wheel", of each element asked for; oldest first
+    NamedByScenes *uses;
 
-    explicit FileVersions(VN_ElemList *files);
+    FileVersions(VN_DbInfo *db, const char *suffix, const std::vector<__VN_Elem *> &elements,
+                 NamedByScenes *uses);
 };
 
 // The next free version in the database's current chapter, below 0 when there is no file yet. superfluous may be
@@ -35,7 +40,7 @@ struct FileVersions {
 int vn_dbfileCheckExistence(VN_DbInfo *db, const char *prefixed, const char *precision, VN_ElemList *list,
                             std::vector<std::string> *superfluous);
 
-// The same among listed files; those that no scene names have their workFlag set (VN_dbMFlagUnused)
+// The same among these files. An element that has got another name since is looked for by itself
 int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *precision, VN_ElemList *list,
                              std::vector<std::string> *superfluous, const FileVersions &files);
 void VN_dbfileRemoveVersions(const std::vector<std::string> &superfluous);

@@ -24,6 +24,7 @@ namespace
 struct ElementName {
     std::string prefixed; // "car-wheel"
     int major;
+    std::string minor;
 };
 
 ElementName parseName(const std::string &file)
@@ -31,7 +32,7 @@ ElementName parseName(const std::string &file)
     char prefix[1024], name[1024], major[1024], minor[1024], suffix[1024], prefixed[2048];
     dbfilenameExpand(file.c_str(), prefix, name, major, minor, suffix);
     VN_dbFormatPrefixName(prefixed, prefix, name);
-    return {VN_latinFromUtf8(prefixed), (int)strtol(major, nullptr, 10)};
+    return {VN_latinFromUtf8(prefixed), (int)strtol(major, nullptr, 10), minor};
 }
 
 struct Version {
@@ -200,16 +201,33 @@ int vn_dbfileCheckExistence(VN_DbInfo *db, const char *prefixed, const char *pre
     return next;
 }
 
-FileVersions::FileVersions(VN_ElemList *files)
+FileVersions::FileVersions(VN_DbInfo *db, const char *suffix, const std::vector<__VN_Elem *> &elements,
+                           NamedByScenes *usedBy)
+    : uses(usedBy)
 {
-    for (int i = 0; i < files->nbElems; ++i) {
-        __VN_Elem *elem = files->elems[i];
-        if (elem->deleteState != VN_ELEM_LIVE || !elem->listNode || !elem->listNode->fullName)
-            continue;
-        const ElementName name = parseName(elem->listNode->fullName);
-        if (name.major < INT_MAX)
-            byName[name.prefixed].push_back({name.major, elem});
-    }
+    for (const __VN_Elem *elem : elements)
+        byName[prefixedName(elem->listNode)];
+    if (!db->curChapPath)
+        return;
+
+    // A name may hold dots itself: which of them begins the version is seen when it is taken apart.
+    const std::string ending = std::string(".") + suffix;
+    FileScan scan{.root = db->curChapPath, .match = FileMatch::chosen, .recurse = true};
+    scan.choose = [&](std::string_view file) {
+        if (!file.ends_with(ending))
+            return false;
+        for (size_t dot = file.find('.'); dot != file.npos; dot = file.find('.', dot + 1))
+            if (byName.contains(std::string(file.substr(0, dot))))
+                return true;
+        return false;
+    };
+    scanFiles(scan, [&](const FoundFile &file) {
+        const ElementName name = parseName(file.name);
+        const auto found = byName.find(name.prefixed);
+        if (found != byName.end() && name.major < INT_MAX && !S_ISDIR(file.status.st_mode))
+            found->second.push_back(
+                {name.major, name.minor, file.name.substr(0, file.name.size() - ending.size()), file.path});
+    });
     for (auto &[name, versions] : byName)
         std::stable_sort(versions.begin(), versions.end(),
                          [](const File &a, const File &b) { return a.major < b.major; });
@@ -220,23 +238,18 @@ int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *pr
 {
     const auto found = files.byName.find(VN_latinFromUtf8(prefixed));
     if (found == files.byName.end())
-        return -9998;
+        return vn_dbfileCheckExistence(db, prefixed, precision, list, superfluous);
 
     std::vector<FileVersions::File> versions = found->second;
-    std::erase_if(versions, [&](const FileVersions::File &file) {
-        return precision && strcmp(file.elem->listNode->prec, precision) != 0;
-    });
+    std::erase_if(versions,
+                  [&](const FileVersions::File &file) { return precision && file.precision != precision; });
     if (versions.empty())
         return -9998;
 
-    const char *suffix = VN_dbInfoGetSuffix(db, list->name);
-    for (size_t i = 0; superfluous && i < countSuperfluous(db, versions.size()); ++i) {
-        const __VN_Elem *elem = versions[i].elem;
-        const std::string path = std::string(db->curChapPath) + elem->listNode->subdir +
-                                 elem->listNode->fullName + (suffix ? std::string(".") + suffix : "");
-        if (elem->workFlag && mayRemove(VN_diskPath(path)))
-            superfluous->push_back(VN_diskPath(path));
-    }
+    const size_t old = superfluous ? countSuperfluous(db, versions.size()) : 0;
+    for (size_t i = 0; i < old; ++i)
+        if (mayRemove(versions[i].path) && !files.uses->contains(list->name, versions[i].fullName))
+            superfluous->push_back(versions[i].path);
     return versions.back().major + 1;
 }
 

@@ -184,6 +184,24 @@ static void reportUnreadable(const __VN_Elem *scene)
                     scene->listNode->fullName);
 }
 
+bool NamedByScenes::contains(const char *chapter, const std::string &fullName)
+{
+    if (!read) {
+        VN_ElemList scenes;
+        VN_elemlistInit(&scenes);
+        forEachScene(db, &scenes, true, true, [this](const __VN_Elem *scene, const SceneUses &uses) {
+            for (const auto &[name, entries] : uses.chapters)
+                chapters[name].insert(entries.begin(), entries.end());
+            if (!uses.whole)
+                reportUnreadable(scene);
+            whole &= uses.whole;
+        });
+        VN_elemlistDispose(&scenes, 0);
+        read = true;
+    }
+    return !whole || chapters[chapter].contains(fullName);
+}
+
 int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, int progress)
 {
     int count = 0;

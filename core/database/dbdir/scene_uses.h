@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -18,3 +19,16 @@ SceneUses readSceneUses(const std::string &path);
 
 // of a scene from VN_dbListScenes, with its suffix or without
 SceneUses readSceneUses(const VN_DbInfo *db, const __VN_Elem *scene);
+
+// What all scenes of a database name. They are read at the first question: a database may have many.
+class NamedByScenes
+{
+  public:
+    explicit NamedByScenes(VN_DbInfo *database) : db(database) {}
+    bool contains(const char *chapter, const std::string &fullName); // always, when a scene can't be read
+
+  private:
+    VN_DbInfo *db;
+    bool read = false, whole = true;
+    std::map<std::string, std::set<std::string>> chapters;
+};

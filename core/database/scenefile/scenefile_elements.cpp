@@ -14,6 +14,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
+#include "core/database/dbdir/scene_uses.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
 #include "core/database/hieranim.h"
@@ -44,63 +45,6 @@ static void enterChapter(VN_DbInfo *db, const char *name)
 namespace
 {
 
-// The files that the database has before the save. Those that no scene uses are marked, unless old versions stay.
-class DatabaseFiles
-{
-  public:
-    explicit DatabaseFiles(VN_DbInfo *database) : db(database)
-    {
-        VN_ChapIds ids;
-        VN_elemdictInit(&files);
-        VN_elemdictLoadChapters(&files, &ids, 0);
-    }
-    ~DatabaseFiles() { VN_elemdictDispose(&files, 0); }
-    DatabaseFiles(const DatabaseFiles &) = delete;
-    DatabaseFiles &operator=(const DatabaseFiles &) = delete;
-
-    // The database's current chapter is that one afterwards.
-    FileVersions versionsOf(int chapter, const char *name)
-    {
-        if (vn_saveOptNoOldVer)
-            list(chapter);
-        else if (!listed) {
-            // One look at all chapters: a database may have many scenes, and each names elements of most chapters.
-            for (int i = 0; i < files.nbChapters; ++i)
-                if (!isWrittenElsewhere(i))
-                    list(i);
-            markUnused();
-            listed = true;
-        }
-        enterChapter(db, name);
-        return FileVersions(&files.chapters[chapter]);
-    }
-
-  private:
-    void list(int chapter)
-    {
-        VN_dbSetChapter(db, files.chapters[chapter].name);
-        VN_dbfilepathBuild(db);
-        VN_dbChapterListElements(db, &files, VN_edGetSuffixFromChapter(chapter), chapter, 1, 1);
-    }
-
-    void markUnused()
-    {
-        for (int chapter = 0; chapter < files.nbChapters; ++chapter)
-            for (int i = 0; i < files.chapters[chapter].nbElems; ++i) {
-                __VN_Elem *file = files.chapters[chapter].elems[i];
-                file->selected = file->workFlag = 1;
-            }
-        VN_ElemList scenes;
-        VN_elemlistInit(&scenes);
-        VN_dbfileCheckDictElements(db, &files, &scenes, 1);
-        VN_elemlistDispose(&scenes, 0);
-    }
-
-    VN_DbInfo *db;
-    VN_ElemDict files;
-    bool listed = false;
-};
-
 enum class Outcome { done, cancelled, failed };
 
 struct Save {
@@ -109,7 +53,7 @@ struct Save {
     bool selectedOnly, backup;
     int filter; // chapter, -1 all
     int *ask;
-    std::optional<DatabaseFiles> files; // nothing while all goes into one stream
+    std::optional<NamedByScenes> uses; // nothing while all goes into one stream
     std::unordered_set<const __VN_Elem *> written;
     int error = 0; // errno of the file that failed
 };
@@ -204,7 +148,7 @@ static bool wasOnlyMoved(VN_ElemDict *dict, __VN_Elem *root)
 // It may have been written only to be sure.
 static bool mayBeUnchanged(const Save &save, int chapter, __VN_Elem *elem)
 {
-    if (!save.files || save.backup || elem->shared)
+    if (!save.uses || save.backup || elem->shared)
         return false;
     if (vn_edIsAlwaysDirty(chapter))
         return true;
@@ -244,9 +188,9 @@ static Outcome saveChapter(Save &save, int chapter)
 
     // All names are settled before the first file: a save that the user cancels here has changed nothing on disk.
     std::vector<std::vector<std::string>> superfluous(chosen.size());
-    if (save.files) {
+    if (save.uses) {
         showNameCheck(list->name);
-        const FileVersions versions = save.files->versionsOf(chapter, list->name);
+        const FileVersions versions(save.db, VN_edGetSuffixFromChapter(chapter), chosen, &*save.uses);
         for (size_t i = 0; i < chosen.size(); ++i) {
             if (VN_dbFindSaveName(save.dict, list, chapter, chosen[i], save.db, save.ask, 1, &versions,
                                   &superfluous[i]) == VN_SAVE_CANCEL)
@@ -256,7 +200,7 @@ static Outcome saveChapter(Save &save, int chapter)
     }
 
     // A reader finds the nodes of a hierarchy by the names of their elements.
-    if (!save.files)
+    if (!save.uses)
         for (__VN_Elem *elem : chosen)
             vn_elemdictSetNamesFromHierarchy(save.dict, list, elem, chapter);
 
@@ -321,9 +265,9 @@ static Outcome saveAnimations(Save &save)
         return Outcome::done;
 
     std::optional<FileVersions> versions;
-    if (save.files) {
+    if (save.uses) {
         showNameCheck(list.name);
-        versions = save.files->versionsOf(chapter, list.name);
+        versions.emplace(save.db, VN_edGetSuffixFromChapter(chapter), files, &*save.uses);
     }
 
     VN_dialogInProgressSetTexts("Save Elements", "");
@@ -399,7 +343,7 @@ int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, 
 {
     Save save = {dict, db, selectedOnly != 0, backup != 0, chapter, ask, std::nullopt, {}};
     if (!VN_pipedFiles)
-        save.files.emplace(db);
+        save.uses.emplace(db);
 
     VN_dialogInProgressOpen("Save Elements");
     const Outcome outcome = saveAll(save);

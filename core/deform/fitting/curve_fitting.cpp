@@ -6,6 +6,7 @@
 #include "core/deform/fitting.h"
 #include "core/deform/fitting/fitted_box.h"
 #include "core/deform/warp.h"
+#include "core/geometry/curve_users.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
@@ -68,6 +69,7 @@ void VN_splineFit(VN_SplFitting *fitting, const __VN_Model *owner, VN_ModelType 
     const __VN_Model *curve = fitting ? fitting->curve : nullptr;
     if (!curve || !curve->definition || curve->definition == target || !prepareCurve(fitting))
         return;
+    vn_curveNoteBent(curve, owner);
 
     const auto &matrix = fitting->fitMatrix;
     const auto warp = [&](const VN_Vector &point, VN_Vector *steps) {

@@ -7,6 +7,7 @@
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
 #include "core/deform/metaball.h"
+#include "core/geometry/curve_users.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
@@ -52,12 +53,18 @@ static void *copyRecord(const __VN_Model *model, void *geometry)
     return kind && geometry ? kind->copy(geometry) : nullptr;
 }
 
+static void show(__VN_Model *model, void *geometry)
+{
+    model->definition = geometry;
+    vn_curveNoteShown(model);
+}
+
 static void renewWorkingCopy(__VN_Model *model, void *from)
 {
     if (void *copy = copyRecord(model, from))
-        model->definition = copy;
+        show(model, copy);
     else
-        model->definition = model->data[0];
+        show(model, model->data[0]);
 }
 
 static void refreshDeformation(__VN_Model *model)
@@ -103,7 +110,7 @@ int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type, void
     model->data = data;
     ++model->nbdef;
     if (model->definition == base)
-        model->definition = data[0];
+        show(model, data[0]);
     VN_modelChangeName(model, model->name);
     return 1;
 }
@@ -126,7 +133,7 @@ void VN_modelDeleteDefinition(__VN_Model *model, int workOnly)
             disposeRecord(model->type, model->definition);
         }
     }
-    model->definition = model->data[0];
+    show(model, model->data[0]);
     if (workOnly)
         return;
 
@@ -165,7 +172,7 @@ int VN_modelDeleteIDefinition(__VN_Model *model, int index)
     std::copy(model->data + index + 1, model->data + model->nbdef, model->data + index);
     model->data[--model->nbdef] = nullptr;
     if (!separate)
-        model->definition = model->data[0];
+        show(model, model->data[0]);
     if (model->curdef >= model->nbdef)
         model->curdef = 0;
 
@@ -181,7 +188,7 @@ int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry)
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     if (!kind) { // of a metaball model only the slot changes: others still hold the old record
         if (model->definition == model->data[index])
-            model->definition = geometry;
+            show(model, geometry);
         model->data[index] = geometry;
         VN_modelTouchGeometry(model);
         return 1;
@@ -196,7 +203,7 @@ int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry)
         renewWorkingCopy(model, geometry);
         refreshDeformation(model);
     } else if (shared) {
-        model->definition = geometry;
+        show(model, geometry);
     }
     if (old != geometry)
         kind->dispose(old);
@@ -278,7 +285,7 @@ int VN_modelSwapGeometry(__VN_Model *model, VN_ModelType *type, int *count, void
     std::swap(model->data, *data);
     std::swap(model->orgdef, *orgdef);
     model->curdef = 0;
-    model->definition = model->nbdef ? model->data[0] : nullptr;
+    show(model, model->nbdef ? model->data[0] : nullptr);
 
     if (!model->nbdef)
         return 1;
@@ -335,7 +342,7 @@ int VN_modelSetCurrentDefinition(__VN_Model *model, int index)
         renewWorkingCopy(model, model->data[0]);
         VN_modelReadjustDefinition(model);
     } else {
-        model->definition = model->data[model->curdef];
+        show(model, model->data[model->curdef]);
     }
     return 1;
 }
@@ -393,7 +400,7 @@ int VN_modelNextDefSet(__VN_Model *model, int *iterator, void *geometry)
         const bool shared = model->definition == model->data[place];
         replace(model->data[place]);
         if (shared)
-            model->definition = geometry;
+            show(model, geometry);
         return place + 1 < model->nbdef || isSeparate(model) || model->orgdef;
     }
     if (place == model->nbdef && isSeparate(model)) {
@@ -510,6 +517,7 @@ void VN_modelTouchDefinition(__VN_Model *model)
     if (!model->definition)
         return;
 
+    vn_curveNoteShown(model);
     if (model->type == VN_MODELTYPE_SPLINE) {
         VN_splineTouch(static_cast<VN_Spline *>(model->definition));
     } else if (model->type == VN_MODELTYPE_NURBS_CURVE) {

@@ -12,6 +12,7 @@
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
+#include "core/geometry/curve_users.h"
 #include "core/geometry/mesh.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
@@ -286,6 +287,7 @@ static void restartWorkingCopy(__VN_Model *model)
         if (model->definition != model->data[model->curdef])
             kind->dispose(model->definition);
         model->definition = copy;
+        vn_curveNoteShown(model);
     }
 }
 

@@ -1,0 +1,37 @@
+// The save of a small scene, alone and beside the many files of others: it must not take longer there.
+
+#include <benchmark/benchmark.h>
+#include <stdlib.h>
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "core/matter/light.h"
+#include "sceneapi/sceneapi.h"
+
+static void saveTenLights(benchmark::State &state)
+{
+    std::string folder = std::filesystem::temp_directory_path() / "benchXXXXXX";
+    const std::string path = std::string(mkdtemp(folder.data())) + "/bench";
+    QLN_Scene scene;
+    int database = -1;
+    if (QLN_Init("rsrc", 0) != 0 || QLN_sceneReset() != 0 || QLN_sceneGetCurrent(&scene) != 0 ||
+        QLN_databaseNew(folder.c_str(), "bench", 0, &database) != 0)
+        return state.SkipWithError("run it where the resources lie");
+
+    for (int i = 0; i < state.range(0); ++i)
+        std::ofstream(path + (i % 2 ? "/MODELS/m" : "/LIGHTS/l") + std::to_string(i / 4) + "." +
+                      std::to_string(1 + i % 4 / 2) + (i % 2 ? "-0.hrc" : "-0.lig"));
+    for (int i = 0; i < 10; ++i) {
+        QLN_Elem light;
+        QLN_lightCreate(&scene, VN_LIGHT_POINT, &light);
+    }
+    for (auto _ : state)
+        if (QLN_sceneSaveAs(&database, &scene, "lights") != 0)
+            return state.SkipWithError("not saved");
+
+    QLN_databaseDelete("bench");
+    std::filesystem::remove_all(folder);
+}
+BENCHMARK(saveTenLights)->Arg(0)->Arg(100000)->Iterations(20)->Unit(benchmark::kMillisecond);
