@@ -171,14 +171,19 @@ __VN_DynaConstrInfo *vn_conslistFind(__VN_Model *owner, int type, __VN_Model *mo
 
 int vn_dynaConstraintLink(__VN_Model *owner, int type, __VN_Model *model, int obstacleKind)
 {
-    __VN_DynaConstrInfo *entry =
-        vn_conslistFind(owner, type, model) ? nullptr : VN_conslistConstrAllocate(type, -1, model);
+    // Lists may be long: one walk tells whether it is there, and where it belongs.
+    int found;
+    __VN_DynaConstrInfo *before =
+        VN_conslistFindPrevConstraint(owner, VN_conslistFindPriority(type), type, model, 1, &found);
+    __VN_DynaConstrInfo *entry = found ? nullptr : VN_conslistConstrAllocate(type, -1, model);
     if (!entry)
         return 0;
 
     if (entry->surfContact)
         entry->surfContact->obstacleKind = obstacleKind;
-    VN_conslistAddConstraint(owner, entry, 0);
+    __VN_DynaConstrInfo *&link = linkBehind(owner, before);
+    entry->next = link;
+    link = entry;
     VN_edSelectDynaConstraint(owner, model, type);
     return 1;
 }
