@@ -29,6 +29,7 @@
 #include "core/matter/material.h"
 #include "core/matter/matter.h"
 #include "core/model/model.h"
+#include "core/model/transform.h"
 #include "core/render/framestate.h"
 #include "core/render/hiddenline.h"
 #include "core/render/ray.h"
@@ -52,8 +53,10 @@ enum Rays { NONE, SHADOWS, REFLECTIONS };
 class HillyScene
 {
   public:
-    // From a file it consists of triangles as they are loaded, else of quadrilaterals that were just made
-    HillyScene(int64_t triangles, int rays, bool isFromFile = false) : rays(rays), isFromFile(isFromFile)
+    // From a file it consists of triangles as they are loaded, else of quadrilaterals that were just made. The ground is a
+    // square of side x side models
+    HillyScene(int64_t triangles, int rays, bool isFromFile = false, int side = 1)
+        : rays(rays), isFromFile(isFromFile)
     {
         VN_standaloneRenderer = 1;
         VN_matterInit();
@@ -74,10 +77,13 @@ class HillyScene
         camera.position = {0, 14, 22};
         VN_procData->camera = &camera;
         const int size = int(sqrt(double(triangles) / 2));
-        addSheet("ground", size, size, {0.7f, 0.6f, 0.5f, 0}, [](float u, float v) {
-            const float x = 30 * (u - 0.5f), z = 30 * (0.5f - v);
-            return VN_Vector{x, 1.2f * sinf(x * 1.7f) * cosf(z * 1.3f) + 0.2f * sinf(9 * x) * sinf(8 * z), z};
-        });
+        for (int tile = 0; tile < side * side; ++tile)
+            addSheet("ground", size / side, size / side, {0.7f, 0.6f, 0.5f, 0}, [=](float u, float v) {
+                const float x = 30 * ((float(tile % side) + u) / float(side) - 0.5f);
+                const float z = 30 * (0.5f - (float(tile / side) + v) / float(side));
+                return VN_Vector{x, 1.2f * sinf(x * 1.7f) * cosf(z * 1.3f) + 0.2f * sinf(9 * x) * sinf(8 * z),
+                                 z};
+            });
         addSheet("ball", 200, 100, {0.9f, 0.2f, 0.1f, 0}, [](float u, float v) {
             const float round = 2 * float(M_PI) * u, down = float(M_PI) * (1 - v);
             return VN_Vector{2 * sinf(down) * cosf(round), 3 + 2 * cosf(down), -2 * sinf(down) * sinf(round)};
@@ -104,6 +110,14 @@ class HillyScene
     }
 
     void lookFrom(VN_Vector place) { camera.position = place; }
+
+    void lift(size_t step, float height)
+    {
+        for (size_t i = 0; i < models.size(); i += step) {
+            const VN_Vector place = {0, height, 0};
+            VN_modelSetTranslation(models[i], &place, VN_SELECT_BRANCH, 0);
+        }
+    }
     std::chrono::duration<double> loading = {}; // from files
 
     // As far as a prepared frame; what has been rendered before is gone
@@ -225,6 +239,19 @@ void Flight(benchmark::State &state)
     rusage usage;
     getrusage(RUSAGE_SELF, &usage);
     state.counters["MB at most"] = double(usage.ru_maxrss) / 1024;
+}
+
+// The ground in many models, of which every tenth may move from frame to frame
+void ManyModels(benchmark::State &state)
+{
+    HillyScene scene(1000 * state.range(0), SHADOWS, false, int(state.range(1)));
+    int frame = 0;
+    VN_sequenceRender();
+    for (auto _ : state) {
+        if (state.range(2))
+            scene.lift(10, 0.01f * float(++frame % 16));
+        VN_sequenceRender();
+    }
 }
 
 // What the user waits for: the models are loaded, and a frame is rendered
@@ -364,6 +391,12 @@ BENCHMARK(FirstPicture)
     ->Unit(benchmark::kMillisecond)
     ->UseManualTime();
 BENCHMARK(Flight)->Apply(steps)->MeasureProcessCPUTime();
+BENCHMARK(ManyModels)
+    ->ArgNames({"thousand triangles", "side", "moving"})
+    ->ArgsProduct({{1000}, {10, 70}, {0, 1}})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
 BENCHMARK(Prepare)->Apply(steps);
 BENCHMARK(Sample)->Apply(steps);
 BENCHMARK(Memory)

@@ -156,14 +156,24 @@ static void convert(const VN_Vector *in, const float m[4][4], VN_Vector *out, co
     *out = {column(*in, m, 0) / w, column(*in, m, 1) / w, column(*in, m, 2) / w};
 }
 
+void vn_pointThrough(const VN_Vector *in, const float matrix[4][4], VN_Vector *out)
+{
+    convert(in, matrix, out, "rawtoworld");
+}
+
+void vn_normalThrough(const VN_Vector *in, const float matrix[4][4], VN_Vector *out)
+{
+    convert(in, matrix, out, "itapply");
+}
+
 void VN_rawToWorld(const VN_Vector *in, VN_Vector *out)
 {
-    convert(in, VN_database.viewMatrix, out, "rawtoworld");
+    vn_pointThrough(in, VN_database.viewMatrix, out);
 }
 
 void VN_rawToWorldVect(const VN_Vector *in, VN_Vector *out)
 {
-    convert(in, VN_database.normalMatrix, out, "itapply");
+    vn_normalThrough(in, VN_database.normalMatrix, out);
 }
 
 void vn_worldToRaw(const VN_Vector *in, VN_Vector *out)

@@ -4,6 +4,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <span>
 #include <unordered_set>
 #include <vector>
 
@@ -25,7 +26,42 @@
 #include "core/system/object_pool.h"
 #include "core/system/parallel.h"
 
-static constexpr int64_t piece = 16384; // vertices or triangles that a thread takes at once
+// ---- Many models as one row
+
+namespace
+{
+// The vertices or triangles of all models, numbered through. Threads take pieces of the row, whichever models they lie
+// in: neither a large model nor many small ones leave cores without work.
+class Row
+{
+  public:
+    Row(std::span<__VN_Model *const> models, int32_t __VN_Model::*count)
+    {
+        for (const __VN_Model *model : models)
+            starts.push_back(starts.back() + std::max(model->*count, 0));
+    }
+
+    int64_t count() const { return starts.back(); }
+    int64_t start(size_t model) const { return starts[model]; }
+    int64_t pieceSize() const { return std::clamp<int64_t>(count() / 32, 2048, 16384); }
+
+    // Calls work(model, first, last) for what each model has in that part of the row, counted from its own first
+    template <class Work>
+    void each(int64_t first, int64_t last, Work work) const
+    {
+        auto model = size_t(std::upper_bound(starts.begin(), starts.end(), first) - starts.begin()) - 1;
+        for (; first < last; ++model) {
+            const int64_t end = std::min(last, starts[model + 1]);
+            if (first < end)
+                work(model, first - starts[model], end - starts[model]);
+            first = end;
+        }
+    }
+
+  private:
+    std::vector<int64_t> starts = {0};
+};
+} // namespace
 
 // ---- Camera space
 
@@ -74,42 +110,65 @@ static bool invertForNormals(const float matrix[4][4], float inverse[4][4])
     return VN_invert(enlarged, inverse);
 }
 
+namespace
+{
+// From a model's own space into that of the camera
+struct Way {
+    float points[4][4], normals[4][4];
+    bool isSolid;
+};
+} // namespace
+
+static Way wayOf(const __VN_Model *model)
+{
+    Way way;
+    VN_mmul((model->latdep ? model->latdep : model)->gmat, VN_database.viewMatrix, way.points);
+    float inverse[4][4];
+    way.isSolid = invertForNormals(way.points, inverse);
+    if (way.isSolid) {
+        VN_transpose(inverse, way.normals);
+        for (int i = 0; i < 3; ++i)
+            way.normals[3][i] = way.normals[i][3] = 0;
+        way.normals[3][3] = 1;
+    }
+    return way;
+}
+
+static void transformModels(std::span<__VN_Model *const> models)
+{
+    std::vector<Way> ways;
+    for (const __VN_Model *model : models)
+        ways.push_back(wayOf(model));
+
+    const Row vertices(models, &__VN_Model::nbRenVrt);
+    VN_parallelFor(vertices.count(), vertices.pieceSize(), [&](int64_t from, int64_t to) {
+        vertices.each(from, to, [&](size_t number, int64_t first, int64_t last) {
+            const Way &way = ways[number];
+            VN_RVertex *const all = models[number]->renVrt;
+            for (VN_RVertex *vertex = all + first; vertex < all + last; ++vertex) {
+                vn_pointThrough(&vertex->position, way.points, &vertex->camPosition);
+                VN_worldToPrsp1(&vertex->camPosition, &vertex->screen);
+                if (!way.isSolid)
+                    continue;
+                vn_normalThrough(&vertex->normal, way.normals, &vertex->camNormal);
+                vertex->camNormal = vn_unit(vertex->camNormal);
+            }
+        });
+    });
+
+    for (size_t i = 0; i < models.size(); ++i) {
+        __VN_Model *model = models[i];
+        if (!ways[i].isSolid)
+            setFlatNormals(model);
+        if (model->nbMtrl > 0 && model->mtrl[0]->staticBlur)
+            widen(model, model->mtrl[0]->blurWidth);
+    }
+}
+
 void vn_transformModel(__VN_Model *model)
 {
-    if (model->nbRenTri <= 0)
-        return;
-
-    // While the model is converted the view begins in its own space.
-    VN_FrameState &frame = VN_database;
-    float view[4][4], normals[4][4], inverse[4][4];
-    memcpy(view, frame.viewMatrix, sizeof view);
-    memcpy(normals, frame.normalMatrix, sizeof normals);
-    VN_mmul((model->latdep ? model->latdep : model)->gmat, view, frame.viewMatrix);
-    const bool isSolid = invertForNormals(frame.viewMatrix, inverse);
-    if (isSolid) {
-        VN_transpose(inverse, frame.normalMatrix);
-        for (int i = 0; i < 3; ++i)
-            frame.normalMatrix[3][i] = frame.normalMatrix[i][3] = 0;
-        frame.normalMatrix[3][3] = 1;
-    }
-
-    VN_parallelFor(model->nbRenVrt, piece, [=](int64_t first, int64_t last) {
-        for (VN_RVertex *vertex = model->renVrt + first; vertex < model->renVrt + last; ++vertex) {
-            VN_rawToWorld(&vertex->position, &vertex->camPosition);
-            VN_worldToPrsp1(&vertex->camPosition, &vertex->screen);
-            if (!isSolid)
-                continue;
-            VN_rawToWorldVect(&vertex->normal, &vertex->camNormal);
-            vertex->camNormal = vn_unit(vertex->camNormal);
-        }
-    });
-    memcpy(frame.viewMatrix, view, sizeof view);
-    memcpy(frame.normalMatrix, normals, sizeof normals);
-
-    if (!isSolid)
-        setFlatNormals(model);
-    if (model->nbMtrl > 0 && model->mtrl[0]->staticBlur)
-        widen(model, model->mtrl[0]->blurWidth);
+    if (model->nbRenTri > 0)
+        transformModels({&model, 1});
 }
 
 // ---- Planes
@@ -192,18 +251,23 @@ static bool hasPlace(const tn &triangle)
     return true;
 }
 
-// What comes of some of a model's triangles
+// What comes of a piece of the triangles
 namespace
 {
+struct Crossing {
+    size_t model;
+    const tn *triangle;
+};
+
 struct Piece {
-    std::vector<tn *> crossing; // have to be cut
+    std::vector<Crossing> crossing; // have to be cut
+    std::vector<size_t> strayed;    // models that have triangles without a place
     vn_SpanPiece *spans = nullptr;
     vn_Seen seen;
-    bool hasStrays = false;
 };
 } // namespace
 
-static void classify(tn *triangle, uint32_t modelFlags, Piece *piece)
+static void classify(tn *triangle, size_t model, uint32_t modelFlags, Piece *piece)
 {
     if (!triangle->material)
         triangle->material = &VN_defaultMaterial;
@@ -214,7 +278,8 @@ static void classify(tn *triangle, uint32_t modelFlags, Piece *piece)
 
     if (!hasPlace(*triangle)) {
         triangle->renderFlags |= VN_RENDER_DEGENERATE | VN_RENDER_HIDDEN_FROM_EYE;
-        piece->hasStrays = true;
+        if (piece->strayed.empty() || piece->strayed.back() != model)
+            piece->strayed.push_back(model);
         return;
     }
     if (material->shadingModel == VN_SHADING_SHADOW_ONLY) {
@@ -225,7 +290,7 @@ static void classify(tn *triangle, uint32_t modelFlags, Piece *piece)
     if (place != Place::VISIBLE)
         triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE;
     if (place == Place::CROSSING)
-        piece->crossing.push_back(triangle);
+        piece->crossing.push_back({model, triangle});
 }
 
 // Rays meet all there is, in the picture or not.
@@ -236,44 +301,83 @@ static void addTraced(const __VN_Model *model, bool hasStrays)
     VN_database.traced = run;
 }
 
-// ---- One model
+// ---- Filing
+
+// Where surfaces lie in one place, the order decides what is seen: model by model, of each first what was cut.
+static void fileInOrder(std::span<__VN_Model *const> models, const Row &triangles,
+                        const std::vector<Piece> &pieces)
+{
+    std::vector<Crossing> crossing;
+    for (const Piece &piece : pieces)
+        crossing.insert(crossing.end(), piece.crossing.begin(), piece.crossing.end());
+    const auto fileOneByOne = [&](int64_t from, int64_t to) {
+        triangles.each(from, to, [&](size_t model, int64_t first, int64_t last) {
+            vn_fileByScanline(models[model]->renTri + first, last - first);
+        });
+    };
+
+    auto cut = crossing.begin();
+    const int64_t size = triangles.pieceSize();
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        const int64_t first = int64_t(i) * size, last = std::min(first + size, triangles.count());
+        int64_t from = first;
+        for (; cut != crossing.end() && triangles.start(cut->model) < last; ++cut) {
+            const int64_t start = triangles.start(cut->model);
+            if (start > from) {
+                fileOneByOne(from, start);
+                from = start;
+            }
+            vn_fileClipped(*cut->triangle, models[cut->model]);
+        }
+        if (from > first || pieces.size() == 1) {
+            fileOneByOne(from, last);
+            continue;
+        }
+        vn_fileSpanPiece(pieces[i].spans);
+        pieces[i].seen.report();
+    }
+}
+
+static void processModels(std::span<__VN_Model *const> models)
+{
+    const Row triangles(models, &__VN_Model::nbRenTri);
+    if (triangles.count() == 0)
+        return;
+
+    const int64_t size = triangles.pieceSize();
+    std::vector<Piece> pieces(size_t((triangles.count() - 1) / size + 1));
+    VN_ObjectPool<vn_SpanGatherer> gatherers;
+    VN_parallelFor(triangles.count(), size, [&](int64_t from, int64_t to) {
+        Piece &own = pieces[size_t(from / size)];
+        const VN_ObjectPool<vn_SpanGatherer>::Lent gatherer(gatherers);
+        triangles.each(from, to, [&](size_t number, int64_t first, int64_t last) {
+            __VN_Model *model = models[number];
+            const auto modelFlags = uint32_t(vn_sceneModel(model)->triFlags);
+            for (tn *triangle = model->renTri + first; triangle < model->renTri + last; ++triangle) {
+                classify(triangle, number, modelFlags, &own);
+                vn_trianglePlane(triangle);
+                if (pieces.size() > 1)
+                    gatherer->add(*triangle, &own.seen);
+            }
+        });
+        own.spans = gatherer->finish();
+    });
+    fileInOrder(models, triangles, pieces);
+
+    if (!(VN_ren.rtflags & VN_TRACES_RAYS))
+        return;
+    std::vector<bool> hasStrays(models.size());
+    for (const Piece &piece : pieces)
+        for (const size_t model : piece.strayed)
+            hasStrays[model] = true;
+    for (size_t i = 0; i < models.size(); ++i)
+        if (models[i]->nbRenTri > 0)
+            addTraced(models[i], hasStrays[i]);
+}
 
 void vn_processTriangles(__VN_Model *model)
 {
-    const int64_t count = model->nbRenTri;
-    if (count <= 0)
-        return;
-
-    const bool isLarge = count > piece;
-    const auto modelFlags = uint32_t(vn_sceneModel(model)->triFlags);
-
-    std::vector<Piece> pieces(size_t((count - 1) / piece + 1));
-    VN_ObjectPool<vn_SpanGatherer> gatherers;
-    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
-        Piece &own = pieces[size_t(first / piece)];
-        const VN_ObjectPool<vn_SpanGatherer>::Lent gatherer(gatherers);
-        for (int64_t i = first; i < last; ++i) {
-            tn &triangle = model->renTri[i];
-            classify(&triangle, modelFlags, &own);
-            vn_trianglePlane(&triangle);
-            if (isLarge)
-                gatherer->add(triangle, &own.seen);
-        }
-        own.spans = gatherer->finish();
-    });
-
-    for (const Piece &own : pieces)
-        for (const tn *triangle : own.crossing)
-            vn_fileClipped(*triangle, model);
-    if (!isLarge)
-        vn_fileByScanline(model->renTri, count);
-    for (const Piece &own : pieces) {
-        vn_fileSpanPiece(own.spans);
-        own.seen.report();
-    }
-    if (VN_ren.rtflags & VN_TRACES_RAYS)
-        addTraced(model,
-                  std::any_of(pieces.begin(), pieces.end(), [](const Piece &own) { return own.hasStrays; }));
+    processModels({&model, 1});
 }
 
 // ---- A hierarchy
@@ -307,15 +411,24 @@ static void collect(__VN_Model *model)
     VN_stats.tcoords += model->nbTcoord;
 }
 
-void vn_traverse(__VN_Model *root)
+static void gather(__VN_Model *root, std::vector<__VN_Model *> *models)
 {
     for (__VN_Model *model = root; model; model = model->brother) {
         vn_renInterruptPoll();
         if (vn_hasSurface(model)) {
             collect(model);
-            vn_transformModel(model);
-            vn_processTriangles(model);
+            if (model->nbRenTri > 0)
+                models->push_back(model);
         }
-        vn_traverse(model->son);
+        gather(model->son, models);
     }
+}
+
+void vn_traverse(__VN_Model *root)
+{
+    std::vector<__VN_Model *> models;
+    gather(root, &models);
+    transformModels(models);
+    vn_renInterruptPoll();
+    processModels(models);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+struct VN_Vector;
+
 // The renderer's matrices: float[row][column], points are rows on the left, the translation is row 3. Results may be
 // written over an argument, but for the transpose.
 
@@ -10,3 +12,7 @@ void VN_transpose(const float a[4][4], float transposed[4][4]);
 // 0: singular, the result is untouched. Stricter than VN_matrixInverse: what shrinks a model to almost nothing counts
 // as singular
 int VN_invert(const float a[4][4], float inverse[4][4]);
+
+// Divided by their w; where that is 0, `out` stays as it is and a warning goes out
+void vn_pointThrough(const VN_Vector *in, const float matrix[4][4], VN_Vector *out);
+void vn_normalThrough(const VN_Vector *in, const float matrix[4][4], VN_Vector *out);
