@@ -47,7 +47,7 @@ void importModel(const std::string &file, const std::string &database)
 
     QLN_Scene scene;
     QLN_Elem root;
-    std::string name = fs::path(file).stem();
+    std::string name = VN_latinFromUtf8(fs::path(file).stem());
     check(QLN_sceneCreate(&scene), "There is no room for a scene.");
     check(QLN_modelImport(&scene, file.c_str(), &root), "The model " + file + " can't be read.");
     check(QLN_sceneAim(&scene, &root), "The camera can't be placed.");
@@ -60,7 +60,7 @@ void importModel(const std::string &file, const std::string &database)
     name.resize(length);
     QLN_sceneGetName(&scene, length + 1, name.data());
     check(QLN_sceneSave(&opened, &scene), "The scene " + name + " can't be saved.");
-    printf("Scene %s is in %s\n", name.c_str(), database.c_str());
+    printf("Scene %s is in %s\n", VN_utf8FromLatin(name).c_str(), database.c_str());
 }
 
 // Brings the scene to the first frame that was asked for, or else that it has.

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "core/system/latin.h"
+
 namespace fs = std::filesystem;
 
 void WorkFolder::moveTo(const std::string &directory, const std::string &file)
@@ -14,5 +16,5 @@ void WorkFolder::moveTo(const std::string &directory, const std::string &file)
 std::string asFileName(std::string name)
 {
     std::replace(name.begin(), name.end(), '/', '_');
-    return name;
+    return VN_utf8FromLatin(name);
 }

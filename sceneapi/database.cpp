@@ -206,7 +206,7 @@ static std::string whyNotCreated(int result)
     case 66:
         return "the list of databases can't be written";
     }
-    return "a folder in it can't be made";
+    return std::string("a folder in it can't be made: ") + strerror(errno);
 }
 
 // Null, and the caller's client is told why: it can't be made.

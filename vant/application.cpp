@@ -171,21 +171,18 @@ static VN_DbInfo *findDatabase(const std::string &name)
 }
 
 // "shot" and "shot.dsc" mean the latest version.
-static std::string withVersion(VN_DbInfo *db, std::string name)
+static std::string withVersion(VN_DbInfo *db, const std::string &given)
 {
-    if (name.ends_with(".dsc"))
-        name.resize(name.size() - 4);
+    const std::string name =
+        VN_latinFromUtf8(given.ends_with(".dsc") ? given.substr(0, given.size() - 4) : given);
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
-    for (std::string stored : {name, VN_latinFromUtf8(name)}) {
-        if (stored.find('.') == stored.npos) {
-            char *latest = VN_dbfileFindLatestVersion(db, stored.c_str());
-            stored = latest ? latest : stored;
-            free(latest);
-        }
-        if (fs::exists(db->curChapPath + stored + ".dsc"))
+    char *latest = VN_dbfileFindLatestVersion(db, name.c_str());
+    const std::string versions[] = {name, latest};
+    free(latest);
+    for (const std::string &stored : versions)
+        if (fs::exists(VN_diskPath(db->curChapPath + stored + ".dsc")))
             return stored;
-    }
     return name;
 }
 
@@ -208,7 +205,7 @@ std::string whatIsMissing(const Options &options)
     if (!db)
         return "No scene database is listed, and none was named.";
     try {
-        findScene(db->path, withVersion(db, options.scene));
+        findScene(db->path, VN_utf8FromLatin(withVersion(db, options.scene)));
         return "";
     } catch (const Failure &reason) {
         return reason.what();

@@ -10,6 +10,7 @@
 #include "core/editors/db_dialog.h"
 #include "core/editors/db_dialog/rows.h"
 #include "core/matter/light.h"
+#include "core/matter/texture2d.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/keymode.h"
@@ -294,6 +295,54 @@ TEST_F(DatabaseManager, ExchangeCopiesAndRenames)
     EXPECT_FALSE(exists("one/MODELS/bus.1-0.hrc"));
 }
 
+// A scene that comes into another database shows the pictures there. Nothing is written before the last question
+TEST_F(DatabaseManager, ScenesTakeTheirPicturesAlong)
+{
+    __VN_LclMap *texture = VN_textureAllocate();
+    VN_strSet(&texture->picName, path("one/PICTURES/wall").c_str());
+    ASSERT_TRUE(VN_elemdictWriteTexture2D(path("one/TEXTURES2D/wall.1-0").c_str(), texture));
+    VN_txt2dDispose(nullptr, &texture);
+    write("one/SCENES/room.1-0.dsc",
+          "SDSC3.7 ELEMENTS CHAPTER PICTURES NBELEM 1 " + path("one/PICTURES/wall") +
+              " ; EndOfCHAPTER CHAPTER TEXTURES2D NBELEM 1 wall.1-0 ; EndOfCHAPTER EndOfELEMENTS "
+              "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT ");
+    write("one/PICTURES/wall.pic", "wall");
+    write("two/PICTURES/wall.pic", "another");
+    write("two/TEXTURES2D/wall.1-0.txt", "another");
+
+    const int scenes = VN_cid.id[VN_CHAP_SCENES];
+    VN_ElemList *list = &VN_dbed.chapters[scenes];
+    const auto copy = [&](std::deque<int> answers) {
+        user.answers = std::move(answers);
+        enter(one, "SCENES");
+        ASSERT_EQ(1, VN_dbMBuildElemDictFromName("room.1-0", one, &VN_dbed, list, scenes, 1));
+        __VN_Textnode row = {};
+        row.selected = 1;
+        VN_Textlist picked = {};
+        picked.count = 1;
+        picked.entries = &row;
+        VN_dbMSceneFilesMoveDel(one, two, &VN_dbed, dict, list, list, &picked, 1, 0, 0, 0, 0, 1, 0, 0,
+                                nullptr);
+        EXPECT_TRUE(user.answers.empty());
+    };
+    enum Answer { COPY_PICTURES, YES = 0, SAVE, CANCEL_ALL = 3 };
+    copy({COPY_PICTURES, YES, CANCEL_ALL});
+    EXPECT_EQ("another", read("two/PICTURES/wall.pic"));
+    EXPECT_FALSE(exists("two/SCENES/room.1-0.dsc"));
+
+    copy({COPY_PICTURES, YES, SAVE});
+    EXPECT_EQ("wall", read("two/PICTURES/wall.pic"));
+    EXPECT_TRUE(exists("two/SCENES/room.1-0.dsc"));
+    EXPECT_EQ("another", read("two/TEXTURES2D/wall.1-0.txt"));
+    for (const auto &[file, picture] : {std::pair("one/TEXTURES2D/wall.1-0", "one/PICTURES/wall"),
+                                        std::pair("two/TEXTURES2D/wall.2-0", "two/PICTURES/wall")}) {
+        __VN_LclMap *saved = VN_elemdictReadTexture2D(path(file).c_str());
+        ASSERT_TRUE(saved) << file;
+        EXPECT_EQ(path(picture), saved->picName);
+        VN_txt2dDispose(nullptr, &saved);
+    }
+}
+
 // A row stands for one file or for all frames of a sequence, whatever others are called.
 struct PictureRows : DatabaseManager {
     enum Row { BALL = 1, WALK, WALK_OLD, WALKER, BALL_TGA }; // with all suffixes
@@ -381,6 +430,7 @@ TEST_F(PictureRows, AreExchangedWhole)
         const char *changed;
     } cases[] = {
         {"a copy", 2, COPY, {}, "+two/PICTURES/walk.1.pic +two/PICTURES/walk.2.pic "},
+        {"whole or not at all", 2, COPY, {YES}, ""}, // a frame is locked there
         {"a move asks once", 2, MOVE, {CANCELLED}, ""},
         {"and replaces",
          2,
@@ -395,6 +445,7 @@ TEST_F(PictureRows, AreExchangedWhole)
         if (!answers.empty())
             for (const char *file : {"walk.1.pic", "walk.2.pic", "walk.old.pic", "walker.pic"})
                 write(std::string("two/PICTURES/") + file, "other");
+        VN_dbSetFileLock(path("two/PICTURES/walk.2.pic").c_str(), what == std::string("whole or not at all"));
         Actions actions = database(LEFT, 1);
         for (const DialogUser::Action &more : database(RIGHT, 2))
             actions.push_back(more);

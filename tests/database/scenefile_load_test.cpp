@@ -17,11 +17,12 @@
 #include "core/matter/texture3d.h"
 #include "core/model/history.h"
 #include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "core/model/unsaved.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "tests/database/sample_files.h"
-#include "core/model/scene_valid.h"
 #include "tests/database/saved_scene.h"
 #include "tests/database/scripted_dialogs.h"
 
@@ -268,7 +269,9 @@ TEST_F(SceneLoad, IntoASceneLeavesTheNamesOfThatOne)
     makeCity();
     ASSERT_EQ(1, save(db));
     __VN_Elem *car = elem(VN_CHAP_MODELS, 0);
+    EXPECT_FALSE(vn_hasUnsavedWork());
     ASSERT_EQ(1, load(db, "town.1-0"));
+    EXPECT_TRUE(vn_hasUnsavedWork()) << "no file has both";
     EXPECT_STREQ("car1", car->listNode->name);
     EXPECT_EQ("car1 car1_1", names(VN_CHAP_MODELS));
     EXPECT_EQ(1, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_PICTURES)]));
@@ -367,7 +370,9 @@ TEST_F(SceneLoad, OfDamagedDescriptionsDoesNoHarm)
 TEST_F(SceneLoad, FindsModelsWhoseLinesAreMissing)
 {
     __VN_Model *base = newModel("base");
-    newModel("tong", newModel("rope", newModel("crane", base))); // in this order: then the next line takes a number over
+    newModel(
+        "tong",
+        newModel("rope", newModel("crane", base))); // in this order: then the next line takes a number over
     VN_graflistAddData(list, base, VN_GRAF_MODEL, 0);
     nameScene("town");
     ASSERT_EQ(1, save(db));
@@ -472,6 +477,7 @@ TEST_F(SceneLoad, LeavesNoModelUnsaved)
     ASSERT_EQ(1, save(db));
     clearScene();
     ASSERT_EQ(1, load(db, "town.1-0"));
+    EXPECT_FALSE(vn_hasUnsavedWork());
     VN_sceneUpdate(0.5f);
     for (__VN_GrafNode *node = list->first; node; node = node->next)
         node->selected = vn_grafnodeModel(node) ? VN_SELECTED_HEAD : VN_SELECTED_NOT;

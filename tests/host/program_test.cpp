@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "core/picture/png.h"
+#include "core/system/latin.h"
 #include "tests/host/program.h"
 
 TEST(HostProgram, SaysWhatIsWrong)
@@ -107,6 +108,19 @@ TEST(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
     expectScene("flag.obj", "flag", ".2-0");
     std::filesystem::copy(folder + "/flag.obj", folder + "/my flag.obj");
     expectScene("my flag.obj", "my_flag", ".1-0");
+
+    // Older versions had such letters in Latin-1 on the disk.
+    const std::string early = "Fr\xc3\xbch";
+    std::filesystem::copy(folder + "/flag.obj", folder + "/" + early + ".obj");
+    expectScene(early + ".obj", early, ".1-0");
+    std::vector<std::filesystem::path> files;
+    for (const auto &file : std::filesystem::recursive_directory_iterator(database))
+        if (file.path().filename().string().starts_with(early))
+            files.push_back(file.path());
+    for (const std::filesystem::path &file : files)
+        std::filesystem::rename(file, file.parent_path() / VN_latinFromUtf8(file.filename()));
+    EXPECT_EQ(lumahost("--size 40x30 --output " + folder + "/early " + database + " " + early).status, 0);
+    EXPECT_TRUE(std::filesystem::exists(folder + "/early.0001.png"));
 
     ASSERT_EQ(lumahost("--convert " + database + " flag " + folder + "/BACK.OBJ").status, 0);
     std::ifstream back(folder + "/BACK.OBJ");

@@ -64,7 +64,8 @@ int VN_dbSystemCommand(const char *program, const char *const *args, int backgro
     return VN_runProgram(words.data());
 }
 
-static bool copyFile(const std::string &source, const std::string &target)
+// isOnDisk: before it returns, as the source is about to go
+static bool copyFile(const std::string &source, const std::string &target, bool isOnDisk)
 {
     const bool fresh = access(target.c_str(), F_OK) != 0;
     const int from = open(source.c_str(), O_RDONLY | O_CLOEXEC);
@@ -85,7 +86,7 @@ static bool copyFile(const std::string &source, const std::string &target)
         whole = fwrite(buffer, 1, got, copy.file()) == size_t(got);
     close(from);
 
-    return whole && got == 0 && copy.keep();
+    return whole && got == 0 && (isOnDisk ? copy.keepOnDisk() : copy.keep());
 }
 
 // Between two file systems a move is a copy that keeps its time: the latest scene is told by it.
@@ -93,7 +94,7 @@ static bool moveFile(const std::string &source, const std::string &target)
 {
     if (rename(source.c_str(), target.c_str()) == 0)
         return true;
-    if (errno != EXDEV || !copyFile(source, target))
+    if (errno != EXDEV || !copyFile(source, target, true))
         return false;
 
     struct stat status;
@@ -140,7 +141,7 @@ static bool transferFile(const std::string &source, std::string target, bool cop
         if (same || isLocked(target.c_str()))
             return false;
     }
-    return copy ? copyFile(source, target) : moveFile(source, target);
+    return copy ? copyFile(source, target, false) : moveFile(source, target);
 }
 
 int VN_dbFileMove(const char *source, const char *dest, int copy, int remote, int checkWrite)

@@ -203,6 +203,12 @@ static int transferParcel(Transfer &transfer, Parcel &parcel)
     for (const std::string &path : targets)
         if (!transfer.written.insert(path).second)
             return -1;
+    const auto isLocked = [](const std::string &path) {
+        const int mode = VN_dbGetFileAccess(path.c_str());
+        return mode != 0 && !(mode & 0200);
+    };
+    if (std::ranges::any_of(targets, isLocked)) // it can't come whole
+        return -1;
     bool done = true;
     for (size_t i = 0; i < targets.size(); ++i)
         done =

@@ -145,50 +145,65 @@ static std::vector<File> findFiles(const Operation &op, Description &description
 
 // --- pictures
 
-static void transferPictures(Operation &op, Description &description)
+// Those that the user wants to have at the destination
+static std::vector<VN_DbListNode *> choosePictures(const Operation &op, const Description &description)
 {
     const VN_ElemList &list = description.dict.chapters[VN_cid.id[VN_CHAP_PICTURES]];
     const int count = VN_elemlistCountValidElems(const_cast<VN_ElemList *>(&list));
     if (count == 0)
-        return;
+        return {};
     if (op.del) {
         if (!VN_dbtStandalone)
             vn_dbMRequest(18, count, 0, nullptr);
-        return;
+        return {};
     }
 
     enum { COPY, COPY_ALL, LEAVE };
     const int answer = !VN_dbtStandalone ? VN_dbMRequest2(43, count, 0, 0) : op.pictures ? COPY_ALL : LEAVE;
     if (answer == LEAVE)
-        return;
+        return {};
 
     const std::string directory = enterChapter(op.dst, list);
-    int failed = 0;
-    VN_dialogInProgressOpen("Transfering Pictures... Please wait.");
+    const auto isThere = [&](const std::string &file) {
+        return VN_dbCheckFileExistence((directory + VN_shortName(file.c_str())).c_str()) != 0;
+    };
+    std::vector<VN_DbListNode *> chosen;
     for (int i = 0; i < list.nbElems; ++i) {
         VN_DbListNode *node = list.elems[i]->listNode;
         if (list.elems[i]->deleteState != VN_ELEM_LIVE || !node)
             continue;
-
-        const std::string source = node->subdir, target = directory + VN_shortName(node->subdir);
-        VN_dialogInProgressSet(source.c_str(), float(i) * 100 / float(count));
-        const std::vector<std::string> files = vn_dbFramesOf(source);
-        const auto copyOf = [&](const std::string &file) { return directory + VN_shortName(file.c_str()); };
-        const auto isThere = [&](const std::string &file) {
-            return VN_dbCheckFileExistence(copyOf(file).c_str()) != 0;
-        };
-        if (answer == COPY && std::ranges::any_of(files, isThere)) {
+        if (answer == COPY && std::ranges::any_of(vn_dbFramesOf(node->subdir), isThere)) {
             constexpr int yes = 0;
-            snprintf(vn_dbMLine, sizeof vn_dbMLine, "Picture \"%s\" already exist", target.c_str());
+            snprintf(vn_dbMLine, sizeof vn_dbMLine, "Picture \"%s\" already exist",
+                     (directory + VN_shortName(node->subdir)).c_str());
             if (VN_dbMRequest2(50, 0, 0, 0) != yes)
                 continue;
         }
-        // Scenes that stay may show them, too.
-        const auto copy = [&](const std::string &file) {
-            return VN_dbFileMove(file.c_str(), copyOf(file).c_str(), 1, op.remote, 1) != 0;
-        };
+        chosen.push_back(node);
+    }
+    return chosen;
+}
+
+// Scenes that stay may show them, too: they are copied, also when the scene moves.
+static void copyPictures(const Operation &op, const Description &description,
+                         const std::vector<VN_DbListNode *> &chosen)
+{
+    if (chosen.empty())
+        return;
+    const std::string directory =
+        enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_PICTURES]]);
+    const auto copy = [&](const std::string &file) {
+        const std::string target = directory + VN_shortName(file.c_str());
+        return VN_dbFileMove(file.c_str(), target.c_str(), 1, op.remote, 1) != 0;
+    };
+    const int count = int(chosen.size());
+    int done = 0, failed = 0;
+    VN_dialogInProgressOpen("Transfering Pictures... Please wait.");
+    for (VN_DbListNode *node : chosen) {
+        VN_dialogInProgressSet(node->subdir, float(done++) * 100 / float(count));
+        const std::vector<std::string> files = vn_dbFramesOf(node->subdir);
         if (!files.empty() && std::ranges::all_of(files, copy))
-            VN_strSet(&node->subdir, target.c_str());
+            VN_strSet(&node->subdir, (directory + VN_shortName(node->subdir)).c_str());
         else
             ++failed;
     }
@@ -326,7 +341,7 @@ static int processScene(Operation &op, const __VN_Elem *picked)
     if (!description.whole && !(op.del && op.sceneOnly))
         return 45; // which files are the scene's isn't known
 
-    transferPictures(op, description);
+    const std::vector<VN_DbListNode *> pictures = choosePictures(op, description);
     int missing = 0;
     const std::vector<File> files = findFiles(op, description, &missing);
     const int movable =
@@ -356,6 +371,7 @@ static int processScene(Operation &op, const __VN_Elem *picked)
             if (!op.remote && file.elem != description.scene && !nameElement(op, file))
                 return op.cancelled();
     }
+    copyPictures(op, description, pictures); // nothing is cancelled any more
 
     int done = 0, failed = 0;
     const File *own = nullptr;

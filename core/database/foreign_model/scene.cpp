@@ -18,6 +18,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/latin.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
 
@@ -41,10 +42,11 @@ __VN_Model *vn_foreignModelRead(const char *path, VN_ModelFile kind)
     return nullptr;
 }
 
-// Elements have files of their name: without folders, and without the characters that file names can't have.
+// Elements have files of their name: without folders, and without the characters that file names can't have. Other
+// programs write UTF-8.
 static std::string elementName(const char *name, const char *otherwise)
 {
-    char *safe = VN_dbnameCheckValidity(stringCopy(VN_shortName(name)), 0);
+    char *safe = VN_dbnameCheckValidity(stringCopy(VN_latinFromUtf8(VN_shortName(name)).c_str()), 0);
     const std::string result = safe ? safe : otherwise;
     free(safe);
 

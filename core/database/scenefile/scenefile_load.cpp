@@ -4,6 +4,7 @@
 
 #include "core/database/scenefile.h"
 
+#include <algorithm>
 #include <string>
 #include <unistd.h>
 #include <utility>
@@ -65,6 +66,20 @@ static bool anyNew(VN_ElemDict *dict, VN_ChapKind kind, bool (*isMeant)(const __
     forEachNew(dict, VN_cid.id[kind],
                [&](const __VN_Elem *elem) { found = found || !isMeant || isMeant(elem); });
     return found;
+}
+
+// Whether there is something that a load would join
+static bool isOpen(VN_ElemDict *dict)
+{
+    for (const VN_ChapKind kind :
+         {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D}) {
+        const VN_ElemList &list = vn_chapterOfKind(dict, kind);
+        if (std::any_of(list.elems, list.elems + list.nbElems, [](const __VN_Elem *elem) {
+                return elem->deleteState == VN_ELEM_LIVE && elem->isNew != VN_ELEM_ENTERED;
+            }))
+            return true;
+    }
+    return false;
 }
 
 // --- the description
@@ -366,6 +381,7 @@ static void tellWhatIsWrong(const std::vector<std::string> &troubles)
 int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions)
 {
     const vn_ToldTroubles troubles;
+    const bool joinsOthers = !wholeScene || isOpen(dict);
     if (!VN_standaloneRenderer && wholeScene)
         VN_windowResetAll();
     VN_addInDictionary = 0; // readers make objects that have their elements
@@ -394,7 +410,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     evaluate(dict);
     if (!isGuest)
         dict->db = db;
-    wholeScene ? vn_noteAllSaved() : vn_noteUnsavedWork();
+    joinsOthers ? vn_noteUnsavedWork() : vn_noteAllSaved();
     vn_checkScene(1);
     tellWhatIsWrong(troubles.texts);
     return 1;
@@ -408,7 +424,7 @@ int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)
     VN_elemdictCheckEmptyDescription(dict);
     VN_glbSchem.loading = 1;
     const int scenes = VN_cid.id[VN_CHAP_SCENES];
-    VN_DbListNode *node = VN_dbScnGetListNode(name, nullptr, 0);
+    VN_DbListNode *node = VN_dbScnGetListNode(VN_latinFromUtf8(name).c_str(), nullptr, 0);
     const int index = VN_elemdictAddElem(dict, scenes, node, nullptr, nullptr, 0, 0);
     if (__VN_Elem *scene = VN_elemdictGetElem(dict, scenes, index))
         scene->isNew = VN_ELEM_ENTERED;

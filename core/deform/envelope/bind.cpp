@@ -72,6 +72,7 @@ void VN_envelopSkelSet(__VN_Model *model, int colour, int siblings)
         if (!model->envInfo)
             model->envInfo = VN_envelopInfoAllocate();
         vn_takeRest(model);
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         const int next = paint(model, colour);
         VN_envelopSkelSet(model->son, next, 1);
     }
@@ -87,6 +88,7 @@ void VN_envelopSkelReset(__VN_Model *model, int siblings)
         VN_envelopInfoDispose(&model->envInfo);
         free(model->envRest);
         model->envRest = nullptr;
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         paint(model, VN_select7WM);
         VN_envelopSkelReset(model->son, 1);
     }

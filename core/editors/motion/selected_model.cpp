@@ -52,6 +52,7 @@ void vn_shapeInterpolation(VN_Event *event)
 {
     if (__VN_Model *model = vn_modelActive()) {
         model->shapeInterp = int16_t(event->code);
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         VN_setInterpDot(model);
         VN_sceneRefresh();
     }
