@@ -8,6 +8,7 @@
 
 #include "core/editors/file_browser.h"
 #include "core/system/alloc.h"
+#include "core/system/latin.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/dialog/event.h"
@@ -144,7 +145,9 @@ string vn_FileView::path() const
     string name = vn_typedText(dialog, NAME);
     if (view->filter && name.ends_with(view->filter))
         name.resize(name.size() - strlen(view->filter));
-    return name.empty() || name[0] == '/' ? name : taken(VN_strAddDir(directory().c_str(), name.c_str()));
+    if (!name.empty() && name[0] != '/')
+        name = taken(VN_strAddDir(directory().c_str(), name.c_str()));
+    return VN_diskPath(name, suffix());
 }
 
 // Several can only be marked; one can be typed, too.

@@ -56,6 +56,7 @@ TEST_F(FileBrowser, GivesWhatIsTypedOrClicked)
     } cases[] = {{"proposed", ".pic", {{OK}}, "mine"},
                  {"typed", nullptr, {typed(NAME, "new.txt"), {OK}}, "new.txt"},
                  {"typed with the suffix", ".pic", {typed(NAME, "new.pic"), {OK}}, "new"},
+                 {"typed with other letters", nullptr, {typed(NAME, "gr\xfcn"), {OK}}, "gr\xc3\xbcn"},
                  {"typed in full",
                   nullptr,
                   {typed(NAME, outside), {OK}},
