@@ -2,6 +2,7 @@
 #include <stdlib.h>
 
 #include "core/database/dbdir.h"
+#include "core/model/unsaved.h"
 #include "core/system/emergency.h"
 #include "core/system/process.h"
 #include "core/ui/canvas.h"
@@ -37,6 +38,8 @@ static bool loadRescued()
     VN_DbInfo *const target = VN_pDbiout;
     const bool isLoaded = loadScene(rescued);
     VN_pDbiin = VN_pDbiout = target; // the rescued one lies among temporary files
+    if (isLoaded)
+        vn_noteUnsavedWork();
     return isLoaded;
 }
 

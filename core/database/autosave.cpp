@@ -99,7 +99,7 @@ void vn_autosaveWhenDue()
         VN_dbSetDbWriteLock(backup, VN_DBLOCK_GIVE_BACK);
         VN_autosavetime = time(nullptr);
         if (saved)
-            VN_displayStatus("Scene backuped");
+            VN_displayStatus("Scene backed up");
         else
             warn("AutoSave failed: the former backup stands");
     }

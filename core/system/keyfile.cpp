@@ -189,7 +189,10 @@ int VN_userPrefFileLoadPath(const char *path)
 
 int VN_supraKeysLoadFromServer(const char *directory, const char *name)
 {
-    char *path = VN_findFile(directory, name);
+    // Who never changed a key has no such file.
+    const std::string own = std::string(directory ? directory : ".") + "/" + name;
+    const bool isThere = access(name, F_OK) == 0 || access(own.c_str(), F_OK) == 0;
+    char *path = isThere ? VN_findFile(directory, name) : nullptr;
     if (!path) {
         VN_defaultSupraKeys();
         return 0;

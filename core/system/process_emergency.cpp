@@ -220,7 +220,7 @@ static bool canAsk()
 static void tellUser(bool saved)
 {
     if (saved)
-        fprintf(stderr, "|------- Crash scene saved in dummy database\n|------- Please see directory %s\n",
+        fprintf(stderr, "|------- The scene was saved in %s\n",
                 backupPath.c_str());
     else
         fprintf(stderr, "|------- The scene could not be saved\n");
@@ -228,13 +228,11 @@ static void tellUser(bool saved)
         return;
 
     if (saved)
-        VN_dialogRequest("AutoSave appeared to work OK", backupPath.c_str(),
-                         "See the above directory for database", "OK");
+        VN_dialogRequest("Lumacast met a fault and has to end.", "The scene was saved:",
+                         "the next start offers to load it.", "OK");
     else
-        VN_dialogRequest("Sorry - I tried, but..", "..the scene could not be saved.",
-                         "Will attempt cleanup and exit", "OK");
-    if (!commandWords.empty() &&
-        VN_systemWarning("Shall I try to restart vant, with :", commandLine.c_str(), "as the command ?") == 1)
+        VN_dialogRequest("Lumacast met a fault and has to end.", "The scene could not be saved.", " ", "OK");
+    if (!commandWords.empty() && VN_systemWarning("Start again with this command?", commandLine.c_str(), " ") == 1)
         startAgain();
 }
 

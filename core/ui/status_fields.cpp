@@ -12,9 +12,9 @@
 
 using namespace gl;
 
-const char *VN_currentLeftmouse = nullptr;
-const char *VN_currentMiddlemouse = nullptr;
-const char *VN_currentRightmouse = nullptr;
+const char *VN_currentLeftmouse = "";
+const char *VN_currentMiddlemouse = "";
+const char *VN_currentRightmouse = "";
 
 namespace
 {

@@ -184,8 +184,8 @@ TEST_F(DialogEvents, AHeldButtonLooksPressedWhileThePointerIsOnIt)
 
 TEST_F(DialogEvents, NumbersAreWorkedOutWhenTheyAreLeft)
 {
-    open({"2,\"Ok\",10,10,90,34,0", "5,\"7\",10,50,190,76,2,MIN,MAX,0",
-          "5,\"0.123456\",10,80,190,106,1,MIN,MAX,0", "5,\"name\",10,110,190,136,0,MIN,MAX,0"});
+    open({"2,\"Ok\",10,10,90,34,0", "5,\"7\",10,110,190,136,2,MIN,MAX,0",
+          "5,\"0.123456\",10,80,190,106,1,MIN,MAX,0", "5,\"name\",10,50,190,76,0,MIN,MAX,0"});
     static int refreshed;
     refreshed = 0;
     item(2).refresh = [](__VN_Dialog *) { return ++refreshed; };
@@ -204,6 +204,15 @@ TEST_F(DialogEvents, NumbersAreWorkedOutWhenTheyAreLeft)
     Steps back = {gl::press(gl::LEFTSHIFTKEY), gl::type('\t'), gl::release(gl::LEFTSHIFTKEY)};
     EXPECT_EQ("1", answers(back + typed("2/8") + on(1)));
     EXPECT_EQ("0.2500", text(3));
+}
+
+TEST_F(DialogEvents, ReturnReadsABlockToItsEndBeforeTheOneBesideItAndConfirmsInTheLastText)
+{
+    open({"2,\"Ok\",10,10,90,34,0", "5,\"low\",10,40,390,66,0,MIN,MAX,0",
+          "5,\"right\",200,130,390,156,0,MIN,MAX,0", "5,\"right, below\",200,100,390,126,0,MIN,MAX,0",
+          "5,\"left, below\",10,86,190,112,0,MIN,MAX,0", "5,\"left\",10,115,190,141,0,MIN,MAX,0"});
+    dialog->active = 5;
+    EXPECT_EQ("6 5 3 4 1", answers(typed("\r\r\r\r\r")));
 }
 
 TEST_F(DialogEvents, TheMouseAndTheArrowsSelectInTexts)

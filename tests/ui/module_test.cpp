@@ -1,6 +1,7 @@
 #include <string>
 
 #include "core/matter/camera.h"
+#include "core/system/settings.h"
 #include "core/ui/canvas.h"
 #include "core/ui/menu.h"
 #include "core/ui/module/client.h"
@@ -187,6 +188,25 @@ TEST_F(Modules, LeaveAModeWithTheRightButton)
     vn_pushQE(VN_EVENT_VIEW, 0, RIGHTMOUSE, 0, 0, &view); // it is up again by now
     run();
     EXPECT_STREQ(VN_currentRightmouse, "");
+}
+
+// "Move-Z" is lit until it is pressed again, and so long each drag in a view moves.
+TEST_F(Modules, SayWhatTheMouseButtonsMoveUntilTheirButtonIsOff)
+{
+    static int32_t mode;
+    mode = 0;
+    const VN_ModuleClient client = {VN_MODULE_MODEL, {}, {}, &mode, nullptr};
+    constexpr int translate = 3;
+    VN_Canvas &page = pages[VN_MODULE_MODEL];
+    page.transformGroup = translate;
+    page.axes[2] = 1;
+    VN_glbManip.translateMode = VN_MANIP_DRG;
+    for (const int lit : {1, 0}) {
+        page.transformOn = lit;
+        VN_activeCanvas = &page;
+        vn_clientShowMode(client);
+        EXPECT_STREQ(VN_currentLeftmouse, lit ? "Drag in Z" : "");
+    }
 }
 
 } // namespace

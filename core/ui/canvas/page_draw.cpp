@@ -47,7 +47,7 @@ static void drawStatusArea()
     static bool drawn = false;
     if (!std::exchange(drawn, true))
         vn_modeBoxInit();
-    VN_statusDisplayMouse("", "", "");
+    VN_statusDisplayMouse(VN_currentLeftmouse, VN_currentMiddlemouse, VN_currentRightmouse);
     vn_statusDisplayUserLogin();
     vn_statusRedraw();
     vn_statusDisplayModeBox();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "core/ui/dialog/field.h"
 
 struct VN_Event;
@@ -27,6 +29,9 @@ void vn_tuningArrowsTrack(__VN_Dialog *dialog, int item, int button,
 
 // The user chooses from its menu: value becomes the entry, code the item, or -1 and 0
 void vn_dialogPopupItem(__VN_Dialog *dialog, int item, VN_Event *event);
+
+// Its items that can be seen, from 1, as they are read on the screen
+std::vector<int> vn_dialogReadingOrder(const __VN_Dialog *dialog);
 
 // The number that was typed into the active text edit is worked out.
 void vn_dialogCommit(__VN_Dialog *dialog);

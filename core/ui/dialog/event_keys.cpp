@@ -47,9 +47,14 @@ static bool goOn(__VN_Dialog *dialog, int way)
         if (group->subDialog && goOn(group->subDialog, way))
             return true;
 
-    for (int item = dialog->active + 1 + way; vn_dialogItem(dialog, item); item += way) {
+    std::vector<int> order = vn_dialogReadingOrder(dialog);
+    if (way < 0)
+        std::reverse(order.begin(), order.end());
+    const auto here = std::find(order.begin(), order.end(), dialog->active + 1);
+    for (auto next = here == order.end() ? order.begin() : here + 1; next != order.end(); ++next) {
+        const int item = *next;
         VN_Scroll *scroll = vn_dialogItem(dialog, item);
-        if (!scroll->visible || scroll->state == VN_STATE_GHOSTED)
+        if (scroll->state == VN_STATE_GHOSTED)
             continue;
         if (auto *edit = vn_dataOf<VN_TextEdit>(scroll)) {
             vn_dialogActivate(dialog, item);
@@ -61,7 +66,7 @@ static bool goOn(__VN_Dialog *dialog, int way)
         const auto *group = vn_dataOf<VN_StructColSliders>(scroll);
         if (!group || !group->subDialog)
             continue;
-        group->subDialog->active = way > 0 ? -1 : group->subDialog->nitems;
+        group->subDialog->active = -1;
         if (goOn(group->subDialog, way)) {
             vn_dialogActivate(dialog, item);
             return true;

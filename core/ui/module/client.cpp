@@ -84,6 +84,8 @@ static void showButtons(const VN_ModuleMode &mode)
 
 void vn_clientShowMode(const VN_ModuleClient &client)
 {
+    if (VN_activeCanvas && VN_activeCanvas->transformOn)
+        return VN_modeBoxRefresh();
     const VN_ModuleMode *mode = findMode(client, *client.mode);
     if (!mode) {
         VN_statusDisplayMessage("", VN_SEVERITY_MODE);
@@ -170,11 +172,7 @@ static void run(const VN_ModuleClient &client, const VN_ModuleCommand &command, 
     if (command.after)
         command.after();
 
-    // Prompts that the command left are done with.
-    if (VN_activeCanvas->transformOn)
-        VN_modeBoxRefresh();
-    else
-        vn_clientShowMode(client);
+    vn_clientShowMode(client); // prompts that the command left are done with
 }
 
 static void menuChosen(const VN_ModuleClient &client, VN_Event **event)
