@@ -36,7 +36,7 @@ struct Tablet {
     int pressure = 0, buttons = 4;
     float width = 0, height = 0; // of OTHER
     float resolution = 0.025f;   // length of a count
-    float scale = 0;             // counts of a pixel
+    float across = 0, up = 0;    // the area, in counts
     int x = 0, y = 0;            // last reported
     std::vector<uint8_t> begun;  // of a packet whose end hasn't come yet
 };
@@ -138,7 +138,12 @@ Area areaOf()
                                                                : find(wacomSmall);
 }
 
-// The whole screen lies within the area.
+// The whole screen lies within the area, whatever its size is now.
+float countsOfPixel()
+{
+    return std::min(tablet.across / float(VN_xmaxscreen), tablet.up / float(VN_ymaxscreen));
+}
+
 bool measure()
 {
     tablet.number = numberFrom(tablet.kind == HITACHI ? 4 : 3);
@@ -147,8 +152,9 @@ bool measure()
     else if (tablet.kind == HITACHI && tablet.protocol == BITPAD && tablet.number < 2222)
         tablet.resolution = 0.1f;
     const Area area = areaOf();
-    tablet.scale = std::min(area.width / float(VN_xmaxscreen), area.height / float(VN_ymaxscreen));
-    return tablet.scale > 0;
+    tablet.across = area.width;
+    tablet.up = area.height;
+    return countsOfPixel() > 0;
 }
 
 // ---- The port
@@ -205,8 +211,8 @@ void queue(int button, int state)
 
 void report(int x, int y, int button, bool always)
 {
-    x = std::min(int(float(x) / tablet.scale), int(VN_xmaxscreen));
-    y = std::min(int(float(y) / tablet.scale), int(VN_ymaxscreen));
+    x = std::min(int(float(x) / countsOfPixel()), int(VN_xmaxscreen));
+    y = std::min(int(float(y) / countsOfPixel()), int(VN_ymaxscreen));
     if (always || x != tablet.x || y != tablet.y) {
         gl::setvaluator(gl::BPADX, x, 0, VN_xmaxscreen);
         gl::setvaluator(gl::BPADY, y, 0, VN_ymaxscreen);

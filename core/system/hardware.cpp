@@ -44,6 +44,12 @@ vn_ScreenGrowth vn_screenGrowth()
     return {VN_xmaxscreen + 1 - least.width, VN_ymaxscreen + 1 - least.height};
 }
 
+void vn_screenResized()
+{
+    VN_xmaxscreen = gl::getgdesc(gl::GD_XPMAX) - 1;
+    VN_ymaxscreen = gl::getgdesc(gl::GD_YPMAX) - 1;
+}
+
 static void fitScreen(int width, int height)
 {
     const auto holds = [=](const auto &size) { return width >= size.width && height >= size.height; };
@@ -51,6 +57,8 @@ static void fitScreen(int width, int height)
     VN_xmaxscreen = std::max(width, smallScreen.width) - 1;
     VN_ymaxscreen = std::max(height, smallScreen.height) - 1;
     VN_irisf = VN_screenRes == 1 ? 12 : 1;
+    const auto &least = VN_screenRes == 1 ? smallScreen : normalScreen;
+    gl::leastscreen(least.width, least.height); // these letters stay
 }
 
 int VN_checkHardware()

@@ -17,6 +17,7 @@ struct vn_ScreenGrowth {
     int32_t x, y;
 };
 vn_ScreenGrowth vn_screenGrowth();
+void vn_screenResized();                    // takes its size; letters and boxes stay
 extern int32_t VN_irisf, VN_appf, VN_logof; // font numbers 1 (12 on the small screen), 12, 2
 int VN_checkHardware();                     // always 1
 

@@ -42,8 +42,12 @@ extern VN_Irect vn_layoutFrame; // around the four views; the layout file tells
 
 void VN_windowSizeSet(__VN_Grafport *view, VN_Grafsize size); // what was hidden for the former size returns
 void vn_windowSizeBack(__VN_Grafport *view);                  // to normal; nothing when it is
-void vn_windowHideCovered();                                  // by what the views say of their sizes
-void vn_windowZoomToggle(__VN_Grafport *view);                // zooms, and draws the frame
+VN_Irect vn_inOtherArea(const VN_Irect &frame, const VN_Irect &from,
+                        const VN_Irect &to); // the same part of it
+void vn_layoutFollow(
+    const VN_Irect &area);   // the views keep their parts of the area that had the size of VN_template's
+void vn_windowHideCovered(); // by what the views say of their sizes
+void vn_windowZoomToggle(__VN_Grafport *view); // zooms, and draws the frame
 
 // Views in windows of their own are closed while frames move, and opened again as they were
 void vn_windowCloseDisplay(__VN_Grafport *view);

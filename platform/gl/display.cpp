@@ -74,9 +74,10 @@ struct Display {
     xcb_connection_t *server = nullptr;
     const xcb_screen_t *root = nullptr;
     xcb_window_t window = 0;
-    bool fills = false;   // all that the display has to give
-    bool follows = false; // the screen may get another size
-    Place place, now;     // as wanted, and as the display has it
+    bool fills = false;                                       // all that the display has to give
+    int leastWidth = LEAST_WIDTH, leastHeight = LEAST_HEIGHT; // of the screen
+    bool follows = false;                                     // the screen may get another size
+    Place place, now;                                         // as wanted, and as the display has it
     xcb_gcontext_t context = 0;
     xcb_atom_t protocols = 0, deleteWindow = 0;
     uint8_t depth = 0;
@@ -171,15 +172,26 @@ static void giveHints()
         hints[0] = USER_PLACE | LEAST;
         hints[1] = static_cast<uint32_t>(place.x);
         hints[2] = static_cast<uint32_t>(place.y);
-        hints[5] = static_cast<uint32_t>(std::min(LEAST_WIDTH * detail, place.width));
-        hints[6] = static_cast<uint32_t>(std::min(LEAST_HEIGHT * detail, place.height));
+        hints[5] = static_cast<uint32_t>(std::min(display.leastWidth * detail, place.width));
+        hints[6] = static_cast<uint32_t>(std::min(display.leastHeight * detail, place.height));
     } else {
         hints[0] = LEAST | LARGEST;
         hints[5] = hints[7] = static_cast<uint32_t>(place.width);
         hints[6] = hints[8] = static_cast<uint32_t>(place.height);
     }
     setProperty(XCB_ATOM_WM_NORMAL_HINTS, XCB_ATOM_WM_SIZE_HINTS, hints);
-    if (display.fills)
+    if (!display.fills)
+        return;
+
+    // A title bar would take room that the editor has reckoned with.
+    enum : uint32_t { DECORATIONS = 2, NONE_OF_THEM = 0 };
+    const xcb_atom_t motif = atom("_MOTIF_WM_HINTS");
+    setProperty(motif, motif, {DECORATIONS, 0, NONE_OF_THEM, 0, 0});
+    const bool isWhole =
+        place.width == display.root->width_in_pixels && place.height == display.root->height_in_pixels;
+    if (isWhole)
+        setProperty(atom("_NET_WM_STATE"), XCB_ATOM_ATOM, {atom("_NET_WM_STATE_FULLSCREEN")});
+    else
         setProperty(atom("_NET_WM_STATE"), XCB_ATOM_ATOM,
                     {atom("_NET_WM_STATE_MAXIMIZED_HORZ"), atom("_NET_WM_STATE_MAXIMIZED_VERT")});
 }
@@ -278,6 +290,8 @@ void closeDisplay()
 {
     display.disconnect();
     display.fills = display.follows = false;
+    display.leastWidth = LEAST_WIDTH;
+    display.leastHeight = LEAST_HEIGHT;
     display.next.reset();
     display.cursor = 0;
     display.gone = false;
@@ -285,7 +299,7 @@ void closeDisplay()
 
 // ---- The size ----
 
-// What a window manager leaves of the display
+// What a window manager leaves of the display, unless that is too little
 static Place freeArea()
 {
     const xcb_screen_t *root = display.root;
@@ -299,7 +313,9 @@ static Place freeArea()
     const Box free = common({0, whole.width - 1, 0, whole.height - 1},
                             {static_cast<int>(area[0]), static_cast<int>(area[0] + area[2]) - 1,
                              static_cast<int>(area[1]), static_cast<int>(area[1] + area[3]) - 1});
-    return free.empty() ? whole : Place{free.left, free.bottom, free.width(), free.height()};
+    return free.width() < LEAST_WIDTH || free.height() < LEAST_HEIGHT
+               ? whole
+               : Place{free.left, free.bottom, free.width(), free.height()};
 }
 
 // [=][WIDTHxHEIGHT][{+-}X{+-}Y]: places with a minus count from the right or the lower edge.
@@ -348,6 +364,13 @@ static void setSize(int width, int height, int detail)
     freePointer();
 }
 
+void leastscreen(int width, int height)
+{
+    const auto lock = lockScreen();
+    display.leastWidth = width;
+    display.leastHeight = height;
+}
+
 void screensize(int width, int height, int detail)
 {
     const auto lock = lockScreen();
@@ -366,8 +389,8 @@ static int detailOf(const Place &place)
 
 static void fitScreen(const Place &place, int detail)
 {
-    setSize(std::max(place.width / detail, +LEAST_WIDTH), std::max(place.height / detail, +LEAST_HEIGHT),
-            detail);
+    setSize(std::max(place.width / detail, display.leastWidth),
+            std::max(place.height / detail, display.leastHeight), detail);
 }
 
 bool filldisplay(const char *geometry)
@@ -415,24 +438,30 @@ static uint32_t displayPixel(uint32_t colour)
     return display.swapped ? __builtin_bswap32(pixel) : pixel;
 }
 
-// Sends part of what is shown; rows counted from the top.
+// Sends part of what is shown; rows counted from the top. Each pixel covers as many of the display's as `detail` says.
 static void send(int left, int right, int from, int end)
 {
-    const size_t stride = static_cast<size_t>(screen().width * screen().detail);
-    const int width = right - left + 1;
-    const int most = std::max(static_cast<int>((display.mostWords - 16) / static_cast<size_t>(width)), 1);
+    const int detail = screen().detail, width = (right - left + 1) * detail;
+    const int most =
+        std::max(static_cast<int>((display.mostWords - 16) / static_cast<size_t>(width * detail)), 1);
     std::vector<uint32_t> block;
     for (int y = from; y < end; y += most) {
         const int rows = std::min(most, end - y);
         block.clear();
         for (int i = 0; i < rows; i++) {
-            const auto row =
-                display.shown.begin() + static_cast<ptrdiff_t>(static_cast<size_t>(y + i) * stride);
-            std::transform(row + left, row + right + 1, std::back_inserter(block), displayPixel);
+            const uint32_t *row = display.shown.data() + static_cast<size_t>(y + i) * screen().width;
+            const size_t start = block.size();
+            for (int x = left; x <= right; x++)
+                block.insert(block.end(), static_cast<size_t>(detail), displayPixel(row[x]));
+            for (int again = 1; again < detail; again++) {
+                block.resize(block.size() + static_cast<size_t>(width));
+                std::copy_n(block.data() + start, width, block.data() + block.size() - width);
+            }
         }
         xcb_put_image(display.server, XCB_IMAGE_FORMAT_Z_PIXMAP, display.window, display.context,
-                      static_cast<uint16_t>(width), static_cast<uint16_t>(rows), static_cast<int16_t>(left),
-                      static_cast<int16_t>(y), 0, display.depth, static_cast<uint32_t>(block.size() * 4),
+                      static_cast<uint16_t>(width), static_cast<uint16_t>(rows * detail),
+                      static_cast<int16_t>(left * detail), static_cast<int16_t>(y * detail), 0, display.depth,
+                      static_cast<uint32_t>(block.size() * 4),
                       reinterpret_cast<const uint8_t *>(block.data()));
     }
 }
@@ -458,14 +487,14 @@ void showScreen()
 
     screen().changed = false;
     const bool all = display.shown.empty();
-    const int width = screen().width * screen().detail, height = screen().height * screen().detail;
+    const int width = screen().width, height = screen().height;
     display.shown.resize(static_cast<size_t>(width) * static_cast<size_t>(height));
 
     // Neighbouring rows that changed go together, as wide as the widest of them.
     int left = width, right = -1, from = 0;
     std::vector<uint32_t> row(static_cast<size_t>(width));
     for (int y = 0; y < height; y++) {
-        composeDisplay(height - 1 - y, row.data());
+        composeScreen(height - 1 - y, row.data());
         uint32_t *there = display.shown.data() + static_cast<size_t>(y) * row.size();
         if (!all && std::memcmp(row.data(), there, row.size() * sizeof row[0]) == 0) {
             if (right >= 0)
@@ -583,8 +612,8 @@ static void takeSize(const xcb_configure_notify_event_t &event)
     display.now.width = event.width;
     display.now.height = event.height;
     const int detail = screen().detail;
-    if (display.follows && (std::max(event.width / detail, +LEAST_WIDTH) != screen().width ||
-                            std::max(event.height / detail, +LEAST_HEIGHT) != screen().height))
+    if (display.follows && (std::max(event.width / detail, display.leastWidth) != screen().width ||
+                            std::max(event.height / detail, display.leastHeight) != screen().height))
         feedWindow(REDRAW, screen().order.empty() ? 0 : screen().order.front());
 }
 

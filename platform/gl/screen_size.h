@@ -4,8 +4,10 @@
 namespace gl
 {
 
-// Smaller displays show a part of the screen.
+// The screen is never smaller; small displays show a part of it. `leastscreen` makes that more, for what a program
+// needs: 1024 x 768 at first.
 enum : int { LEAST_WIDTH = 1024, LEAST_HEIGHT = 768 };
+void leastscreen(int width, int height);
 
 enum : int { GD_XPMAX = 0 }; // the width, for getgdesc; GD_YPMAX is the height
 

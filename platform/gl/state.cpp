@@ -221,12 +221,5 @@ void composeScreen(int y, uint32_t *row)
     }
 }
 
-void composeDisplay(int y, uint32_t *row)
-{
-    const int detail = screen().detail;
-    composeScreen(y / detail, row);
-    for (int x = screen().width * detail - 1; detail > 1 && x >= 0; x--)
-        row[x] = row[x / detail];
-}
 
 } // namespace gl

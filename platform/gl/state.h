@@ -284,7 +284,6 @@ bool screenPlace(const Window &window, int &x, int &y);
 Window *windowAt(int x, int y);                                                // topmost with input, or null
 void compose(const Window &window, int y, int left, int count, uint32_t *row); // what is seen of one row
 void composeScreen(int y, uint32_t *row);
-void composeDisplay(int y, uint32_t *row); // the same in pixels of the display
 inline constexpr int TITLE_HEIGHT = 20;
 
 } // namespace gl

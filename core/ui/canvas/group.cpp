@@ -74,6 +74,17 @@ void vn_groupRead(FILE *file, int zoneX1, int zoneX2, VN_Group *group, __VN_Cust
     placeControls(group, zoneX1, zoneX2, width, height);
 }
 
+void vn_groupMove(VN_Group *group, const VN_Irect &panel, int right, int up)
+{
+    group->x1 += right;
+    group->x2 += right;
+    group->y1 += up;
+    group->y2 += up;
+    const VN_Control *first = group->controls;
+    if (group->count > 0)
+        placeControls(group, panel.xmin, panel.xmax, first->x2 - first->x1, first->y2 - first->y1);
+}
+
 // ---- Finding ----
 
 VN_Group *vn_groupFind(int id)

@@ -105,3 +105,21 @@ VN_Canvas *VN_canvasRead(const char *path, int verbose, __VN_CustomStatus **list
     fclose(file);
     return canvas;
 }
+
+void vn_pageFollow(VN_Canvas *canvas, int right, int up)
+{
+    const struct {
+        VN_Irect *zone;
+        const Edges &edges;
+    } zones[] = {{&canvas->titleZone, title},
+                 {&canvas->panelZone1, panel1},
+                 {&canvas->panelZone2, panel2},
+                 {&canvas->viewArea, views},
+                 {&canvas->statusZone, status}};
+    for (const auto &each : zones)
+        moveEdges(each.zone, each.edges, right, up);
+    for (int i = 0; i < canvas->groupCount1; ++i)
+        vn_groupMove(&canvas->groups1[i], canvas->panelZone1, 0, up);
+    for (int i = 0; i < canvas->groupCount2; ++i)
+        vn_groupMove(&canvas->groups2[i], canvas->panelZone2, right, up);
+}

@@ -16,6 +16,7 @@
 #include "core/system/log.h"
 #include "core/system/process.h"
 #include "core/ui/canvas.h"
+#include "core/ui/canvas/follow_display.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event/handlers.h"
 #include "core/ui/event/keyboard.h"
@@ -283,11 +284,13 @@ VN_Event *VN_getMainEvent(int allowSwift)
     if (VN_standaloneRenderer || !gl::inputPossible())
         return nullptr;
 
-    if (allowSwift) // else a command waits
+    if (allowSwift) { // else a command waits
+        vn_followDisplay();
         vn_autosaveWhileIdle();
+    }
     vn_refreshChanged();
     VN_Event *event = vn_getNextEvent(allowSwift);
-    if (vn_eventFilter(event))
+    if ((allowSwift && event->type == VN_EVENT_REDRAW && vn_followDisplay()) || vn_eventFilter(event))
         event->type = VN_EVENT_NONE;
     return event;
 }

@@ -123,7 +123,16 @@ static void followPointer()
     }
 }
 
-static std::optional<Corner> cornerBefore; // the first drag
+// Before the first drag, and the area that the views had then
+static std::optional<Corner> cornerBefore;
+static VN_Irect areaBefore;
+
+static Corner formerCorner()
+{
+    const VN_Irect frame = {0, cornerBefore->x, 0, cornerBefore->y};
+    const VN_Irect now = vn_inOtherArea(frame, areaBefore, VN_template.viewArea);
+    return {now.xmax, now.ymax};
+}
 
 void vn_windowCustomLayout(VN_Event *event, int x, int y)
 {
@@ -137,13 +146,16 @@ void vn_windowCustomLayout(VN_Event *event, int x, int y)
             event->type = VN_EVENT_NONE;
             return;
         }
-        if (!cornerBefore)
+        if (!cornerBefore) {
             cornerBefore = at;
+            areaBefore = VN_template.viewArea;
+        }
         vn_windowCloseDisplayAll();
         followPointer();
     } else if ((event->code == gl::MIDDLEMOUSE || event->code == gl::RIGHTMOUSE) && cornerBefore) {
         vn_windowCloseDisplayAll();
-        moveCorner(cornerBefore->x - at.x, cornerBefore->y - at.y);
+        const Corner former = formerCorner();
+        moveCorner(former.x - at.x, former.y - at.y);
         vn_winCusLayClear();
     } else {
         return;

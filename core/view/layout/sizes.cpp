@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 
+#include <algorithm>
 #include <cmath>
 #include <iterator>
 #include <utility>
@@ -170,6 +171,13 @@ static void fitPictureBehind(__VN_Grafport *view)
 
 // ---- The whole area ----
 
+// With a margin, where the frames of the four views would be
+static VN_Irect areaInside()
+{
+    const VN_Irect &area = VN_template.viewArea;
+    return {area.xmin + 2, area.xmax - 2, area.ymin + 2, area.ymax - 2};
+}
+
 static void giveFrameBack(__VN_Grafport *view)
 {
     view->zoomed = 0;
@@ -191,8 +199,7 @@ void VN_windowZoomWin(__VN_Grafport *view)
     if (!view->zoomed)
         VN_template.zoomSaved = view->frame;
     view->zoomed = view->visible = 1;
-    const VN_Irect &area = VN_template.viewArea;
-    view->frame = {area.xmin + 2, area.xmax - 2, area.ymin + 2, area.ymax - 2};
+    view->frame = areaInside();
     VN_getWindowViewport(view);
     fitPictureBehind(view);
 }
@@ -338,6 +345,42 @@ void VN_windowSizeSet(__VN_Grafport *view, VN_Grafsize size)
     vn_windowCloseDisplay(view);
     applySize(view, size);
     vn_windowRestoreDisplay(view);
+}
+
+// ---- The area gets another size ----
+
+VN_Irect vn_inOtherArea(const VN_Irect &frame, const VN_Irect &from, const VN_Irect &to)
+{
+    // Edges that touch go on touching.
+    const auto moved = [](int edge, int low, int high, int newLow, int newHigh) {
+        return newLow +
+               int(std::lround(double(edge - low) * (newHigh - newLow + 1) / std::max(high - low + 1, 1)));
+    };
+    return {moved(frame.xmin, from.xmin, from.xmax, to.xmin, to.xmax),
+            moved(frame.xmax + 1, from.xmin, from.xmax, to.xmin, to.xmax) - 1,
+            moved(frame.ymin, from.ymin, from.ymax, to.ymin, to.ymax),
+            moved(frame.ymax + 1, from.ymin, from.ymax, to.ymin, to.ymax) - 1};
+}
+
+void vn_layoutFollow(const VN_Irect &area)
+{
+    const VN_Irect former = std::exchange(VN_template.viewArea, area);
+    const auto follow = [&](VN_Irect *frame) { *frame = vn_inOtherArea(*frame, former, area); };
+    vn_windowCloseDisplayAll();
+    follow(&vn_layoutFrame);
+    follow(&VN_template.zoomSaved);
+    for (auto &each : enlarged)
+        follow(&each.before);
+    for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);) {
+        const VN_Irect before = view->frame;
+        follow(&view->frame);
+        if (view->zoomed)
+            view->frame = areaInside();
+        keepScale(view, before, view->frame);
+        frameChanged(view);
+        fitPictureBehind(view);
+    }
+    vn_windowRestoreDisplayAll();
 }
 
 void vn_windowHideCovered()
