@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 #include <stdlib.h>
 
+#include <array>
 #include <filesystem>
 #include <fstream>
 #include <string>
@@ -23,13 +24,20 @@ static void saveTenLights(benchmark::State &state)
     for (int i = 0; i < state.range(0); ++i)
         std::ofstream(path + (i % 2 ? "/MODELS/m" : "/LIGHTS/l") + std::to_string(i / 4) + "." +
                       std::to_string(1 + i % 4 / 2) + (i % 2 ? "-0.hrc" : "-0.lig"));
-    for (int i = 0; i < 10; ++i) {
-        QLN_Elem light;
+    std::array<QLN_Elem, 10> lights;
+    for (QLN_Elem &light : lights)
         QLN_lightCreate(&scene, VN_LIGHT_POINT, &light);
+
+    int status = QLN_sceneSaveAs(&database, &scene, "lights");
+    float height = 0;
+    for (auto _ : state) {
+        ++height; // what stays as it was isn't written
+        for (const QLN_Elem &light : lights)
+            status |= QLN_lightSetPosition(&scene, &light, 0, height, 0);
+        status |= QLN_sceneSave(&database, &scene);
     }
-    for (auto _ : state)
-        if (QLN_sceneSaveAs(&database, &scene, "lights") != 0)
-            return state.SkipWithError("not saved");
+    if (status != 0)
+        state.SkipWithError("not saved");
 
     QLN_databaseDelete("bench");
     std::filesystem::remove_all(folder);

@@ -51,6 +51,12 @@ bool isVersion(const FileScan &scan, std::string_view name)
     return rest.substr(0, rest.find('.')) == scan.precision;
 }
 
+// Most are, and a folder may have many thousand.
+bool isPlain(const std::string &name)
+{
+    return std::all_of(name.begin(), name.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+}
+
 bool matches(const FileScan &scan, const std::string &directory, const std::string &name)
 {
     switch (scan.match) {
@@ -65,7 +71,7 @@ bool matches(const FileScan &scan, const std::string &directory, const std::stri
     case FileMatch::version:
         return isVersion(scan, VN_latinFromUtf8(name));
     case FileMatch::chosen:
-        return scan.choose(VN_latinFromUtf8(name));
+        return scan.choose(isPlain(name) ? name : VN_latinFromUtf8(name));
     }
     return false;
 }

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <string>
+#include <string_view>
+#include <unordered_set>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -211,13 +213,16 @@ FileVersions::FileVersions(VN_DbInfo *db, const char *suffix, const std::vector<
         return;
 
     // A name may hold dots itself: which of them begins the version is seen when it is taken apart.
+    std::unordered_set<std::string_view> wanted;
+    for (const auto &[name, versions] : byName)
+        wanted.insert(name);
     const std::string ending = std::string(".") + suffix;
     FileScan scan{.root = db->curChapPath, .match = FileMatch::chosen, .recurse = true};
     scan.choose = [&](std::string_view file) {
         if (!file.ends_with(ending))
             return false;
         for (size_t dot = file.find('.'); dot != file.npos; dot = file.find('.', dot + 1))
-            if (byName.contains(std::string(file.substr(0, dot))))
+            if (wanted.contains(file.substr(0, dot)))
                 return true;
         return false;
     };
