@@ -2,6 +2,8 @@
 
 #include <map>
 
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
@@ -106,4 +108,34 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
         }
     }
     VN_glbManip = manipulation;
+}
+
+// Their prefixes tell them apart, in the file of their animation, too.
+TEST_F(SavedState, ElementsOfOneNameKeepTheirOwnCurves)
+{
+    for (const char *prefix : {"hall", "yard"}) {
+        __VN_Model *model = show("door");
+        VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), elemOf(model), prefix, "door");
+        animate(model, VN_FCV_MODEL_TRANSLATION_X, *prefix == 'h' ? 3.0f : 7.0f);
+        light *lamp = VN_lightAllocate(1);
+        int lights, index;
+        __VN_Elem *own = VN_elemdictFindElemFromGrafNode(VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0),
+                                                         &lights, &index);
+        VN_elemdictChangeName(dict, lights, own, prefix, "lamp");
+        fcurve *curve = VN_fcurveAllocate(VN_FCV_LIGHT_START, nullptr);
+        VN_fcurveAddKey(curve, VN_fkeyCreate(0, *prefix == 'h' ? 3.0f : 7.0f, 0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(curve, own, lights, index);
+    }
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    VN_sceneUpdate(1);
+    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_LIGHTS})
+        for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i) {
+            __VN_Elem *found = elem(kind, i);
+            const float x = kind == VN_CHAP_MODELS ? static_cast<__VN_Model *>(found->data)->trans.x
+                                                   : static_cast<light *>(found->data)->start;
+            EXPECT_FLOAT_EQ(*found->listNode->prefix == 'h' ? 3 : 7, x) << found->listNode->fullName;
+        }
 }

@@ -87,6 +87,29 @@ TEST_F(PropertyDialogs, ChainsKeepTheirOwnWeight)
     }
 }
 
+// Who cancels has no bodies and no gravity in the scene, who takes one for some keeps those.
+TEST_F(PropertyDialogs, ACancelledDialogLeavesNothing)
+{
+    const size_t nodes = order().size();
+    const auto hasProperties = [this] {
+        std::string text;
+        for (const __VN_Model *box : boxes)
+            text += box->chnVars || box->phyProps ? '1' : '0';
+        return text;
+    };
+    EXPECT_EQ(1, run(MATTER, {{{28}}}));
+    EXPECT_EQ("000", hasProperties());
+    EXPECT_EQ(nodes, order().size());
+    for (const __VN_Model *box : boxes)
+        EXPECT_EQ("", relations(elemOf(const_cast<__VN_Model *>(box))));
+
+    EXPECT_EQ(1, run(MATTER, {{{23}}, {{22}}, {{23}}}));
+    EXPECT_EQ("010", hasProperties());
+    EXPECT_LT(nodes, order().size());
+    EXPECT_EQ(1, run(MATTER, {{{28}}}));
+    EXPECT_EQ("010", hasProperties());
+}
+
 // A root stands for its joints, and what is attached to one has properties of its own.
 TEST_F(PropertyDialogs, PropertiesOfChainsComeAndGoByTheirRootOrTheirSolids)
 {

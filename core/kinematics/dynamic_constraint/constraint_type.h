@@ -13,3 +13,5 @@ struct vn_ConstraintIcon {
 
 const vn_ConstraintIcon *vn_constraintIcon(int type); // null: no icon stands for it
 const vn_ConstraintIcon *vn_constraintIconOfRole(int role);
+
+__VN_Model *vn_defaultGravity(); // the icon of the scene's own; null: no body has needed it yet

@@ -38,7 +38,7 @@ const vn_ConstraintIcon *vn_constraintIconOfRole(int role)
     return findIcon([=](const vn_ConstraintIcon &icon) { return icon.role == role; });
 }
 
-static __VN_Model *findDefaultGravity()
+__VN_Model *vn_defaultGravity()
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
@@ -55,7 +55,7 @@ __VN_Model *VN_dynaConstraintGet(int type, int select)
     if (!icon || !list)
         return nullptr;
     if (type == VN_DYNCONS_DEF_GRAVITY)
-        if (__VN_Model *present = findDefaultGravity())
+        if (__VN_Model *present = vn_defaultGravity())
             return present;
 
     __VN_Model *model = VN_modelAllocate(VN_edModelGetNewName(icon->name));

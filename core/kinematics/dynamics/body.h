@@ -85,6 +85,8 @@ inline __VN_Model *vn_bodyOfJoint(const __VN_Model *joint)
 
 int vn_modelIsSolid(const __VN_Model *model); // a surface, mesh or metaball: it can have a weight
 
+void vn_dynaPropertiesRemove(__VN_Model *model); // with those of all that belongs to its body
+
 // A joint's body moves with the joint, a skin with its skeleton: neither is simulated by itself
 int vn_isMovedByChain(const __VN_Model *model);
 

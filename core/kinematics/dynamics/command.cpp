@@ -6,6 +6,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/kinematics/actor_command.h"
+#include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/contact.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
@@ -177,17 +178,8 @@ void vn_doOperationDynamics(int operation)
 
 // ---- Properties are taken away
 
-// With those of all that belongs to its body; false: the user thought better of it
-static bool removeProperties(__VN_Model *model)
+void vn_dynaPropertiesRemove(__VN_Model *model)
 {
-    if (model->chnVars && model->chnVars->simExist) {
-        const int choice = vn_dialogAskLoss("This item contains simulated values.", "",
-                                            "Delete it or keep it ?", "Delete", "Keep", "Cancel");
-        if (choice == 0)
-            VN_dynaSimulationDispose(model, 1);
-        else if (choice != 1)
-            return false;
-    }
     if (model->chnVars)
         VN_dynaTransitionCrvDispose(model);
     VN_dynaAlgoTypeSet(model, 0);
@@ -203,6 +195,20 @@ static bool removeProperties(__VN_Model *model)
     for (__VN_Model *body : bodies)
         VN_modelDynaInfoDispose(body, 0);
     VN_modelDynaInfoDispose(model, 0);
+}
+
+// False: the user thought better of it
+static bool removeProperties(__VN_Model *model)
+{
+    if (model->chnVars && model->chnVars->simExist) {
+        const int choice = vn_dialogAskLoss("This item contains simulated values.", "",
+                                            "Delete it or keep it ?", "Delete", "Keep", "Cancel");
+        if (choice == 0)
+            VN_dynaSimulationDispose(model, 1);
+        else if (choice != 1)
+            return false;
+    }
+    vn_dynaPropertiesRemove(model);
     return true;
 }
 

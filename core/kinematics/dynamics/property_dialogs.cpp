@@ -8,6 +8,7 @@
 #include "core/anim/savekey.h"
 #include "core/database/sceneelem.h"
 #include "core/kinematics/actor_command.h"
+#include "core/kinematics/dynamic_constraint/constraint_type.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/system/errors.h"
@@ -21,6 +22,10 @@ static __VN_DynaChnVars chain;
 static __VN_DynaMatterInfo matter;
 static __VN_DynaJntInfo joint;
 static bool oneByOne; // the items differ, and the user wants to see each
+
+// What the check made for the dialogs to have something to show: it goes when the user gives nothing to it
+static std::vector<__VN_Model *> prepared; // got their first properties
+static bool gravityIsNew;
 
 namespace
 {
@@ -210,6 +215,41 @@ static bool isAnythingSelected()
     return false;
 }
 
+static void give(const Page &page, __VN_Model *model)
+{
+    page.give(model);
+    if (std::erase_if(prepared, [=](__VN_Model *top) { return VN_modelIsFather(top, model) != 0; }))
+        gravityIsNew = false;
+}
+
+static void takeBackPrepared()
+{
+    for (__VN_Model *model : prepared)
+        vn_dynaPropertiesRemove(model);
+    VN_GrafList *list = vn_currentGrafList();
+    if (__VN_Model *gravity = gravityIsNew ? vn_defaultGravity() : nullptr)
+        VN_graflistDeleteGrafnode(list, VN_findGlData(list, gravity, VN_GRAF_MODEL));
+    prepared.clear();
+    gravityIsNew = false;
+}
+
+// False: one of them can't have any, and the user knows why
+static bool prepare(const std::vector<__VN_GrafNode *> &nodes)
+{
+    prepared.clear();
+    const bool hadGravity = vn_defaultGravity() != nullptr;
+    bool areSound = true;
+    for (const __VN_GrafNode *node : nodes) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        const bool isNew = !model->chnVars && !model->phyProps;
+        areSound = areSound && vn_dynaConfigurationCheck(model);
+        if (isNew && (model->chnVars || model->phyProps))
+            prepared.push_back(model);
+    }
+    gravityIsNew = !hadGravity && vn_defaultGravity();
+    return areSound;
+}
+
 // What all fields of the page say of a model
 static std::vector<float> valuesOf(const Page &page, const __VN_Model *model)
 {
@@ -222,7 +262,7 @@ static std::vector<float> valuesOf(const Page &page, const __VN_Model *model)
     return values;
 }
 
-int vn_dynadialogCheckValidity(int number)
+static int checkValidity(int number)
 {
     const Page &page = pageOf(number);
     if (!isAnythingSelected()) {
@@ -230,9 +270,8 @@ int vn_dynadialogCheckValidity(int number)
         return 0;
     }
     if (number == 6110) {
-        for (const __VN_GrafNode *node : selectedNodes())
-            if (!vn_dynaConfigurationCheck(vn_grafnodeModel(node)))
-                return 0;
+        if (!prepare(selectedNodes()))
+            return 0;
         vn_eachChain([](__VN_GrafNode *, __VN_Model *each) { VN_dynachnSetChnListPtrs(each); });
     }
 
@@ -260,6 +299,16 @@ int vn_dynadialogCheckValidity(int number)
     if (answer == 1)
         page.reset();
     return answer == 0 || answer == 1;
+}
+
+int vn_dynadialogCheckValidity(int number)
+{
+    const int goesOn = checkValidity(number);
+    if (!goesOn) {
+        takeBackPrepared();
+        VN_refreshAll(1);
+    }
+    return goesOn;
 }
 
 enum Answer { TAKE, LEAVE, TAKE_FOR_ALL, LEAVE_ALL };
@@ -302,7 +351,7 @@ static Answer ask(const Page &page, __VN_Model *model)
             vn_recordShow(dialog, page.fields);
         } else if (item == buttons.key) {
             vn_recordStore(dialog, page.fields);
-            page.give(model);
+            give(page, model);
             page.key(model);
             VN_refreshFcurve(1);
         } else {
@@ -329,12 +378,13 @@ void vn_doDialogDynamics(int number)
             node->selected = state;
         }
         if (answer == TAKE || answer == TAKE_FOR_ALL) {
-            page.give(model);
+            give(page, model);
             if (model->chnVars) // chains of older scenes lack the relation that keeps their settings
                 VN_edElementSetDynamics(model, vn_dynamicsHolder(model));
         }
         if (answer == LEAVE_ALL)
             break;
     }
+    takeBackPrepared();
     VN_refreshAll(1);
 }
