@@ -12,6 +12,7 @@
 #include "core/graphic/colour.h"
 #include "core/system/hardware.h"
 #include "core/ui/canvas.h"
+#include "core/ui/canvas/follow_display.h"
 #include "core/ui/canvas/status_boxes.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
@@ -96,6 +97,8 @@ class ScreenOf : public testing::TestWithParam<Size>
         return parts;
     }
 
+    void expectSound(); // all parts of all pages inside and apart, and a press in their middle finds them
+
     std::vector<VN_Canvas *> pages;
 
   private:
@@ -108,7 +111,7 @@ bool overlap(const VN_Irect &a, const VN_Irect &b)
     return a.xmin <= b.xmax && b.xmin <= a.xmax && a.ymin <= b.ymax && b.ymin <= a.ymax;
 }
 
-TEST_P(ScreenOf, HasAllPartsInsideAndApartAndTheyAnswer)
+void ScreenOf::expectSound()
 {
     for (VN_Canvas *page : pages) {
         const std::vector<Part> parts = partsOf(*page);
@@ -132,6 +135,33 @@ TEST_P(ScreenOf, HasAllPartsInsideAndApartAndTheyAnswer)
             EXPECT_TRUE(control && control->label == part.name) << what;
         }
     }
+}
+
+TEST_P(ScreenOf, HasAllPartsInsideAndApartAndTheyAnswer)
+{
+    expectSound();
+}
+
+TEST_P(ScreenOf, IsFollowedWhenItsSizeChanges)
+{
+    const VN_Irect former = VN_template.views[2].frame;
+    for (int i = 0; i < VN_MODULE_COUNT; ++i)
+        VN_network[i].canvas = pages[size_t(i)];
+    VN_activeCanvas = pages[0];
+    const Size size = GetParam();
+    gl::screensize(size.width + 301, size.height + 77, size.detail);
+    EXPECT_TRUE(vn_followDisplay());
+    EXPECT_EQ(size.width + 300, VN_xmaxscreen);
+    EXPECT_EQ(former.xmax + 301, VN_template.views[2].frame.xmax);
+    expectSound();
+
+    gl::screensize(size.width, size.height, size.detail);
+    EXPECT_TRUE(vn_followDisplay());
+    EXPECT_FALSE(vn_followDisplay());
+    expectSound();
+    VN_activeCanvas = nullptr;
+    for (int i = 0; i < VN_MODULE_COUNT; ++i)
+        VN_network[i].canvas = nullptr;
 }
 
 TEST_P(ScreenOf, HoldsAllDialogs)

@@ -53,12 +53,15 @@ static void followDialogs(int right, int up)
 
 bool vn_followDisplay()
 {
-    if (!hasMainWindow() || !gl::followdisplay())
+    if (!hasMainWindow())
         return false;
 
     const int formerX = VN_xmaxscreen, formerY = VN_ymaxscreen;
+    gl::followdisplay();
     vn_screenResized();
     const int right = VN_xmaxscreen - formerX, up = VN_ymaxscreen - formerY;
+    if (!right && !up)
+        return false;
     resizeMainWindow();
     VN_eventInitPos();
     followPages(right, up);
