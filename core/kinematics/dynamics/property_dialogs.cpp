@@ -11,6 +11,7 @@
 #include "core/kinematics/dynamic_constraint/constraint_type.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/segment.h"
+#include "core/model/history.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/record_dialog.h"
@@ -227,8 +228,12 @@ static void takeBackPrepared()
     for (__VN_Model *model : prepared)
         vn_dynaPropertiesRemove(model);
     VN_GrafList *list = vn_currentGrafList();
-    if (__VN_Model *gravity = gravityIsNew ? vn_defaultGravity() : nullptr)
+    if (__VN_Model *gravity = gravityIsNew ? vn_defaultGravity() : nullptr) {
+        const int recorded = vn_historyIsActive(); // it has never been there for the user
+        VN_historySetActive(0);
         VN_graflistDeleteGrafnode(list, VN_findGlData(list, gravity, VN_GRAF_MODEL));
+        VN_historySetActive(recorded);
+    }
     prepared.clear();
     gravityIsNew = false;
 }
