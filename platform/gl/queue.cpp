@@ -26,6 +26,7 @@ static struct Input {
     int under = 0;                         // window under the pointer
     int dragged = 0, grabX = 0, grabY = 0; // window held by its title
     int64_t questions = 0;                 // since the last input
+    int askedFor = 0;                      // one part of the pointer's place, whose other part nobody asked for yet
     short keyRepeat[2] = {20, 4}, mouseWarp[2] = {1, 1};
     int bell = 1;
 } input;
@@ -277,6 +278,7 @@ int qread(short *value)
 // nobody can answer.
 static void ask()
 {
+    input.askedFor = 0;
     showInPassing();
     lookAtDisplay();
     questionAsked();
@@ -339,8 +341,14 @@ int getvaluator(int device)
 {
     noted(__func__, device);
     const auto lock = lockScreen();
-    showInPassing();
-    lookAtDisplay();
+    // Callers ask for x and y one after the other and mean one place: the pointer doesn't move in between, or quick
+    // strokes would get corners.
+    const bool completesPlace = input.askedFor && input.askedFor != device;
+    if (!completesPlace) {
+        showInPassing();
+        lookAtDisplay();
+    }
+    input.askedFor = completesPlace ? 0 : device;
     pointerAsked();
     return valuator(device);
 }
