@@ -20,7 +20,7 @@ enum VN_BooleanResult : int32_t {
 };
 
 constexpr const char *VN_BOOLEAN_GAPS =
-    "The result of the boolean has gaps. Try to move one of the models a little.";
+    "The result has gaps: move one of the models a little.";
 
 // settings, on the caller's stack
 struct VN_BoolSetup {

@@ -1,7 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "core/database/reldata.h"
+#include "core/geometry/boolean.h"
 #include "core/geometry/curve_extraction.h"
+#include "core/geometry/extrusion.h"
+#include "core/geometry/extrusion/extrude.h"
+#include "core/geometry/four_sided.h"
+#include "core/geometry/model_command.h"
 #include "core/geometry/nurbs_command.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/revolution.h"
@@ -402,6 +407,37 @@ TEST_F(LiveSurfaces, TakeHoldOfAllTheirSourcesAgain)
         trimmed.sources.push_back(curve);
     }
 
+    Case solid = {"extrusion", VN_REL_EXTRUDED_SURFACE, {line(0, 0), line(9, 1)}};
+    __VN_ExtrusionData *path = VN_extrusionDataAllocate();
+    path->SIMPLE = VN_EXTRUDE_PATH;
+    vn_extrudeModel(solid.sources[0], solid.sources[1], &solid.made, *path, &why);
+    VN_edModelSetExtrusion(own(solid.made), solid.sources[0], solid.sources[1], path);
+
+    Case stretched = {"four sides", VN_REL_FOUR_SIDED_SURFACE, {}};
+    const VN_Vector corners[] = {{0, 0, 0}, {6, 0, 1}, {6, 4, 0}, {0, 4, 1}};
+    for (int side = 0; side < 4; ++side)
+        stretched.sources.push_back(
+            addSpline(VN_SPLINETYPE_LINEAR, {corners[side], corners[(side + 1) % 4]}));
+    char message[67] = "";
+    ASSERT_TRUE(vn_createFourSidedPatch(stretched.sources.data(), &stretched.made, message)) << message;
+    VN_edModelSetFourSided(own(stretched.made), stretched.sources.data(), nullptr);
+
+    Case taken = {"extracted curve", VN_REL_EXTRACTED_CURVE, {addPatch(sheet)}};
+    taken.made = vn_modelExtractCurve(taken.sources[0], {1, VN_EXTRACT_ISO, 0.5, 0, 0, 0}, 0);
+    models.push_back(taken.made);
+
+    Case zipped = {"zip", VN_REL_SURFACE_ZIP, {addPatch(sheet)}, addPatch(sheet)};
+    ASSERT_TRUE(vn_zipSurfaces(zipped.sources[0], zipped.made, {7, 16, 0, 1, 1, 1, 0, 1}));
+
+    Case cut = {"boolean", VN_REL_ANIMATED_BOOLEAN, {}};
+    for (const float height : {2.0f, 3.0f})
+        cut.sources.push_back(
+            add("box", VN_MODELTYPE_MESH, VN_meshCube({height, height, height}, {height - 2, 0, 0})));
+    VN_RelAnimBoolData *operation = VN_animBoolAllocate();
+    operation->operation = VN_BOOLEAN_UNION;
+    cut.made = vn_modelMakeBoolean(cut.sources[0], cut.sources[1], operation);
+    models.push_back(cut.made);
+
     const auto sourcesOf = [&](const Case &test) {
         return vn_relatedElems(dict, elemOf(test.made), 1, VN_RELGR_GEOM, test.relation,
                                VN_cid.id[VN_CHAP_MODELS]);
@@ -416,7 +452,7 @@ TEST_F(LiveSurfaces, TakeHoldOfAllTheirSourcesAgain)
     };
     float time = 0;
     at(++time);
-    for (const Case &test : {skin, turned, trimmed})
+    for (const Case &test : {skin, turned, trimmed, solid, stretched, taken, zipped, cut})
         for (__VN_Model *source : test.sources) {
             SCOPED_TRACE(test.name + std::string(", source ") +
                          std::to_string(std::find(test.sources.begin(), test.sources.end(), source) -

@@ -111,8 +111,8 @@ static void putOn(VN_Event **event, int branch)
         return displayStatusWarning(Kind::noClay);
     if (!branch && model->nbdef == 0 && model->son)
         return displayStatusWarning(Kind::isCurve
-                                        ? "This model has no points itself: choose \"Curve, Branch\"."
-                                        : "This model has no points itself: choose \"Surface, Branch\".");
+                                        ? "It has no points itself: choose \"Curve, Branch\"."
+                                        : "It has no points itself: choose \"Surface, Branch\".");
 
     branch = branch != 0;
     if (auto *present = Kind::of(model, branch)) {

@@ -192,6 +192,7 @@ void Skin::select() const
     for (__VN_GrafNode *section : sections)
         VN_selectGrafnode(list, section, VN_SELECT_NODE);
     VN_refreshAll(1);
+    VN_refreshCounter();
 }
 
 // 0: the mode ends
@@ -245,11 +246,11 @@ int Skin::build()
         if (VN_glbManip.modellingRelation)
             VN_edModelSetSkinning(made, models.data(), data);
         vn_checkScene();
-        VN_refreshCounter();
     }
     if (!made || !VN_glbManip.modellingRelation)
         free(data); // else it is the relation's
     VN_refreshAll(1);
+    VN_refreshCounter();
     return 0;
 }
 
@@ -271,6 +272,7 @@ int vn_doSkin(VN_Event *event)
         skin.reset();
         VN_clearSelection(nullptr);
         VN_refreshAll(1);
+        VN_refreshCounter();
         return 0;
     }
 

@@ -117,9 +117,10 @@ static DataPtr askHow(bool isNurbs)
 
     if (item != OK)
         return nullptr;
-    if (now.steps < (vn_isFullTurn(now.angle) ? 3 : 1)) {
-        vn_warnUser(now.steps ? "A full turn takes at least 3 steps."
-                              : "A revolution takes at least 1 step.");
+    const bool isFullTurn = vn_isFullTurn(now.angle);
+    if (now.steps < (isFullTurn ? 3 : 1)) {
+        vn_warnUser(isFullTurn ? "A full turn takes at least 3 steps."
+                               : "A revolution takes at least 1 step.");
         return nullptr;
     }
     DataPtr data(VN_revolutionDataAllocate());

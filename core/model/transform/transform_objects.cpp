@@ -98,13 +98,13 @@ static const char *leaderOf(const ObjectTransform &transform, __VN_Model *model)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
     if (elem && vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN) >= 0)
-        return "The result of an animated boolean follows its first model.";
+        return "It follows the first model of its boolean.";
     if (isConstrained(model, transform.kind))
         return "The model follows a constraint.";
     const bool isAside = transform.group == VN_GROUPTYPE_X || transform.group == VN_GROUPTYPE_Y;
     int branch;
     return transform.kind == ROTATION && isAside && VN_modelSplineFitting(model, &branch)
-               ? "The model follows a curve, about which only Rotate-Z turns it."
+               ? "It follows a curve: only Rotate-Z turns it."
                : nullptr;
 }
 
