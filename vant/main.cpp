@@ -31,7 +31,6 @@ static bool loadRescued()
     if (!findLatestScene(&rescued))
         return false;
 
-    VN_redrawEverything(0);
     if (VN_dialogRequest2("The last session ended early. Its scene was saved in", place.c_str(), "Load it?",
                           "Yes", "No") != 0)
         return false;
@@ -71,6 +70,7 @@ int main(int count, char **arguments)
         return 1;
     }
 
+    VN_redrawEverything(0); // questions may come before the first module draws
     VN_setupEmergencySave(1);
     VN_signalInit(0);
     if (!loadRescued())

@@ -199,6 +199,26 @@ TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
     EXPECT_EQ("town-car1.1-0.hrc town-car1.3-0.hrc", filesOf("db/MODELS"));
 }
 
+TEST_F(SceneSave, NeverPutsADefaultLightInPlaceOfAMissingFile)
+{
+    VN_newLight(VN_LIGHT_SPOT)->colour.red = 0.5f;
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    const std::string file = filesOf("db/LIGHTS");
+    ASSERT_TRUE(std::filesystem::remove(folder / "db/LIGHTS" / file)) << file;
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ("", filesOf("db/LIGHTS"));
+
+    const std::set<void *> lights = objectsOf(VN_CHAP_LIGHTS);
+    ASSERT_EQ(1u, lights.size());
+    static_cast<light *>(*lights.begin())->colour.red = 0.25f;
+    ASSERT_EQ(1, save(db));
+    EXPECT_NE("", filesOf("db/LIGHTS"));
+    EXPECT_NE(file, filesOf("db/LIGHTS"));
+}
+
 // The power may fail at any time. So the description gets its name when its files are on the disk, and what it makes
 // superfluous goes only then.
 TEST_F(SceneSave, WaitsForTheDiskOnce)

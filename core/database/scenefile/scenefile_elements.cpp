@@ -4,6 +4,7 @@
 
 #include <errno.h>
 #include <stdio.h>
+#include <stdlib.h>
 #include <string.h>
 
 #include <optional>
@@ -16,6 +17,7 @@
 #include "core/database/dbdir/file_versions.h"
 #include "core/database/dbdir/scene_uses.h"
 #include "core/database/elemdict.h"
+#include "core/database/elementfile.h"
 #include "core/database/elementfile/element_stream.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
@@ -23,6 +25,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/matter/light.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
@@ -97,10 +100,38 @@ static bool isMissing(const Save &save, int chapter, const __VN_Elem *elem)
            !VN_dbCheckFileExistence(ElementPath(save.db, chapter, elem->listNode).full.c_str());
 }
 
+static std::string bytesOf(light *lig)
+{
+    char *bytes = nullptr;
+    size_t size = 0;
+    FILE *file = open_memstream(&bytes, &size);
+    if (!file)
+        return "";
+    VN_lightBinaryWrite(file, lig, nullptr);
+    fclose(file);
+    const std::string written(bytes, size);
+    free(bytes);
+    return written;
+}
+
+// Lights have no marks of what was changed.
+static bool isDefaultLight(light *lig)
+{
+    if (lig->type == VN_LIGHT_SUN)
+        return false;
+    light made{};
+    vn_lightInitialize(&made, lig->type);
+    memcpy(made.name, lig->name, sizeof made.name);
+    made.filterFactor = lig->filterFactor; // renders set it
+    return bytesOf(lig) == bytesOf(&made);
+}
+
 // An element whose file is missing or damaged has a default object, which says nothing as long as nobody edits it: the scene
 // goes on naming the file.
 static bool isUntouchedStandIn(const Save &save, int chapter, __VN_Elem *elem)
 {
+    if (elem->standIn && chapter == VN_cid.id[VN_CHAP_LIGHTS])
+        return elem->data && isDefaultLight(static_cast<light *>(elem->data));
     if (!elem->standIn || vn_edIsAlwaysDirty(chapter))
         return false;
     const uint32_t changes = chapter == VN_cid.id[VN_CHAP_MODELS]
