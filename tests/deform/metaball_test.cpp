@@ -13,6 +13,7 @@
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
 #include "tests/anim/animated_scene.h"
+#include "tests/dialog_user.h"
 
 class Metaballs : public AnimatedScene
 {
@@ -178,6 +179,15 @@ TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
     };
     const float first = worldVolume(1);
     EXPECT_LT(worldVolume(3), 0.9f * first);
+
+    { // A press ends it before the next frame; those that are done keep their keys.
+        const PresentUser user;
+        gl::play({gl::polls(2), gl::press(gl::LEFTMOUSE), gl::polls(1000)});
+        VN_metaSystemPreserveVolume();
+    }
+    const fcurve *keyed = VN_edFindFcv(elemOf(system), VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING);
+    ASSERT_TRUE(keyed);
+    EXPECT_EQ(1, keyed->nbKeys);
 
     VN_metaSystemPreserveVolume();
     for (int frame : {2, 3, 1})
