@@ -269,9 +269,15 @@ TEST_F(SceneLoad, IntoASceneLeavesTheNamesOfThatOne)
     makeCity();
     ASSERT_EQ(1, save(db));
     __VN_Elem *car = elem(VN_CHAP_MODELS, 0);
+    VN_DbInfo *other = makeDatabase("other");
+    ASSERT_EQ(1, save(other));
+    dict->db = db;
     EXPECT_FALSE(vn_hasUnsavedWork());
-    ASSERT_EQ(1, load(db, "town.1-0"));
+    ASSERT_EQ(1, load(other, "town.1-0"));
     EXPECT_TRUE(vn_hasUnsavedWork()) << "no file has both";
+    EXPECT_EQ(db, dict->db);
+    EXPECT_EQ(VN_ELEM_SETTLED, car->isNew);
+    EXPECT_EQ(VN_ELEM_MADE, elem(VN_CHAP_MODELS, 1)->isNew);
     EXPECT_STREQ("car1", car->listNode->name);
     EXPECT_EQ("car1 car1_1", names(VN_CHAP_MODELS));
     EXPECT_EQ(1, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_PICTURES)]));

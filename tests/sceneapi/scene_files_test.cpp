@@ -9,6 +9,7 @@
 #include "core/opensyst/custom_dso.h"
 #include "core/system/latin.h"
 #include "sceneapi/element.h"
+#include "sceneapi/texture.h"
 #include "tests/sceneapi/databases.h"
 
 namespace
@@ -119,6 +120,24 @@ TEST_F(SceneFiles, NamesOnDiskAreUtf8AndOlderOnesAreFound)
     }
     EXPECT_GE(renamed, 3);
     loadAgain();
+}
+
+// By this list the pictures go along when a scene is copied.
+TEST_F(SceneFiles, DescriptionsListThePicturesOfTheirTextures)
+{
+    QLN_Elem texture;
+    ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture)) << said();
+    std::string before;
+    for (const std::string picture : {"wood", "stone"}) {
+        write(picture + ".pic");
+        ASSERT_EQ(0, QLN_texture2DSetPicName(&other, &texture, path(picture).c_str())) << said();
+        ASSERT_EQ(0, QLN_sceneSaveAs(&shots, &other, ("of_" + picture).c_str())) << said();
+        const std::string text = read("shots/SCENES/of_" + picture + ".1-0.dsc");
+        EXPECT_NE(std::string::npos, text.find(path(picture) + " ;")) << text;
+        if (!before.empty())
+            EXPECT_EQ(std::string::npos, text.find(path(before) + " ;")) << text;
+        before = picture;
+    }
 }
 
 TEST_F(SceneFiles, ANameWithoutVersionMeansTheFirst)

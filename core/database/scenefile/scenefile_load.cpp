@@ -404,8 +404,8 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         forEachNew(dict, chapter, [](__VN_Elem *elem) { elem->dirty = vn_dirtySinceLoad; });
 
-    // Single elements of another database are new in the scene's, which stays its own.
-    const bool isGuest = !wholeScene && dict->db && dict->db != db;
+    // What comes from another database is new in that of the open scene, which stays its own.
+    const bool isGuest = joinsOthers && dict->db && dict->db != db;
     VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, isGuest ? VN_ELEM_MADE : VN_ELEM_SETTLED);
     evaluate(dict);
     if (!isGuest)
