@@ -134,6 +134,7 @@ int run(Job job)
     std::unique_ptr<DK_Tool> tool;
     try {
         tool = loadTool(kit);
+        messages.beginScene();
         const std::string scene = openScene(*tool, job);
         messages.forgetReasons();
         changeSettings(*tool, job.settings);

@@ -15,6 +15,7 @@ class Messages
 
     void printReasons() const;
     void forgetReasons() { reasons.clear(); } // what they tried has worked in the end
+    void beginScene() { whole = true; } // what was told before isn't about it: a listed database may be away
     bool isSceneWhole() const { return whole; } // false: something of the scene could not be shown as it is
 
   private:

@@ -122,6 +122,13 @@ TEST(HostProgram, MakesScenesOfModelsAndModelsOfScenes)
     EXPECT_EQ(lumahost("--size 40x30 --output " + folder + "/early " + database + " " + early).status, 0);
     EXPECT_TRUE(std::filesystem::exists(folder + "/early.0001.png"));
 
+    std::ofstream(folder + "/DatabaseDir.rsrc") << "DATABASE away\nPATH " << folder << "/away\n";
+    setenv("VN_DBDIR", folder.c_str(), 1);
+    const Outcome run = lumahost("--size 40x30 --output " + folder + "/shot " + database + " flag");
+    unsetenv("VN_DBDIR");
+    EXPECT_NE(std::string::npos, run.output.find("away")) << run.output;
+    EXPECT_EQ(run.status, 0) << "the scene is whole";
+
     ASSERT_EQ(lumahost("--convert " + database + " flag " + folder + "/BACK.OBJ").status, 0);
     std::ifstream back(folder + "/BACK.OBJ");
     const std::string text(std::istreambuf_iterator<char>(back), {});
