@@ -1,3 +1,4 @@
+#include "core/anim/attribute_value/parameter.h"
 #include "core/channel/video_device.h"
 #include "core/database/elemdict.h"
 #include "core/graphic/display_record.h"
@@ -107,6 +108,15 @@ static void drawMatte(const VN_Tmesh::Look &look, float grey)
         gl::drawarrays(part.arrays, gl::ARRAY_PLAIN);
 }
 
+// The visibility of a model can tell how the matte has it, whatever its own value is.
+static float matteOf(VN_ElemDict *dict, const __VN_Model *model, const VN_GraphicProps *props)
+{
+    const __VN_Elem *elem =
+        props->useHiddenForMatte ? VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem) : nullptr;
+    const int visibility = elem ? vn_elemFourStates(elem) : 1;
+    return visibility == 2 ? 0.0f : visibility == 3 ? 1.0f : model->matte;
+}
+
 void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *props)
 {
     static constexpr int TEXTURED = 0x10;
@@ -115,21 +125,22 @@ void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *
         return;
     const VN_Tmesh::Look &look = model->tmesh->looks.front();
     const bool isHeldOut = model->matteMode == 1;
+    const float matte = matteOf(dict, model, props);
     if (isHeldOut || props->material.matte)
-        return drawMatte(look, isHeldOut ? 0 : model->matte);
+        return drawMatte(look, isHeldOut ? 0 : matte);
 
     __VN_Material **materials;
     int count;
     VN_findMatInfo(model, &materials, &count, nullptr);
     for (int i = 0; i < count; ++i)
-        setAlpha(dict, materials[i], model->matte, props);
+        setAlpha(dict, materials[i], matte, props);
 
     Bound bound(dict, props);
     for (const auto &[material, texture, arrays] : look.parts) {
         bound.bindMaterial(*material);
         bound.bindTexture(props->dispType & TEXTURED ? texture : nullptr);
         if (material->shadingModel == VN_SHADING_CONSTANT)
-            setColour(material->diffuse, model->matte);
+            setColour(material->diffuse, matte);
         gl::drawarrays(arrays, material->shadingModel == VN_SHADING_CONSTANT        ? gl::ARRAY_PLAIN
                                : material->shadingModel == VN_SHADING_VERTEX_COLOUR ? gl::ARRAY_COLOURS
                                                                                     : gl::ARRAY_LIT);

@@ -190,8 +190,6 @@ static bool hasPictureBehind(__VN_Grafport *view)
 
 static bool enterOverPicture(__VN_Grafport *view)
 {
-    if (!hasPictureBehind(view))
-        return false;
     if (!VN_playBackRun)
         vn_windowFrameRedraw(view);
     if (view->camera->viewType == VN_VIEW_PERSPECTIVE)
@@ -313,11 +311,17 @@ int VN_dispModeToggle(__VN_Grafport *view, int mode)
         return 0;
     }
 
+    const bool isOverPicture = wanted == VN_DISPLAY_ROTO_W || wanted == VN_DISPLAY_ROTO_SH;
+    if (isOverPicture && !hasPictureBehind(view)) // asked first: who wants none keeps the view as it is
+        return 0;
+
     VN_cursorChange(VN_CURSOR_BUSY);
     leave(view, wanted);
     const bool entered = enter(view, wanted);
-    if (!entered) // the user wants no picture, say
+    if (!entered) {
         enter(view, former);
+        refAllWind(view, 0);
+    }
     VN_cursorChange(VN_CURSOR_NORMAL);
     if (entered)
         view->altDisplayType = former;

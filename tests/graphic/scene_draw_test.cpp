@@ -1,6 +1,7 @@
 #include <cmath>
 #include <set>
 
+#include "core/anim/attribute_value/parameter.h"
 #include "core/channel/video_device.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/lattice.h"
@@ -179,6 +180,24 @@ TEST_F(SceneDraw, TheSceneStaysWhereMatteObjectsAre)
     draw();
     EXPECT_EQ(GREEN & 0xffffff, at(-0.5f, 0) & 0xffffff);
     EXPECT_NE(GREEN & 0xffffff, at(0.5f, 0) & 0xffffff);
+}
+
+TEST_F(SceneDraw, VisibilityCanTellHowTheMatteHasAModel)
+{
+    __VN_Model *model = square("half", reds);
+    model->matte = 0.5f;
+    props.material.matte = 1;
+    props.useHiddenForMatte = 1;
+    const std::pair<float, int> cases[] = {{1, 127}, {2, 0}, {3, 255}}; // visibility, and grey
+    for (const auto &[visibility, grey] : cases) {
+        SCOPED_TRACE(visibility);
+        vn_elemSetMatte(VN_edGetElemFromModel(model, nullptr), visibility);
+        draw();
+        EXPECT_NEAR(grey, int(at(0, 0) & 0xff), 1);
+    }
+    props.useHiddenForMatte = 0;
+    draw();
+    EXPECT_NEAR(127, int(at(0, 0) & 0xff), 1);
 }
 
 TEST_F(SceneDraw, EdgesAreSmoothInSeveralPasses)

@@ -298,6 +298,24 @@ TEST_F(PictureBehind, StaysWhenTheViewChangesItsSize)
     }
 }
 
+// A picture as large as the view with its border loses its edge there. A larger one is shown at half its size.
+TEST_F(PictureBehind, IsReducedWhenItDoesNotFit)
+{
+    const VN_Irect former = view(0).frame;
+    const struct {
+        int widerBy;
+        float scale;
+    } cases[] = {{0, 1}, {-2, 1}, {-3, 0.5f}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.widerBy);
+        view(0).frame.xmax = view(0).frame.xmin + 40 + 2 + c.widerBy - 1; // a border of one pixel on each side
+        ASSERT_EQ(1, VN_dovPictSetPos(&view(0)));
+        EXPECT_EQ(c.scale, view(0).rotoSettings.dovScale);
+    }
+    view(0).frame = former;
+    VN_dovPictSetPos(&view(0));
+}
+
 // A rectangular zoom of the lines alone would show another part of the scene than of the picture.
 TEST_F(PictureBehind, BeginsWithoutZoom)
 {

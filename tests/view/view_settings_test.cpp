@@ -118,6 +118,27 @@ TEST_F(ViewSettings, TakeATypedColour)
     }
 }
 
+// Without a picture the display asks for one. Who wants none keeps what the view shows.
+TEST_F(ViewSettings, StayWhenNoPictureIsChosen)
+{
+    __VN_Grafport &perspective = view(3);
+    ASSERT_EQ(1, VN_dispModeToggle(&perspective, VN_DISPLAY_SHADE));
+    gl::winset(perspective.glWindow);
+    gl::cpack(0x123456);
+    gl::clear();
+    gl::swapbuffers();
+    const auto shown = [&] { return gl::image(perspective.glWindow).pixels; };
+    const auto before = shown();
+    for (const VN_DisplayType display : {VN_DISPLAY_ROTO_W, VN_DISPLAY_ROTO_SH}) {
+        user.dialogs = {{{CANCEL}}};
+        EXPECT_EQ(0, VN_dispModeToggle(&perspective, display));
+        EXPECT_TRUE(user.dialogs.empty());
+        EXPECT_EQ(VN_DISPLAY_SHADE, perspective.displayType);
+        EXPECT_EQ(before, shown());
+    }
+    VN_dispModeToggle(&perspective, VN_DISPLAY_WIRE);
+}
+
 TEST_F(ViewSettings, TellHowItIsShaded)
 {
     enum : int {

@@ -46,9 +46,12 @@ int VN_dovPictSetPos(__VN_Grafport *view)
     if (!VN_dovPictValid(view, &header))
         return 0;
 
+    // A picture may lose its outermost pixels below the view's border: it needn't be halved for them.
+    constexpr int border = 2;
     VN_RotoSettings &settings = view->rotoSettings;
-    const Size room = roomIn(insideOf(view->zoomed ? VN_template.zoomSaved : view->frame)),
-               most = roomIn(insideOf(VN_template.viewArea));
+    Size room = roomIn(insideOf(view->zoomed ? VN_template.zoomSaved : view->frame));
+    const Size most = roomIn(insideOf(VN_template.viewArea));
+    room = {room.width + border, room.height + border};
     settings.dovFit = 0;
     settings.dovScale = 1;
     if (header.width > room.width || header.height > room.height) {
