@@ -448,9 +448,12 @@ TEST_F(LoadAnimations, StructureKeysBringBackAPose)
                                  chapter(VN_CHAP_MODELS), elemOf(car));
     wheel->trans.x = 5;
     VN_graflistSelectData(list, car, VN_SELECT_BRANCH);
-    enter(VN_CHAP_STRUCT_KEYS, "pose");
-    EXPECT_EQ(1, VN_dbLoadHierAnimFromDict(dict, chapter(VN_CHAP_STRUCT_KEYS), 0));
-    EXPECT_EQ(3, wheel->trans.x);
+    for (const bool passes : {false, true}) {
+        VN_setFilterTrackTable(passes, VN_FCV_MODEL_TRANSLATION_X);
+        enter(VN_CHAP_STRUCT_KEYS, "pose");
+        EXPECT_EQ(1, VN_dbLoadHierAnimFromDict(dict, chapter(VN_CHAP_STRUCT_KEYS), 1));
+        EXPECT_EQ(passes ? 3 : 5, wheel->trans.x);
+    }
     EXPECT_EQ(0, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_STRUCT_KEYS)])) << "used once";
     VN_pDbiin = nullptr;
 }
