@@ -119,6 +119,25 @@ TEST_F(ElementReset, SharedCurvesStayWithTheOtherElement)
     EXPECT_EQ(5, fcv->keys[0].value);
 }
 
+// Elements of different chapters may have the same number.
+TEST_F(ElementReset, ACurveStaysWithTheLightThatHasTheModelsNumber)
+{
+    __VN_Model *dog = addModel("dog");
+    const int curve =
+        VN_edGetElemFromAnimFile(animate(dog, VN_FCV_MODEL_ROTATION_Y, {{0, 5}}), nullptr)->index;
+    const int lamp = add(VN_CHAP_LIGHTS, "lamp", nullptr);
+    ASSERT_EQ(lamp, elemOf(dog)->index);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_LIGHTS), chapter(VN_CHAP_ANIMATION), lamp,
+                                     curve, relationOf(VN_FCV_LIGHT_START), 1, 2, nullptr, 1);
+    ASSERT_TRUE(
+        VN_elemdictRelationCheck(dict, elem(VN_CHAP_LIGHTS, lamp), 1, relationOf(VN_FCV_LIGHT_START), -1));
+    VN_fcvTableSet(1);
+    VN_elemdictResetElemAnim(dict, elemOf(dog), chapter(VN_CHAP_MODELS), elemOf(dog)->index, 1);
+    EXPECT_EQ(0, countCurves(dog));
+    EXPECT_TRUE(
+        VN_elemdictRelationCheck(dict, elem(VN_CHAP_LIGHTS, lamp), 1, relationOf(VN_FCV_LIGHT_START), -1));
+}
+
 // Nothing would move by such a curve, and nobody could save it.
 TEST_F(ElementReset, ANamedSelectionKeepsNoCurveAlive)
 {

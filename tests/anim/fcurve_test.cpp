@@ -224,6 +224,11 @@ TEST_F(CurveTest, ALockedKeyIsOnlyReplacedWhenTheUserAgrees)
     EXPECT_EQ(enter(0), 0);
     EXPECT_EQ(user.asked.size(), 2) << "nobody is asked when that isn't wanted";
     EXPECT_EQ(fcv->keys[0].keyType, VN_KEY_STRUCTURE);
+
+    lock();
+    user.end();
+    EXPECT_EQ(enter(1), 0) << "nobody is there to refuse";
+    EXPECT_EQ(fcv->keys[0].keyType, VN_KEY_LOCKED | VN_KEY_STRUCTURE);
 }
 
 TEST_F(CurveTest, AKeyThatMayNotMoveStaysWhereItWas)
