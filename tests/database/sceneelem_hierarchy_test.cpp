@@ -182,8 +182,9 @@ TEST_F(Hierarchy, ARefusedNameComesBackAsAProposal)
         char *name = strdup(given.name);
         EXPECT_EQ(given.answer, VN_edElementChangeName(ball, models, given.prefix, &name)) << given.name;
         EXPECT_STREQ(given.after, name);
-        if (given.answer)
+        if (given.answer) {
             EXPECT_STREQ(given.after, static_cast<__VN_Model *>(ball->data)->name);
+        }
         EXPECT_EQ(given.told ? std::vector<std::string>{given.told} : std::vector<std::string>{}, user.asked);
         free(name);
     }

@@ -72,14 +72,14 @@ TEST_F(RenderWindow, ShowsALargePictureWholeFromItsParts)
             std::vector<uint32_t> pixels;
             for (int y = 0; y < part.height; ++y)
                 for (int x = 0; x < part.width; ++x)
-                    pixels.push_back(0xFF000000u | uint32_t(part.left + x) * 128u + uint32_t(part.low + y));
+                    pixels.push_back(0xFF000000u + uint32_t(part.left + x) * 128u + uint32_t(part.low + y));
             vn_showPart(shown, 0, 0, part, pixels.data());
         }
     std::vector<uint32_t> seen(1280 * 42);
     gl::lrectread(0, 0, 1279, 41, seen.data());
     for (int y = 0; y < 42; ++y)
         for (int x = 0; x < 1280; ++x)
-            ASSERT_EQ(0xFF000000u | uint32_t(x * 3000 / 1280) * 128u + uint32_t(y * 100 / 42),
+            ASSERT_EQ(0xFF000000u + uint32_t(x * 3000 / 1280) * 128u + uint32_t(y * 100 / 42),
                       seen[size_t(y * 1280 + x)])
                 << x << ", " << y;
 }

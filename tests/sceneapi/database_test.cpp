@@ -65,8 +65,9 @@ TEST_F(Databases, AreMadeWhereverThereIsRoom)
         const int status = QLN_databaseNew(folder.c_str(), given.name, given.listed, &made);
         EXPECT_EQ(given.reason ? VN_ERR_CREATE_DATABASE : 0, status) << given.name << said();
         EXPECT_EQ(!given.reason, exists(given.name + std::string("/SCENES"))) << given.name;
-        if (given.reason)
+        if (given.reason) {
             EXPECT_NE(std::string::npos, said().find(given.reason)) << said();
+        }
     }
 }
 

@@ -56,8 +56,9 @@ struct SavedChanges : Databases {
             const auto finish = [&](const std::string &name) {
                 named((name + ending).c_str());
                 QLN_Elem lattice;
-                if (!ending.empty())
+                if (!ending.empty()) {
                     EXPECT_EQ(0, QLN_modelAddLattice(&other, &made, 0, 1, 1, 1, &lattice)) << said();
+                }
             };
             ASSERT_EQ(0, QLN_meshCreate(&other, 16, grid, 2, counts, around, &made)) << said();
             finish("mesh");
@@ -162,8 +163,9 @@ TEST_F(SavedChanges, AreThereAfterALoad)
     for (const auto &one : attributes) {
         const auto target = [this, &one] {
             QLN_Elem camera = {};
-            if (!*one.name)
+            if (!*one.name) {
                 EXPECT_EQ(0, QLN_sceneGetCameras(&other, 1, &camera)) << said();
+            }
             return *one.name ? find(one.kind, one.name) : camera;
         };
         rows.push_back({std::string(one.name) + ", attribute " + std::to_string(one.track),
@@ -195,8 +197,9 @@ TEST_F(SavedChanges, AreThereAfterALoad)
     const auto valueOf = [this](const char *parameter) {
         const QLN_Elem found = curve(parameter);
         float value = -1;
-        if (found.elemid >= 0)
+        if (found.elemid >= 0) {
             EXPECT_EQ(0, QLN_fcurveEval(&other, &found, 0, &value)) << said();
+        }
         return double(value);
     };
     const auto setKey = [this](const char *parameter) {
@@ -249,8 +252,9 @@ TEST_F(SavedChanges, AreThereAfterALoad)
              const QLN_Elem spare = find(VN_CHAP_MATERIALS, "spare");
              QLN_Elem shader;
              short active = 0;
-             if (QLN_elementMRShaderGet(&other, &spare, glossy, 1, &shader) == 0)
+             if (QLN_elementMRShaderGet(&other, &spare, glossy, 1, &shader) == 0) {
                  EXPECT_EQ(0, QLN_mrshaderGetActive(&other, &shader, &active));
+             }
              return double(active);
          }},
         {"a material that is worn",

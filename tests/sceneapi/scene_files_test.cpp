@@ -134,8 +134,9 @@ TEST_F(SceneFiles, DescriptionsListThePicturesOfTheirTextures)
         ASSERT_EQ(0, QLN_sceneSaveAs(&shots, &other, ("of_" + picture).c_str())) << said();
         const std::string text = read("shots/SCENES/of_" + picture + ".1-0.dsc");
         EXPECT_NE(std::string::npos, text.find(path(picture) + " ;")) << text;
-        if (!before.empty())
+        if (!before.empty()) {
             EXPECT_EQ(std::string::npos, text.find(path(before) + " ;")) << text;
+        }
         before = picture;
     }
 }

@@ -58,7 +58,8 @@ TEST_F(Models, AreTakenForNothingElse)
                                        &camera, &stale, &nowhere,  &ofOther};
     for (const auto &function : functions)
         for (const QLN_Elem *handle : handles)
-            if (handle != function.taken)
+            if (handle != function.taken) {
                 EXPECT_NE(0, function.call(handle)) << function.name << " of chapter " << handle->chapid;
+            }
     QLN_gpropsDispose(&props);
 }

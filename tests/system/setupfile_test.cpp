@@ -494,8 +494,11 @@ TEST_F(SetupFile, AnOrthographicViewComesBackWhereItIsKnown)
     views[3].camera->position.x = 7;
     views[3].displayType = VN_DISPLAY_DEPTH;
     parts[3].grid.magnet = 2;
-    parts[3].memos[0][1] = {.used = 1, .roll = 3};
-    parts[3].memos[4][1] = {.used = 1, .roll = 5};
+    for (const int camera : {0, 4}) {
+        parts[3].memos[camera][1] = {};
+        parts[3].memos[camera][1].used = 1;
+        parts[3].memos[camera][1].roll = camera == 0 ? 3 : 5;
+    }
     const std::string text = save();
     std::string unknown = text;
     for (size_t at; (at = unknown.find("ORTHO")) != std::string::npos;)

@@ -124,7 +124,7 @@ void VN_polySelection()
     auto *view = VN_activeEvent && VN_activeEvent->type == VN_EVENT_VIEW
                      ? static_cast<__VN_Grafport *>(VN_activeEvent->data)
                      : nullptr;
-    const int shows = view && view->camera ? view->camera->viewType : VN_VIEW_SCHEMATIC;
+    const int shows = view && view->camera ? view->camera->viewType : int(VN_VIEW_SCHEMATIC);
     if ((shows < VN_VIEW_FRONT || shows > VN_VIEW_PERSPECTIVE) && shows != VN_VIEW_ORTHOGRAPHIC)
         return;
 
