@@ -10,6 +10,7 @@
 #include "core/model/current_scene.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
+#include "core/ui/press.h"
 #include "platform/gl/gl.h"
 
 VN_PlotRun::VN_PlotRun(VN_PlotMode mode, const char *title) : formerFrame(VN_frameCurrent)
@@ -33,7 +34,7 @@ VN_PlotRun::~VN_PlotRun()
 bool VN_PlotRun::evaluate(float frame, float first, float last)
 {
     VN_ElemDict *dict = vn_currentDict();
-    if (!dict || gl::getbutton(gl::ESCKEY))
+    if (!dict || vn_wasPressed(gl::ESCKEY))
         return false;
 
     if (VN_glbAnim.imageLock)

@@ -42,6 +42,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/keymode.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "core/ui/told.h"
 #include "core/view/view.h"
@@ -331,7 +332,7 @@ class ChannelRun
         for (const float each : times) {
             if (each < next)
                 continue;
-            if (gl::getbutton(gl::ESCKEY))
+            if (vn_wasPressed(gl::ESCKEY))
                 return false;
             for (auto &[dof, track] : tracks)
                 dof->value = track.at(each);

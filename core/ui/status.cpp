@@ -16,6 +16,7 @@
 
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/system/settings.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/status_fields.h"
@@ -223,6 +224,8 @@ void vn_statusWork(const char *text)
         return tellHost(text, VN_SEVERITY_STATUS);
     field.work = text;
     vn_statusRedraw();
+    if (VN_busyCursor)
+        VN_cursorChange(VN_CURSOR_BUSY);
     if (VN_sysid > 0)
         gl::gflush(); // the work may not ask for input until it has ended
 }

@@ -13,7 +13,9 @@
 #include "core/editors/fcurve_editor/edited_curve.h"
 #include "core/editors/playbox.h"
 #include "core/ui/dialog.h"
+#include "core/ui/press.h"
 #include "core/ui/status.h"
+#include "platform/gl/gl.h"
 
 static bool readsElements(const VN_Expression *expression)
 {
@@ -30,7 +32,8 @@ static void sample(VN_Expression *expression, const std::vector<fcurve *> &curve
     VN_ExprRelData *data = vn_exprInitRelData(expression, 1);
     std::vector<std::vector<VN_Fcvkey>> keys(curves.size());
     VN_dialogInProgressOpen("Sampling values... Please wait");
-    for (int frame = start; frame <= end; ++frame) {
+    bool isStopped = false;
+    for (int frame = start; frame <= end && !isStopped; ++frame) {
         const float time = VN_frameToSec(frame);
         VN_frameCurrent = frame;
         if (evaluates)
@@ -50,10 +53,13 @@ static void sample(VN_Expression *expression, const std::vector<fcurve *> &curve
         if (const char *message = VN_exprGetErrorMsg(error); message && *message)
             displayStatusWarning(message);
         VN_dialogInProgressSet(" ", 100 * float(frame - start + 1) / float(end - start + 1));
+        isStopped = vn_wasPressed(gl::ESCKEY);
     }
     VN_dialogInProgressClose();
     VN_exprRelDataDispose(data);
     VN_frameCurrent = current;
+    if (isStopped)
+        return;
 
     vn_saveCurves(curves);
     for (size_t i = 0; i < curves.size(); ++i) {

@@ -295,7 +295,7 @@ class LinePlayer
                 VN_pause(3);
                 return false;
             }
-            if (readButtons().count() == 3 || gl::getbutton(gl::ESCKEY))
+            if (readButtons().count() == 3 || vn_wasPressed(gl::ESCKEY))
                 return false;
         }
         return true;
@@ -323,7 +323,7 @@ class LinePlayer
         Clock::time_point started = Clock::now();
         while (gl::inputPossible()) {
             const Buttons down = readButtons();
-            if (down.count() > 1 || gl::getbutton(gl::ESCKEY))
+            if (down.count() > 1 || vn_wasPressed(gl::ESCKEY))
                 return;
 
             const int direction = down.right ? 1 : down.left ? -1 : down.middle ? 0 : place.direction;
