@@ -18,6 +18,7 @@
 #include "core/ui/event.h"
 #include "core/ui/press.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "platform/gl/gl.h"
 
 static constexpr int border = 7; // pixels round the picture
@@ -68,7 +69,7 @@ class Flipbook
             return refuse("At least 2 frames to run flipbook !");
         for (int i = 0; i < count(); ++i) {
             const int frame = book.first + i * book.step;
-            vn_printMessage(VN_SEVERITY_STATUS, "Reading picture %s.%d ...", book.name.c_str(), frame);
+            vn_statusWork(("Reading picture " + book.name + "." + std::to_string(frame) + "...").c_str());
             VN_Picture picture = {};
             const bool isThere = vn_readFrame(book.name, frame, book.files, &picture);
             const bool isTaken = isThere ? take(picture, frame) : skip(frame);

@@ -21,6 +21,7 @@
 #include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
@@ -130,7 +131,7 @@ static bool readForeignImage(const char *path, VN_Picture *picture)
 
 void vn_fileShow(const char *path, int pixelRatio)
 {
-    vn_printMessage(VN_SEVERITY_STATUS, "Loading: %s ...", path);
+    vn_statusWork((std::string("Loading ") + path + "...").c_str());
     VN_Picture picture = {};
     if (!(vn_isForeignImage(path) ? readForeignImage(path, &picture) : VN_pictureRead(path, &picture)))
         return vn_printMessage(VN_SEVERITY_ERROR, "Cannot read %s ...", path);

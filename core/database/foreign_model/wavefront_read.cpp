@@ -18,6 +18,7 @@
 #include "core/system/errors.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 
 // Models from what a Wavefront object file says.
 
@@ -201,7 +202,7 @@ static __VN_Model *makeModel(const WavefrontFile &file, const WavefrontElement &
     case WF_POLYGONS: {
         VN_Mesh *mesh = makePolygons(file, element, &materials);
         if (mesh && orderMeshes) {
-            vn_printMessage(VN_SEVERITY_MESSAGE, "Ordering mesh...");
+            vn_statusWork("Ordering mesh...");
             if (VN_Mesh *ordered = VN_orderMesh(mesh)) {
                 VN_meshDispose(&mesh);
                 VN_meshUpdate(ordered);

@@ -26,6 +26,7 @@
 #include "core/ui/event.h"
 #include "core/ui/press.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -139,8 +140,7 @@ static std::vector<__VN_Model *> makeFlocks(VN_ParticleStatus &setup, bool &isHa
     std::vector<__VN_Model *> flocks;
     for (int i = 1; i <= setup.Repetition && !isHalted; ++i) {
         if (setup.Repetition > 1)
-            VN_statusDisplayMessage(("Computing repetition # " + std::to_string(i) + "...").c_str(),
-                                    VN_SEVERITY_MESSAGE);
+            vn_statusWork(("Computing repetition " + std::to_string(i) + "...").c_str());
         __VN_Model *flock = vn_particleCreateAnimation(&setup, i);
         if (!flock)
             break;
@@ -172,7 +172,7 @@ __VN_Model *vn_particleMakeAll(VN_ParticleStatus *setup)
     if (setup->Number <= 0 || setup->Repetition <= 0)
         return nullptr;
 
-    VN_statusDisplayMessage("Computing flock animation...", VN_SEVERITY_MESSAGE);
+    vn_statusWork("Computing flock animation...");
     VN_statusDisplayMouse("", "", "Cancel");
     bool isHalted = false;
     const std::vector<__VN_Model *> flocks = makeFlocks(*setup, isHalted);

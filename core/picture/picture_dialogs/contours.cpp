@@ -21,6 +21,7 @@
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -67,8 +68,8 @@ static void extract(const std::string &file, float threshold, int fewest, int ga
     if (outlines.empty())
         displayStatusWarning("No contour extracted!");
     else
-        vn_printMessage(VN_SEVERITY_STATUS, "Converting the %d contours into splines...",
-                        int(outlines.size()));
+        vn_statusWork(
+            ("Converting the " + std::to_string(outlines.size()) + " contours into splines...").c_str());
     for (const std::vector<VN_Vector> &outline : outlines)
         if (int(outline.size()) > fewest)
             addSpline(outline, picture);
@@ -94,7 +95,7 @@ static bool askAndExtract(const std::string &file)
     VN_dialogClose(dialog);
     if (item == CANCEL)
         return false;
-    vn_printMessage(VN_SEVERITY_STATUS, "Extracting the contours from %s.pic ...", file.c_str());
+    vn_statusWork(("Extracting the contours from " + file + ".pic...").c_str());
     extract(file, threshold, fewest, gap);
     return true;
 }

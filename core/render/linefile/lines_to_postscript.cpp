@@ -20,6 +20,7 @@
 #include "core/ui/event.h"
 #include "core/ui/press.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "platform/gl/gl.h"
 
 static constexpr float inch = 72; // points
@@ -208,7 +209,7 @@ int VN_linPrintPostScript(const vn_LinePrint &job)
         const std::string file = isSequence ? name + "." + std::to_string(frame) : name;
         vn_LineDrawing lines;
         if (vn_linRead(file.c_str(), &lines)) {
-            vn_printMessage(VN_SEVERITY_STATUS, "Printing %s...", file.c_str());
+            vn_statusWork(("Printing " + file + "...").c_str());
             pages += include + Page(job, lines).make(labelOf(job, name, frame));
         } else if (!isSequence) {
             return 0;

@@ -20,6 +20,7 @@
 #include "core/ui/event.h"
 #include "core/ui/press.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "platform/gl/gl.h"
 
 int vn_PlaybackPlace::after(double seconds, double speed) const
@@ -289,7 +290,7 @@ class LinePlayer
         const int count = (options.end - options.start + 1) / options.step;
         for (int i = 0; i < std::max(count, 1); ++i) {
             const std::string file = fileOf(options.start + i * options.step);
-            vn_printMessage(VN_SEVERITY_MESSAGE, "Loading %s.", VN_shortName(file.c_str()));
+            vn_statusWork((std::string("Loading ") + VN_shortName(file.c_str()) + "...").c_str());
             frames.emplace_back();
             if (!vn_linRead(file.c_str(), &frames.back())) {
                 VN_pause(3);

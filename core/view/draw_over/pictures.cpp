@@ -14,6 +14,7 @@
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/draw_over/parts.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -105,7 +106,7 @@ static VN_PictureSlot *readPicture(__VN_Grafport *view, int number)
         return nullptr;
     }
     if (!settings.dovSequence)
-        vn_printMessage(VN_SEVERITY_MESSAGE, "Reading picture %s...", stem.c_str());
+        vn_statusWork(("Reading picture " + stem + "...").c_str());
 
     VN_showActivity();
     VN_PictureSlot *slot = nextSlot(&settings.dovFull);
