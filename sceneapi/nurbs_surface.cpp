@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/geometry/trim/seam_move.h"
 #include "sceneapi/new_geometry.h"
 #include "sceneapi/nurbs_knots.h"
 
@@ -204,25 +205,20 @@ int QLN_nurbsSurfaceShiftParameterization(const QLN_Scene *scn, const QLN_Elem *
                                           {{scn, "scene:"}, {el, "nurbsSurface:"}}))
         return status;
 
-    return qln_withGeometry(
-        scn, el, kind, QLN_GEOM_ORIGINAL, 0, [=](__VN_Model *model, const VN_NurbsSrf *rest) {
-            // Their curves are drawn in (u, v), which would lie elsewhere.
-            if (rest->noTrims > 0 || rest->noProjs > 0)
-                return VN_error(VN_ERR_NOT_SUPPORTED,
-                                "QLN_nurbsSurfaceShiftParameterization() for surfaces with curves on them");
-
-            for (const bool inV : {false, true})
-                qln_shiftDefinitions(model, [=](void *definition, int *table) {
-                    auto *surface = static_cast<VN_NurbsSrf *>(definition);
-                    const int nbU = surface->uDir.noPoints, nbV = surface->vDir.noPoints;
-                    VN_nurbsSrfDisposeLines(surface);
-                    if (inV)
-                        qln_shiftPoints(&surface->vDir, v, surface->points, nbU, nbU, 1, table);
-                    else
-                        qln_shiftPoints(&surface->uDir, u, surface->points, 1, nbV, nbU, table);
-                });
-            return 0;
-        });
+    return qln_withGeometry(scn, el, kind, QLN_GEOM_ORIGINAL, 0, [=](__VN_Model *model, const VN_NurbsSrf *) {
+        for (const bool inV : {false, true})
+            qln_shiftDefinitions(model, [=](void *definition, int *table) {
+                auto *surface = static_cast<VN_NurbsSrf *>(definition);
+                const int nbU = surface->uDir.noPoints, nbV = surface->vDir.noPoints;
+                VN_nurbsSrfDisposeLines(surface);
+                vn_moveSeam(surface, inV, inV ? v : u);
+                if (inV)
+                    qln_shiftPoints(&surface->vDir, v, surface->points, nbU, nbU, 1, table);
+                else
+                    qln_shiftPoints(&surface->uDir, u, surface->points, 1, nbV, nbU, table);
+            });
+        return 0;
+    });
 }
 
 int QLN_nurbsSurfaceMakeCompatible(const QLN_Scene *scn, int nb, const QLN_Elem *surfaces, int direction)

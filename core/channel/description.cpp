@@ -228,6 +228,18 @@ static bool readFile(_vn_ChnDrv *driver, const std::string &path)
     return true;
 }
 
+custom_effect_list_struct *vn_chnDialogEffect(const _vn_ChnDrv &driver)
+{
+    if (custom_effect_list_struct *effect = VN_cusFindEffect(&VN_cusChns, driver.name.c_str()))
+        return effect;
+    // Only some folders were looked through at the start.
+    const std::string path = vn_chnProgram(driver) + ".cus";
+    if (!vn_chnIsFileName(driver.name) || access(path.c_str(), R_OK) != 0)
+        return nullptr;
+    vn_cusRegisterFile(&VN_cusChns, path.c_str());
+    return VN_cusFindEffect(&VN_cusChns, driver.name.c_str());
+}
+
 bool vn_chnDescribe(_vn_ChnDrv *driver)
 {
     if (!vn_chnIsFileName(driver->name))
@@ -239,7 +251,7 @@ bool vn_chnDescribe(_vn_ChnDrv *driver)
         return refuse("Channel driver:\n%s\nis not executable", path);
     driver->folder = path.substr(0, path.rfind('/'));
 
-    if (custom_effect_list_struct *effect = VN_cusFindEffect(&VN_cusChns, driver->name.c_str()))
+    if (custom_effect_list_struct *effect = vn_chnDialogEffect(*driver))
         return VN_cusEffect(&VN_cusChns, effect, 0, 0, 0, driver) >= 0 ||
                refuse("Driver executable:\n%s\nhas failed sending its data", path);
     if (access((path + ".cus").c_str(), F_OK) == 0)
@@ -263,11 +275,6 @@ void vn_chnReadErrors(_vn_ChnDrv *driver)
 
 // ---- Programs with a dialog. It belongs to the installed effect, and has the values of one driver at a time.
 
-static custom_effect_list_struct *effectOf(const _vn_ChnDrv &driver)
-{
-    return VN_cusFindEffect(&VN_cusChns, driver.name.c_str());
-}
-
 static constexpr int SWITCH = 3; // item of such a dialog, where it has one
 
 static bool hasSwitch(const custom_effect_list_struct *effect)
@@ -278,7 +285,7 @@ static bool hasSwitch(const custom_effect_list_struct *effect)
 
 void VN_chnDrvDialogUpd(_vn_ChnDrv *driver)
 {
-    custom_effect_list_struct *effect = driver ? effectOf(*driver) : nullptr;
+    custom_effect_list_struct *effect = driver ? vn_chnDialogEffect(*driver) : nullptr;
     if (!effect)
         return;
     VN_cusParseDataString(&effect->dialog, driver->parameters.c_str(), 0);
@@ -288,7 +295,7 @@ void VN_chnDrvDialogUpd(_vn_ChnDrv *driver)
 
 void VN_chnDrvCusOK(_vn_ChnDrv *driver)
 {
-    custom_effect_list_struct *effect = driver ? effectOf(*driver) : nullptr;
+    custom_effect_list_struct *effect = driver ? vn_chnDialogEffect(*driver) : nullptr;
     if (!effect)
         return;
     if (hasSwitch(effect)) {

@@ -298,7 +298,7 @@ class DriverDialog
     void edit()
     {
         _vn_ChnDrv &edited = setup.drivers[size_t(driver)];
-        custom_effect_list_struct *effect = VN_cusFindEffect(&VN_cusChns, edited.name.c_str());
+        custom_effect_list_struct *effect = vn_chnDialogEffect(edited);
         if (!effect) {
             edited.on = !edited.on;
             return;

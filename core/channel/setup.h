@@ -3,6 +3,7 @@
 #include "core/channel/channel.h"
 
 struct __VN_Elem;
+struct custom_effect_list_struct;
 
 // What the files of this folder ask of a channel setup and change in it.
 
@@ -36,7 +37,9 @@ std::string vn_chnProgram(const _vn_ChnDrv &driver); // its path; in the first f
 // From its description, or where it has a dialog from the program itself, which is run for that. Name and settings stay,
 // and it is tied to the folder where it was found. False: the user is told why
 bool vn_chnDescribe(_vn_ChnDrv *driver);
-void vn_chnReadErrors(_vn_ChnDrv *driver); // what its errors mean, if there is a file that says it
+custom_effect_list_struct *
+vn_chnDialogEffect(const _vn_ChnDrv &driver); // the effect with its dialog, if it has one
+void vn_chnReadErrors(_vn_ChnDrv *driver);    // what its errors mean, if there is a file that says it
 void vn_chnReadDescription(_vn_ChnDrv *driver, FILE *file, bool quoted); // quoted: the texts of errors
 
 // ---- Connections

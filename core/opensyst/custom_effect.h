@@ -196,9 +196,10 @@ struct vn_CusPicture {
 };
 extern vn_CusPicture vn_cusPicture; // on which effects work just now
 
-void VN_cusInit();                             // finds the effect files, once
-void VN_cusScan(__VN_CustomStatus *module);    // registers those in its folders
-int vn_cusHasInstances();                      // 1: the current scene has effects
+void VN_cusInit();                                                    // finds the effect files, once
+void VN_cusScan(__VN_CustomStatus *module);                           // registers those in its folders
+void vn_cusRegisterFile(__VN_CustomStatus *module, const char *path); // one in another folder
+int vn_cusHasInstances();                                             // 1: the current scene has effects
 int vn_cusGetNbPostDefFX();                    // those of rank 115 in the current scene
 const char *VN_cusGetReleaseTitle();           // "3Dv3.70.2"
 int VN_cusStatPersistentListsAdd();            // a slot for a new scene's instances; its index, -1 no memory

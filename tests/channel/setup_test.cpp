@@ -106,6 +106,17 @@ TEST_F(ChannelSetupTest, DescriptionsMayBeginWithComments)
     EXPECT_EQ("turn", lever.dofs[0].name);
 }
 
+// The folder wasn't among those that are looked through at the start.
+TEST_F(ChannelSetupTest, ADriverWithADialogIsChosenInAnyFolder)
+{
+    put("crank", "#!/bin/sh\nprintf 'DOF_NUM 1\\nDOF_NAME 0 turn\\n_END\\n'\ncat >/dev/null\n");
+    put("crank.cus", "Menu -100\nProcess crank crank\nChannels crank\n");
+    _vn_ChnDrv crank = driver("crank", {});
+    ASSERT_TRUE(vn_chnDescribe(&crank)) << said();
+    ASSERT_EQ(1u, crank.dofs.size()) << said();
+    EXPECT_EQ("turn", crank.dofs[0].name);
+}
+
 TEST_F(ChannelSetupTest, ConnectionsFollowTheirDrivers)
 {
     for (const char *name : {"a", "b", "c"})

@@ -475,11 +475,13 @@ static const char *street =
 TEST_F(Descriptions, IncludeOtherScenes)
 {
     write("db/SCENES/street.1-0.dsc", street);
+    testing::internal::CaptureStderr();
     ASSERT_EQ(
         1, loadText(
                "SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 3 street.1-0 ; street.1-0 ; gone.1-0 ; EndOfCHAPTER\n"
                "CHAPTER MODELS NBELEM 1 house.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS\n"
                "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT "));
+    EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find("can't be read"));
     EXPECT_EQ("house.1-0 0 0 0\n"
               "lamp.1-0 0 1 0\nbulb.1-0 1 1 1\n"
               "lamp.1-0 0 2 0\nbulb.1-0 1 2 1\n",

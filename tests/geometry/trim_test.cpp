@@ -5,12 +5,14 @@
 #include <stdlib.h>
 #include <string>
 
+#include "core/geometry/model_command/point_order.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/trim/bezier_tree.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/tessellation.h"
 #include "core/geometry/trim/trim.h"
 #include "core/geometry/trim/trim_status.h"
+#include "core/model/model_types.h"
 #include "core/render/rendertri.h"
 #include "core/system/genlist.h"
 #include "core/system/matrix.h"
@@ -509,6 +511,59 @@ TEST(Trim, DrawnLinesCutWhatTheySurround)
         EXPECT_EQ(0, vn_detectEdgeCross(status)) << row.what;
         EXPECT_NEAR(row.left, coverOf(srf.get(), nullptr, 0).area, 1e-4) << row.what;
         vn_trimStatDispose(status);
+    }
+}
+
+// How far the projected curves are from an outline and it from them, seen along z
+static double farthestFrom(const VN_NurbsSrf &srf, const __VN_NurbsCrv &outline)
+{
+    std::vector<VN_Dvector> drawn, over;
+    for (int i = 0; i < srf.noProjs; ++i)
+        for (int k = 0; k < srf.projs[i]->count; ++k)
+            for (const double at : along(srf.projs[i]->curves[k]->dir, 100)) {
+                const VN_Dvector place = VN_nurbsCrvValue(srf.projs[i]->curves[k], at, 0);
+                drawn.push_back(VN_nurbsSrfValue(&srf, place.x, place.y));
+            }
+    for (const double at : along(outline.dir, 100))
+        over.push_back(VN_nurbsCrvValue(&outline, at, 0));
+    double farthest = 0;
+    for (const auto &[from, to] : {std::pair{&drawn, &over}, {&over, &drawn}})
+        for (const VN_Dvector &point : *from) {
+            double nearest = HUGE_VAL;
+            for (const VN_Dvector &other : *to)
+                nearest = std::min(nearest, std::hypot(other.x - point.x, other.y - point.y));
+            farthest = std::max(farthest, nearest);
+        }
+    return farthest;
+}
+
+// Also over the old seam and the new one, in one direction or in both
+TEST(Trim, CurvesStayOnTheSurfaceWhenItBeginsElsewhere)
+{
+    const SurfacePtr ring = makeShape(RING);
+    const CurvePtr outline = makeOutline(box(.5, -.3, 1, .3));
+    const struct {
+        trimOpType operation;
+        surfaceOpType kind;
+    } cases[] = {
+        {trimOpHole, surfaceOpTrim}, {trimOpIntersection, surfaceOpTrim}, {trimOpHole, surfaceOpProject}};
+    for (const auto &[operation, kind] : cases) {
+        SurfacePtr drawn(VN_nurbsSrfCopy(ring.get()));
+        ASSERT_TRUE(trimBy(drawn.get(), outline.get(), operation, kind));
+        const Cover before = coverOf(drawn.get(), outline.get(), .05);
+        for (int i = 0; i < 56; i += 5) {
+            SCOPED_TRACE(testing::Message() << operation << kind << " by " << i % 8 << ", " << i / 8);
+            const SurfacePtr srf(VN_nurbsSrfCopy(drawn.get()));
+            vn_shiftPoints(VN_MODELTYPE_NURBS_SURFACE, srf.get(), i % 8, i / 8, nullptr);
+            if (kind == surfaceOpProject) {
+                EXPECT_LT(farthestFrom(*srf, *outline), .04);
+                continue;
+            }
+            const Cover after = coverOf(srf.get(), outline.get(), .05);
+            EXPECT_NEAR(before.size, after.size, .02 * before.size);
+            EXPECT_EQ(0, operation == trimOpHole ? after.inside : after.outside);
+            EXPECT_LT(after.inverted, 1e-6);
+        }
     }
 }
 

@@ -677,8 +677,12 @@ int VN_elemdictExpandDscFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, i
     }
     const int scenes = VN_elemdictFindListByName(dict, "SCENES");
     FILE *file = VN_pipedFiles ? VN_pipe : fopen(path.c_str(), "rbe");
-    if (!file)
+    if (!file) {
+        if (depth > 0) // the scene comes without it, and so does the next save
+            vn_printMessage(VN_SEVERITY_ERROR, "The scene includes another one that can't be read: %s",
+                            path.c_str());
         return 0;
+    }
 
     bool read = false;
     if (scenes >= 0) {

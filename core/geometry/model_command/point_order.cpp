@@ -2,12 +2,14 @@
 
 #include <string.h>
 
+#include <utility>
 #include <vector>
 
 #include "core/geometry/model_command.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/geometry/trim/seam_move.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 
@@ -138,6 +140,22 @@ static void shiftKnots(const VN_NurbsDir &from, VN_NurbsDir *to, int by)
     VN_shiftDirKnotsClosed(to, turned(0, by, to->noPoints));
 }
 
+// Trims and projected curves stay where they are on the surface.
+static void shiftCurvesOn(const VN_NurbsSrf &from, VN_NurbsSrf *to, int countU, int countV)
+{
+    if (from.noTrims < 1 && from.noProjs < 1)
+        return;
+    VN_nurbsSrfTrmDispose(&to);
+    VN_nurbsSrfTrmCpy(to, &from);
+    VN_nurbsSrfProjDispose(&to);
+    VN_nurbsSrfProjCpy(to, &from);
+    for (const auto &[fromDir, toDir] : {std::pair{&from.uDir, &to->uDir}, {&from.vDir, &to->vDir}})
+        if (fromDir->knots && toDir->knots && fromDir->noKnots == toDir->noKnots)
+            VN_nurbsTransferDirKnots(fromDir, toDir);
+    vn_moveSeam(to, 0, countU);
+    vn_moveSeam(to, 1, countV);
+}
+
 static void shift(VN_ModelType type, void *source, void *geometry, int countU, int countV)
 {
     takePoints(type, source, geometry, shiftedOrder(type, geometry, countU, countV));
@@ -149,6 +167,7 @@ static void shift(VN_ModelType type, void *source, void *geometry, int countU, i
             VN_knotsCrvReparametrization(curve);
     } else if (type == VN_MODELTYPE_NURBS_SURFACE) {
         auto *from = static_cast<VN_NurbsSrf *>(source), *to = static_cast<VN_NurbsSrf *>(geometry);
+        shiftCurvesOn(*from, to, countU, countV);
         shiftKnots(from->uDir, &to->uDir, countU);
         shiftKnots(from->vDir, &to->vDir, countV);
     }

@@ -205,6 +205,19 @@ static bool readSlot(FILE *file, int *slot)
     return false;
 }
 
+void vn_cusRegisterFile(__VN_CustomStatus *module, const char *path)
+{
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path, "re"), fclose);
+    int slot;
+    if (!file)
+        return;
+    if (readSlot(file.get(), &slot))
+        registerEffect(module, path, slot);
+    else
+        vn_printMessage(VN_SEVERITY_WARNING, "Custom effect %s does not have Menu keyword!",
+                        fs::path(path).stem().c_str());
+}
+
 void VN_cusScan(__VN_CustomStatus *module)
 {
     const std::string folders = module->folders ? module->folders : "";
@@ -217,18 +230,8 @@ void VN_cusScan(__VN_CustomStatus *module)
             if (entry.path().extension() == ".cus")
                 files.push_back(entry.path());
         std::sort(files.begin(), files.end());
-
-        for (const fs::path &path : files) {
-            const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path.c_str(), "re"), fclose);
-            int slot;
-            if (!file)
-                continue;
-            if (readSlot(file.get(), &slot))
-                registerEffect(module, path, slot);
-            else
-                vn_printMessage(VN_SEVERITY_WARNING, "Custom effect %s does not have Menu keyword!",
-                                path.stem().c_str());
-        }
+        for (const fs::path &path : files)
+            vn_cusRegisterFile(module, path.c_str());
     }
 }
 

@@ -1,0 +1,177 @@
+#include "core/geometry/trim/seam_move.h"
+
+#include <algorithm>
+#include <functional>
+#include <stdlib.h>
+
+#include "core/geometry/nurbs.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/trim/projection.h"
+#include "core/geometry/trim/surface_trims.h"
+#include "core/system/alloc.h"
+
+namespace
+{
+using Points = std::vector<VN_Dpoint2D>;
+
+// A place in the unit square becomes the border.
+struct NewSeam {
+    bool inV;
+    double at;
+
+    double along(const VN_Dpoint2D &p) const { return inV ? p.v : p.u; }
+    VN_Dpoint2D moved(VN_Dpoint2D p, double by) const
+    {
+        (inV ? p.v : p.u) += by;
+        return p;
+    }
+};
+
+// A part of the region that the trims leave, at its new place
+struct Part {
+    vn_Outline outline;
+    vn_CurveStyle style;
+    int trim;  // that it is all of, else -1
+    double by; // it was moved
+};
+} // namespace
+
+static void moveCurves(const VN_NurbsSrf &srf, const NewSeam &seam, double by, VN_NurbsCompCrv *composite)
+{
+    const VN_NurbsDir &dir = seam.inV ? srf.vDir : srf.uDir;
+    vn_nurbsCompMove(composite, [&](double u, double v) {
+        return seam.moved({u, v}, by * (dir.end - dir.start));
+    });
+}
+
+// --- trims
+
+static void addParts(const VN_NurbsSrf &srf, const NewSeam &seam, bool isBehind, std::vector<Part> *parts)
+{
+    std::vector<vn_CurveStyle> styles;
+    const std::vector<vn_Outline> kept = vn_surfaceOutlines(srf, &styles);
+    const int cut = int(styles.size());
+    styles.push_back({2, 1});
+    const double end = seam.at;
+    const Points before =
+        seam.inV ? Points{{0, 0}, {1, 0}, {1, end}, {0, end}} : Points{{0, 0}, {end, 0}, {end, 1}, {0, 1}};
+
+    const double by = isBehind ? -end : 1.0 - end;
+    for (vn_RegionLoop &loop :
+         vn_combineRegions(kept, {{before, cut, false}}, isBehind ? trimOpHole : trimOpIntersection)) {
+        for (VN_Dpoint2D &point : loop.points)
+            point = seam.moved(point, by);
+        const auto source = std::find_if(loop.sources.begin(), loop.sources.end(),
+                                         [=](int each) { return each >= 0 && each < cut; });
+        parts->push_back({{std::move(loop.points), int(parts->size()), false},
+                          styles[size_t(source == loop.sources.end() ? cut : *source)],
+                          loop.whole < srf.noTrims ? loop.whole : -1,
+                          by});
+    }
+}
+
+static int moveTrims(VN_NurbsSrf *srf, const NewSeam &seam)
+{
+    std::vector<Part> parts;
+    addParts(*srf, seam, false, &parts);
+    const size_t middle = parts.size();
+    addParts(*srf, seam, true, &parts);
+
+    std::vector<vn_Outline> sides[2];
+    std::vector<vn_CurveStyle> styles;
+    for (const Part &part : parts) {
+        sides[styles.size() >= middle].push_back(part.outline);
+        styles.push_back(part.style);
+    }
+    const bool isOnBoth = !sides[0].empty() && !sides[1].empty();
+    if (!isOnBoth) // no outlines would stand for the whole square
+        sides[0].insert(sides[0].end(), sides[1].begin(), sides[1].end());
+    std::vector<vn_RegionLoop> loops =
+        isOnBoth ? vn_combineRegions(sides[0], sides[1], trimOpUnion)
+                 : vn_combineRegions(sides[0], {vn_wholeSurface(int(styles.size()))}, trimOpIntersection);
+    styles.push_back({2, 1});
+
+    // Trims that are on one side of the seam keep their curves.
+    for (vn_RegionLoop &loop : loops) {
+        const Part *part =
+            loop.whole >= 0 && size_t(loop.whole) < parts.size() ? &parts[size_t(loop.whole)] : nullptr;
+        loop.whole = part ? part->trim : -1;
+        if (loop.whole >= 0)
+            moveCurves(*srf, seam, part->by, srf->trims[loop.whole]);
+    }
+    return vn_replaceTrims(srf, loops, styles);
+}
+
+// --- projected curves
+
+// Its curves begin and end at the seam. False without memory
+static bool cutAtSeam(const VN_NurbsSrf &srf, const NewSeam &seam, VN_NurbsCompCrv *composite)
+{
+    const __VN_NurbsCrv &first = *composite->curves[0];
+    const vn_CurveStyle style = {first.dir.order, first.noStep};
+    const bool isLoop = first.dir.closed != 0;
+    Points points = vn_compositePoints(*composite, !isLoop);
+    if (points.empty())
+        return true;
+    if (isLoop)
+        points.push_back(points[0]);
+    for (VN_Dpoint2D &point : points) {
+        const VN_Dpoint2D p = vn_inSquare(srf, point);
+        point = vn_fromSquare(srf, seam.moved(p, (seam.along(p) < seam.at ? 1.0 : 0.0) - seam.at));
+    }
+
+    std::vector<Points> pieces = {{points[0]}};
+    for (size_t i = 1; i < points.size(); ++i)
+        vn_addAcrossSeams(srf, points[i], &pieces);
+    if (isLoop && pieces.size() > 1) { // it began between two crossings
+        pieces.back().insert(pieces.back().end(), pieces[0].begin() + 1, pieces[0].end());
+        pieces.erase(pieces.begin());
+    }
+
+    auto **curves =
+        static_cast<__VN_NurbsCrv **>(VN_calloc(unsigned(pieces.size()), sizeof(__VN_NurbsCrv *)));
+    if (!curves)
+        return false;
+    int count = 0;
+    for (const Points &piece : pieces)
+        if (piece.size() > 1)
+            if (__VN_NurbsCrv *curve =
+                    vn_trimCurve(piece, isLoop && pieces.size() == 1, style, "projected curve"))
+                curves[count++] = curve;
+    std::for_each_n(composite->curves, composite->count,
+                    [](__VN_NurbsCrv *&old) { VN_nurbsCrvDispose(&old); });
+    free(composite->curves);
+    composite->curves = curves;
+    composite->count = count;
+    return count > 0;
+}
+
+static bool moveProjected(const VN_NurbsSrf &srf, const NewSeam &seam, VN_NurbsCompCrv *composite)
+{
+    if (composite->count < 1)
+        return true;
+    const Points points = vn_compositePoints(*composite, true);
+    const auto isBefore = [&](const VN_Dpoint2D &p) { return seam.along(vn_inSquare(srf, p)) < seam.at; };
+    const auto before = std::count_if(points.begin(), points.end(), isBefore);
+    if (before != 0 && size_t(before) != points.size())
+        return cutAtSeam(srf, seam, composite);
+    moveCurves(srf, seam, (before ? 1.0 : 0.0) - seam.at, composite);
+    return true;
+}
+
+int vn_moveSeam(VN_NurbsSrf *srf, int inV, int spans)
+{
+    const VN_NurbsDir &dir = inV ? srf->vDir : srf->uDir;
+    if (!dir.closed || !vn_nurbsDirValid(&dir) || (srf->noTrims < 1 && srf->noProjs < 1))
+        return 1;
+    const int ahead = (spans % dir.noPoints + dir.noPoints) % dir.noPoints;
+    const NewSeam seam = {inV != 0, (dir.knots[ahead] - dir.start) / (dir.end - dir.start)};
+    if (!(seam.at > 0.0 && seam.at < 1.0))
+        return 1;
+
+    VN_nurbsSrfDisposeLines(srf);
+    bool done = srf->noTrims < 1 || moveTrims(srf, seam);
+    for (int i = 0; i < srf->noProjs; ++i)
+        done = moveProjected(*srf, seam, srf->projs[i]) && done;
+    return done;
+}
