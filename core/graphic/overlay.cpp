@@ -125,9 +125,10 @@ static void drawUnselected(const __VN_GrafNode &node, __VN_Model *model, bool wi
     vn_drawIntoPlanes(VN_select7WM);
     VN_winColour(segments ? VN_select4WM : VN_select6WM);
     if (segments)
-        drawSegments(*segments);
-    else
-        vn_drawCurvesOnSurface(*static_cast<VN_NurbsSrf *>(model->definition));
+        return drawSegments(*segments);
+    const auto &surface = *static_cast<VN_NurbsSrf *>(model->definition);
+    vn_drawPickedLines(surface);
+    vn_drawCurvesOnSurface(surface);
 }
 
 // ---- Lattices

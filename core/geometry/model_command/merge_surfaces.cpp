@@ -216,6 +216,7 @@ static void showBorder(const Border &border, bool isShown)
     srf->pickDirection = inV;
     srf->pickU = srf->pickV = isEnd ? dir.end : dir.start;
     VN_refreshAll(1);
+    vn_refreshNow();
 }
 
 static void pickTwo()
@@ -228,8 +229,9 @@ static void pickTwo()
             continue;
         if (!first) {
             first = border;
-            VN_graflistHiliteData(vn_currentGrafList(), border->model);
             showBorder(*border, true);
+            if (border->model->type != VN_MODELTYPE_NURBS_SURFACE)
+                VN_graflistHiliteData(vn_currentGrafList(), border->model);
             prompt("Pick edge 2nd surface");
         } else if (border->model->type == VN_MODELTYPE_NURBS_SURFACE) {
             showBorder(*border, true);
