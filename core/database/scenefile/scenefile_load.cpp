@@ -25,6 +25,7 @@
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/envelope.h"
 #include "core/deform/shape.h"
+#include "core/editors/db_dialog.h"
 #include "core/editors/dopesheet.h"
 #include "core/editors/playbox.h"
 #include "core/editors/schematic.h"
@@ -47,6 +48,7 @@
 #include "core/system/process.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
+#include "core/ui/textlist.h"
 #include "core/ui/told_troubles.h"
 #include "core/view/view.h"
 
@@ -371,11 +373,16 @@ static void tellWhatIsWrong(const std::vector<std::string> &troubles)
 {
     if (VN_standaloneRenderer || troubles.empty())
         return;
-    const size_t others = troubles.size() > 3 ? troubles.size() - 3 : 0;
+    const char *const title = "Not everything of the scene could be loaded:";
     const auto line = [&](size_t i) { return i < troubles.size() ? troubles[i].c_str() : ""; };
-    VN_dialogRequestLong(
-        "Not everything of the scene could be loaded:", line(0), line(1), line(2),
-        others ? (std::to_string(others) + " more are in the list of messages.").c_str() : "", "Ok");
+    if (troubles.size() <= 4)
+        return VN_dialogRequestLong(title, line(0), line(1), line(2), line(3), "Ok");
+
+    VN_Textlist *list = vn_textListOf(troubles);
+    for (int i = 0; i < list->count; ++i)
+        list->entries[i].selected = 0;
+    VN_scrollingMsgBox(list, title, "Notice");
+    VN_textListDispose(&list);
 }
 
 int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions)
