@@ -2,10 +2,14 @@
 
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 #include <memory>
 #include <sstream>
+#include <utility>
 
+#include "core/system/latin.h"
 #include "core/system/new_file.h"
+#include "host/places.h"
 #include "platform/hostkit/tool.h"
 
 static const std::string inputKey = "input ";
@@ -23,6 +27,32 @@ void saveProject(DK_Tool &tool, const Job::Pairs &inputs, const std::string &pat
         throw Failure("The project " + path + " can't be written: " + strerror(errno) + ".");
 }
 
+static std::pair<size_t, size_t> valueIn(const std::string &text, const std::string &setting)
+{
+    const size_t line = text.find("\n" + setting + " "), start = line + setting.size() + 2;
+    return line == std::string::npos ? std::pair(text.size(), size_t(0))
+                                     : std::pair(start, text.find('\n', start) - start);
+}
+
+// Saves remove old versions of a scene: once the project's own is gone, the latest takes its place.
+static void findVersion(std::string *text)
+{
+    const auto valueOf = [text](const char *setting) {
+        const auto [start, length] = valueIn(*text, setting);
+        return text->substr(start, length);
+    };
+    const std::string database = valueOf("_dbPath"), file = valueOf("_fullScnName");
+    if (file.empty() || std::filesystem::exists(VN_diskPath(database + "/SCENES/" + file)))
+        return;
+    const std::string latest = findScene(database, sceneName(file));
+    for (const auto &[setting, value] :
+         {std::pair("_fullScnName", latest), std::pair("_scnName", latest.substr(0, latest.rfind('.')))}) {
+        const auto [start, length] = valueIn(*text, setting);
+        if (length > 0)
+            text->replace(start, length, value);
+    }
+}
+
 Project loadProject(DK_Tool &tool, const std::string &path)
 {
     const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path.c_str(), "re"), fclose);
@@ -37,8 +67,10 @@ Project loadProject(DK_Tool &tool, const std::string &path)
         throw Failure(path + " is no project.");
     if (!text.ends_with('\n') || text.find("\n_imgCaching ") == std::string::npos) // the last setting
         throw Failure("The project " + path + " is damaged: its end is missing.");
-    fseek(file.get(), static_cast<long>(first.size()), SEEK_SET);
-    tool.read(file.get());
+    findVersion(&text);
+    const std::unique_ptr<FILE, int (*)(FILE *)> settings(
+        fmemopen(&text[first.size()], text.size() - first.size(), "r"), fclose);
+    tool.read(settings.get());
 
     Project chosen;
     std::istringstream lines(text);

@@ -135,6 +135,13 @@ TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
     EXPECT_EQ(again.status, 0) << again.output;
     EXPECT_EQ(content("elsewhere/sample.0007.png"), content("first.0007.png"));
 
+    // Each save of the scene makes a version, and old ones go.
+    fs::rename("db/SCENES/sample.1-0.dsc", "db/SCENES/sample.5-0.dsc");
+    const Outcome later = lumahost("--project shot --output later");
+    fs::rename("db/SCENES/sample.5-0.dsc", "db/SCENES/sample.1-0.dsc");
+    EXPECT_EQ(later.status, 0) << later.output;
+    EXPECT_EQ(content("later.0007.png"), content("first.0007.png"));
+
     const std::string project = content("shot");
     for (const size_t length : {project.size() - 1, project.find("_imgCaching"), project.size() / 2}) {
         std::ofstream("cut") << project.substr(0, length);
@@ -207,7 +214,8 @@ class Signals : public Session
         char line[1000];
         for (const int signal : signals) {
             kill(process, signal);
-            while (fgets(line, sizeof line, program) && !strstr(line, "Ctrl-C again")) { // until it has taken it in
+            while (fgets(line, sizeof line, program) &&
+                   !strstr(line, "Ctrl-C again")) { // until it has taken it in
             }
         }
         while (getc(program) != EOF) {

@@ -1,5 +1,7 @@
 // Whatever a program changes after a save is in the files of the next one.
 
+#include <string.h>
+
 #include <functional>
 #include <set>
 
@@ -7,12 +9,16 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
+#include "core/editors/fcurve_editor/edited_curve.h"
 #include "core/geometry/spline_types.h"
 #include "core/matter/light_types.h"
+#include "core/matter/udf.h"
 #include "core/model/model_types.h"
+#include "core/opensyst/custom_dialog.h"
 #include "sceneapi/camera.h"
 #include "sceneapi/fcurve.h"
 #include "sceneapi/fcurve_key.h"
+#include "sceneapi/in_scene.h"
 #include "sceneapi/lattice.h"
 #include "sceneapi/light.h"
 #include "sceneapi/light_properties.h"
@@ -39,7 +45,7 @@ struct SavedChanges : Databases {
         VN_DbInfo *info;
         ASSERT_EQ(0, QLN_databaseQLN2VANT(library, &info));
         info->type = VN_DB_SHADER_LIBRARY;
-        write("library/MATERIAL_SHADERS/gloss.mat", sampleDescription({"depth", "width"}));
+        write("library/MATERIAL_SHADERS/gloss.mat", sampleDescription({"depth", "width", "edited"}));
 
         static const QLN_DVector grid[] = {{0, 0, 0, 1}, {1, 0, 0, 1}, {2, 0, 0, 1}, {3, 0, 0, 1},
                                            {0, 1, 0, 1}, {1, 1, 0, 1}, {2, 1, 0, 1}, {3, 1, 0, 1},
@@ -80,7 +86,7 @@ struct SavedChanges : Databases {
         const int glossy = other.chapIds.id[VN_CHAP_MATERIAL_SHADERS];
         ASSERT_EQ(0, QLN_elementMRShaderCreate(&other, &paint, &library, glossy, "gloss", &made)) << said();
         named("shine");
-        for (const char *value : {"depth", "width"}) {
+        for (const char *value : {"depth", "width", "edited"}) {
             QLN_Elem curve;
             ASSERT_EQ(0, QLN_mrshaderFcurveCreate(&other, &made, value, &curve)) << said();
             addKey(curve, 5);
@@ -218,6 +224,25 @@ TEST_F(SavedChanges, AreThereAfterALoad)
     const Row others[] = {
         {"a key of a model", [=] { setKey(nullptr); }, [=] { return valueOf(nullptr); }},
         {"a key of a shader", [=] { setKey("depth"); }, [=] { return valueOf("depth"); }},
+        {"a key of a shader that the f-curve editor moves",
+         [this] {
+             EXPECT_EQ(0, qln_inScene(&other, [] {
+                           fcurve *edited = nullptr;
+                           int place = 0;
+                           while (const __VN_UDF *shader = vn_udfNext(&place))
+                               for (const custom_value_struct *value = shader->values; value;
+                                    value = value->next)
+                                   edited = value->name && strcmp(value->name, "edited") == 0 ? value->fcv[0]
+                                                                                              : edited;
+                           if (!edited)
+                               return 1;
+                           vn_saveCurve(edited);
+                           edited->keys[0].value = 7;
+                           vn_keysChanged(edited);
+                           return 0;
+                       }));
+         },
+         [=] { return valueOf("edited"); }},
         {"a shader's curve that goes",
          [this] {
              QLN_Elem found = curve("width");
