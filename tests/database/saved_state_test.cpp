@@ -72,6 +72,7 @@ TEST_F(SavedState, GoesOnWhereTheSavedSceneStood)
     __VN_Model *stone = at("stone", {0, 20, 0});
     VN_modelAddDefinition(stone, VN_MODELTYPE_MESH, VN_meshCube({1, 1, 1}, {-1, -1, -1}));
     ASSERT_EQ(1, vn_dynaConfigurationCheck(stone));
+    takeModels(); // gravity, too
     stone->chnVars->posLock = stone->chnVars->rotLock = 1;
     stone->chnVars->windActive = 0;
     stone->chnVars->contactKind = 2;
