@@ -130,8 +130,9 @@ TEST_F(Shapes, AttributesChangeTheLengthOfSplines)
             QLN_AttributeValue attribute = {QLN_TYPE_INTEGER, {}};
             attribute.value.i = value;
             EXPECT_EQ(0, QLN_elementSetAttribute(&other, each, track, &attribute)) << said();
-            if (each == &curve)
+            if (each == &curve) {
                 EXPECT_GT(length(curve), 15) << track;
+            }
         }
     EXPECT_FLOAT_EQ(length(fresh), length(curve));
 }
