@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -112,6 +113,10 @@ class SavedScene : public CurrentScene
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_SELECTION)
                 vn_nselectionDispose(static_cast<VN_NamedSelection *>(node->data));
+        for (const __VN_GrafNode *node = list->first; node; node = node->next) // commands make models, too
+            if (__VN_Model *model = vn_grafnodeModel(node);
+                model && !model->father && std::find(models.begin(), models.end(), model) == models.end())
+                models.push_back(model);
         VN_graflistClear(list);
         for (void *object : unused) {
             auto *texture = static_cast<__VN_LclMap *>(object);
