@@ -17,11 +17,12 @@ void vn_closePicturesWindow(int window); // of a player; redraws the main window
 // The place of a control's picture, or the outline of its sub-region; colours 0 to 255
 void vn_drawPictureFrame(const VN_RenControl &control, int red, int green, int blue);
 
-// What is larger than the screen is shown smaller, whole.
+// A picture takes one pixel of the display for each of its own. What is larger than the display is shown smaller, whole.
 struct vn_ShownPicture {
     int width, height;         // on the screen
+    int fineWidth, fineHeight; // in pixels of the display, of which the screen's may cover several
     int fullWidth, fullHeight; // of the picture
-    bool isReduced() const { return width < fullWidth; }
+    bool isReduced() const { return fineWidth < fullWidth || fineHeight < fullHeight; }
 };
 vn_ShownPicture vn_shownPicture(int width, int height);
 vn_ShownPicture vn_shownPicture(const VN_RenControl &control); // of the part that is rendered

@@ -16,6 +16,7 @@
 #include "core/ui/status.h"
 #include "core/view/over_picture.h"
 #include "core/view/view.h"
+#include "platform/gl/detail.h"
 #include "platform/gl/gl.h"
 
 static int rgbWindow = -1;
@@ -41,6 +42,7 @@ int VN_rgbwindow()
     gl::singlebuffer();
     gl::RGBmode();
     gl::gconfig();
+    gl::everypixel();
     gl::RGBwritemask(255, 255, 255);
     clearToBlack();
     clearPlanes(gl::PUPDRAW);
@@ -65,14 +67,20 @@ void vn_drawPictureFrame(const VN_RenControl &control, int red, int green, int b
 
 vn_ShownPicture vn_shownPicture(int width, int height)
 {
-    const int64_t mostWide = VN_xmaxscreen + 1, mostHigh = VN_ymaxscreen + 1;
-    vn_ShownPicture shown = {width, height, width, height};
-    if (width <= mostWide && height <= mostHigh)
-        return shown;
-    const bool isWide = width * mostHigh >= height * mostWide;
-    shown.width = int(isWide ? mostWide : std::max<int64_t>(width * mostHigh / height, 1));
-    shown.height = int(isWide ? std::max<int64_t>(height * mostWide / width, 1) : mostHigh);
-    return shown;
+    const int detail = gl::detail();
+    const int64_t mostWide = (VN_xmaxscreen + 1) * detail, mostHigh = (VN_ymaxscreen + 1) * detail;
+    int64_t fineWidth = width, fineHeight = height;
+    if (width > mostWide || height > mostHigh) {
+        const bool isWide = width * mostHigh >= height * mostWide;
+        fineWidth = isWide ? mostWide : std::max<int64_t>(width * mostHigh / height, 1);
+        fineHeight = isWide ? std::max<int64_t>(height * mostWide / width, 1) : mostHigh;
+    }
+    return {int(fineWidth + detail - 1) / detail,
+            int(fineHeight + detail - 1) / detail,
+            int(fineWidth),
+            int(fineHeight),
+            width,
+            height};
 }
 
 vn_ShownPicture vn_shownPicture(const VN_RenControl &control)
@@ -85,25 +93,26 @@ vn_ShownPicture vn_shownPicture(const VN_RenControl &control)
 void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,
                  const uint32_t *pixels)
 {
-    // Each pixel on the screen shows the one below its lower left corner.
+    // Each pixel of the display shows the one below its lower left corner.
     const auto firstAt = [](int pixel, int full, int shown) {
         return int((int64_t(pixel) * shown + full - 1) / full);
     };
     const auto shownBy = [](int pixel, int full, int shown) { return int(int64_t(pixel) * full / shown); };
-    const int left = firstAt(part.left, picture.fullWidth, picture.width),
-              right = firstAt(part.left + part.width, picture.fullWidth, picture.width),
-              low = firstAt(part.low, picture.fullHeight, picture.height),
-              high = firstAt(part.low + part.height, picture.fullHeight, picture.height);
+    const int left = firstAt(part.left, picture.fullWidth, picture.fineWidth),
+              right = firstAt(part.left + part.width, picture.fullWidth, picture.fineWidth),
+              low = firstAt(part.low, picture.fullHeight, picture.fineHeight),
+              high = firstAt(part.low + part.height, picture.fullHeight, picture.fineHeight);
     if (right <= left)
         return;
 
+    const int detail = gl::detail(), fineX = x * detail, fineY = y * detail;
     std::vector<uint32_t> row(size_t(right - left));
     for (int line = low; line < high; ++line) {
-        const uint32_t *from = pixels + size_t(shownBy(line, picture.fullHeight, picture.height) - part.low) *
+        const uint32_t *from = pixels + size_t(shownBy(line, picture.fullHeight, picture.fineHeight) - part.low) *
                                             size_t(part.width);
         for (int i = left; i < right; ++i)
-            row[size_t(i - left)] = from[shownBy(i, picture.fullWidth, picture.width) - part.left];
-        gl::lrectwrite(x + left, y + line, x + right - 1, y + line, row.data());
+            row[size_t(i - left)] = from[shownBy(i, picture.fullWidth, picture.fineWidth) - part.left];
+        gl::finewrite(fineX + left, fineY + line, fineX + right - 1, fineY + line, row.data());
     }
 }
 

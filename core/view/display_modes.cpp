@@ -20,6 +20,7 @@
 #include "core/view/draw_over/parts.h"
 #include "core/view/layout.h"
 #include "core/view/main_window.h"
+#include "platform/gl/detail.h"
 #include "core/view/settings/settings.h"
 
 int32_t VN_rgbActive = 0, VN_rgbmode = 0, VN_optionRotoscopy = 1;
@@ -141,6 +142,7 @@ static bool enterShaded(__VN_Grafport *view, VN_DisplayType display)
     VN_dispModeWindOpen(view, VN_WINDOW_DOUBLE);
     if (view->glWindow == -1)
         return false;
+    gl::everypixel();
     view->displayType = display;
     beginShading(view);
     return true;

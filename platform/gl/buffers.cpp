@@ -120,16 +120,23 @@ void gsync()
 
 // ---- Clearing ----
 
+// What the window keeps beside its normal planes, where the clip box lets it
+template <class T>
+static void fillStored(const Window &window, std::vector<T> &buffer, T value)
+{
+    const Box box = common(window.bounds(), window.clip);
+    const ptrdiff_t detail = window.detail;
+    for (ptrdiff_t y = box.bottom * detail; y < (box.top + 1) * detail && !box.empty(); y++)
+        std::fill_n(buffer.begin() + (y * window.width + box.left) * detail, box.width() * detail, value);
+}
+
 static void clearDepth(Window &window, int z)
 {
     if (thread().picking.buffer || window.drawn != NORMAL)
         return;
     if (window.depth.empty())
         window.depth.assign(window.pixelCount(), Z_FAR);
-    const Box box = common(window.bounds(), window.clip);
-    for (int y = box.bottom; y <= box.top && !box.empty(); y++)
-        std::fill_n(window.depth.begin() + static_cast<ptrdiff_t>(y) * window.width + box.left, box.width(),
-                    z);
+    fillStored(window, window.depth, z);
 }
 
 void clear()
@@ -164,14 +171,11 @@ void sclear(int value)
     if (recorded<sclear>(__func__, value))
         return;
     const Settled window;
-    if (!window || thread().picking.buffer)
+    if (!window || thread().picking.buffer || window->drawn != NORMAL)
         return;
     if (window->stencilled.empty())
         window->stencilled.assign(window->pixelCount(), 0);
-    const Box box = common(window->bounds(), window->clip);
-    for (int y = box.bottom; y <= box.top && !box.empty(); y++)
-        std::fill_n(window->stencilled.begin() + static_cast<ptrdiff_t>(y) * window->width + box.left,
-                    box.width(), static_cast<uint8_t>(value));
+    fillStored(*window, window->stencilled, static_cast<uint8_t>(value));
 }
 
 // ---- Tests ----
@@ -229,7 +233,7 @@ void acbuf(int operation, float value)
     if (recorded<acbuf>(__func__, operation, value))
         return;
     const Settled window;
-    if (!window || thread().picking.buffer)
+    if (!window || thread().picking.buffer || window->drawn != NORMAL)
         return;
     if (operation < 0 || operation > 3)
         return wrongUse("unknown accumulation");
@@ -238,8 +242,8 @@ void acbuf(int operation, float value)
     if (sums.empty())
         sums.assign(window->pixelCount() * 4, 0);
 
-    const Target to = target(*window, CLEARS);
-    std::vector<uint32_t> row(static_cast<size_t>(window->width));
+    const Target to = fine(target(*window, CLEARS));
+    std::vector<uint32_t> row(static_cast<size_t>(to.stride));
     for (int y = to.box.bottom; y <= to.box.top && to.buffers; y++) {
         const size_t at = static_cast<size_t>(y) * to.stride + to.box.left;
         const uint32_t *from = to.pixels[to.buffers - 1] + at; // the back buffer when both are drawn

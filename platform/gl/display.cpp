@@ -86,7 +86,7 @@ struct Display {
     size_t mostWords = 0; // of a request
 
     int wake = -1;
-    std::vector<uint32_t> shown; // top row first, as it was composed
+    std::vector<uint32_t> shown; // top row first, as it was composed: every pixel of the display
     std::vector<xcb_keysym_t> symbols;
     int firstKey = 0, symbolsPerKey = 0;
     char mark = 0, markAlone = 0; // of a dead key, for the next letter
@@ -438,30 +438,22 @@ static uint32_t displayPixel(uint32_t colour)
     return display.swapped ? __builtin_bswap32(pixel) : pixel;
 }
 
-// Sends part of what is shown; rows counted from the top. Each pixel covers as many of the display's as `detail` says.
+// Sends part of what is shown, in pixels of the display; rows counted from the top.
 static void send(int left, int right, int from, int end)
 {
-    const int detail = screen().detail, width = (right - left + 1) * detail;
-    const int most =
-        std::max(static_cast<int>((display.mostWords - 16) / static_cast<size_t>(width * detail)), 1);
+    const int width = right - left + 1, stride = screen().width * screen().detail;
+    const int most = std::max(static_cast<int>((display.mostWords - 16) / static_cast<size_t>(width)), 1);
     std::vector<uint32_t> block;
     for (int y = from; y < end; y += most) {
         const int rows = std::min(most, end - y);
-        block.clear();
+        block.resize(static_cast<size_t>(rows) * static_cast<size_t>(width));
         for (int i = 0; i < rows; i++) {
-            const uint32_t *row = display.shown.data() + static_cast<size_t>(y + i) * screen().width;
-            const size_t start = block.size();
-            for (int x = left; x <= right; x++)
-                block.insert(block.end(), static_cast<size_t>(detail), displayPixel(row[x]));
-            for (int again = 1; again < detail; again++) {
-                block.resize(block.size() + static_cast<size_t>(width));
-                std::copy_n(block.data() + start, width, block.data() + block.size() - width);
-            }
+            const uint32_t *row = display.shown.data() + static_cast<size_t>(y + i) * stride + left;
+            std::transform(row, row + width, block.begin() + static_cast<ptrdiff_t>(i) * width, displayPixel);
         }
         xcb_put_image(display.server, XCB_IMAGE_FORMAT_Z_PIXMAP, display.window, display.context,
-                      static_cast<uint16_t>(width), static_cast<uint16_t>(rows * detail),
-                      static_cast<int16_t>(left * detail), static_cast<int16_t>(y * detail), 0, display.depth,
-                      static_cast<uint32_t>(block.size() * 4),
+                      static_cast<uint16_t>(width), static_cast<uint16_t>(rows), static_cast<int16_t>(left),
+                      static_cast<int16_t>(y), 0, display.depth, static_cast<uint32_t>(block.size() * 4),
                       reinterpret_cast<const uint8_t *>(block.data()));
     }
 }
@@ -487,14 +479,16 @@ void showScreen()
 
     screen().changed = false;
     const bool all = display.shown.empty();
-    const int width = screen().width, height = screen().height;
+    const int detail = screen().detail, width = screen().width * detail, height = screen().height * detail;
     display.shown.resize(static_cast<size_t>(width) * static_cast<size_t>(height));
 
     // Neighbouring rows that changed go together, as wide as the widest of them.
     int left = width, right = -1, from = 0;
     std::vector<uint32_t> row(static_cast<size_t>(width));
     for (int y = 0; y < height; y++) {
-        composeScreen(height - 1 - y, row.data());
+        const int line = screen().height - 1 - y / detail, number = detail - 1 - y % detail;
+        if (y % detail == 0 || isFine(line))
+            composeScreen(line, row.data(), {detail, number});
         uint32_t *there = display.shown.data() + static_cast<size_t>(y) * row.size();
         if (!all && std::memcmp(row.data(), there, row.size() * sizeof row[0]) == 0) {
             if (right >= 0)

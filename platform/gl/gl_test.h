@@ -44,6 +44,9 @@ std::vector<std::string> record(const std::function<void()> &work);
 // Closes all windows, forgets all definitions, input and scripts: each test starts on a clean screen.
 void resetAll();
 
+// The whole screen in pixels of the display, of which there may be several for each of its own
+Image displayed();
+
 // Writes what image(win) gives as a PNG; 0 for the whole screen.
 bool writePicture(int win, const char *path);
 

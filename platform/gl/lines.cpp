@@ -153,12 +153,17 @@ namespace
 class Stroke
 {
   public:
-    explicit Stroke(Window &w) : window(w), to(target(w, LINES))
+    explicit Stroke(Window &w) : window(w), to(target(w, LINES)), frame(frameOf(w))
     {
+        smooth = w.smoothLines && to.rgb;
+        if (to.grain > 1 && (to.depth || smooth)) { // a scene's
+            grain = to.grain;
+            to = fine(to);
+            frame = fineFrame(w);
+        }
         const auto style = screen().lineStyles.find(w.lineStyle);
         if (w.lineStyle && style != screen().lineStyles.end())
             bits = style->second;
-        smooth = w.smoothLines && to.rgb;
         screen().changed = true;
     }
 
@@ -166,7 +171,7 @@ class Stroke
     void segment(Vertex a, Vertex b, bool omitFirst, bool omitLast)
     {
         Spot from, end;
-        if (to.box.empty() || !cutLine(a, b) || !place(window, a.at, from) || !place(window, b.at, end))
+        if (to.box.empty() || !cutLine(a, b) || !place(frame, a.at, from) || !place(frame, b.at, end))
             return;
 
         const Course course(from, end);
@@ -174,7 +179,7 @@ class Stroke
         if (smooth && !to.hit) {
             drawSmooth(course, a, b, from, end, begin, stop);
         } else {
-            const int width = std::max(window.lineWidth, 1);
+            const int width = std::max(window.lineWidth, 1) * grain;
             for (int k = 0; k < width; k++)
                 drawThin(course, a, b, from, end, begin, stop, k - (width - 1) / 2);
         }
@@ -182,7 +187,7 @@ class Stroke
     }
 
   private:
-    bool gap(int64_t step) const { return !(bits >> ((window.stipple + step) & 15) & 1); }
+    bool gap(int64_t step) const { return !(bits >> ((window.stipple + step) / grain & 15) & 1); }
 
     uint32_t colourAt(const Vertex &a, const Vertex &b, float part, int z) const
     {
@@ -217,7 +222,7 @@ class Stroke
         const bool even =
             !to.rgb || (!window.depthCue && std::memcmp(a.colour, b.colour, sizeof a.colour) == 0);
         uint32_t colour = colourAt(a, b, 1, 0);
-        if (even && bits == 0xffff && to.plain())
+        if (even && bits == 0xffff && to.plain() && to.grain == 1)
             return drawPlain(to, course, shift, first, last, colour);
 
         const int steps = std::max(course.length, 1);
@@ -240,7 +245,7 @@ class Stroke
         const double minorFrom = (course.steep ? from.x : from.y) / 256.0;
         const double run = (course.steep ? end.y - from.y : end.x - from.x) / 256.0;
         const double rise = (course.steep ? end.x - from.x : end.y - from.y) / 256.0;
-        const double half = std::max(window.lineWidth, 1) / 2.0;
+        const double half = std::max(window.lineWidth, 1) * grain / 2.0;
         const int steps = std::max(course.length, 1);
 
         for (int64_t i = first; i <= last; i++) {
@@ -266,7 +271,9 @@ class Stroke
     }
 
     Window &window;
-    const Target to;
+    Target to;
+    ClipFrame frame;
+    int grain = 1; // pixels of `to` along the side of one of the window's
     unsigned bits = 0xffff;
     bool smooth = false;
 };

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "platform/gl/call.h"
+#include "platform/gl/detail.h"
 #include "platform/gl/input.h"
 #include "platform/gl/raster.h"
 
@@ -9,17 +10,11 @@
 namespace gl
 {
 
-void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
+static void write(const Target &to, int x1, int y1, int x2, int y2, const uint32_t *pixels, double zoomX,
+                  double zoomY)
 {
-    noted(__func__, x1, y1, x2, y2);
-    const Settled window;
-    if (!window || !pixels)
-        return;
-
-    const Target to = target(*window, CLEARS);
     const int left = std::min(x1, x2), bottom = std::min(y1, y2);
     const int64_t width = std::abs(int64_t{x2} - x1) + 1, height = std::abs(int64_t{y2} - y1) + 1;
-    const double zoomX = window->zoomX, zoomY = window->zoomY;
     const auto end = [](int start, int64_t size, double zoom) {
         return static_cast<int>(std::min(start + std::ceil(size * zoom - 0.5), 30000.0));
     };
@@ -42,6 +37,20 @@ void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
     }
 }
 
+void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
+{
+    noted(__func__, x1, y1, x2, y2);
+    if (const Settled window; window && pixels)
+        write(target(*window, CLEARS), x1, y1, x2, y2, pixels, window->zoomX, window->zoomY);
+}
+
+void finewrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
+{
+    noted(__func__, x1, y1, x2, y2);
+    if (const Settled window; window && pixels)
+        write(fine(target(*window, CLEARS)), x1, y1, x2, y2, pixels, 1, 1);
+}
+
 int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels)
 {
     noted(__func__, x1, y1, x2, y2);
@@ -61,11 +70,10 @@ int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels)
     for (int y = read.bottom; y <= read.top; y++) {
         uint32_t *row =
             pixels + static_cast<size_t>(y - asked.bottom) * asked.width() + (read.left - asked.left);
-        const ptrdiff_t at = static_cast<ptrdiff_t>(y) * window->width + read.left;
-        if (from.empty())
-            std::fill_n(row, read.width(), 0u);
-        else
-            std::copy_n(from.begin() + at, read.width(), row);
+        const size_t grain = static_cast<size_t>(window->grain());
+        const size_t at = (static_cast<size_t>(y) * grain * window->width + read.left) * grain;
+        for (size_t i = 0; i < static_cast<size_t>(read.width()); i++)
+            row[i] = from.empty() ? 0 : from[at + i * grain];
     }
     return read.width() * read.height();
 }

@@ -21,7 +21,7 @@ static PointDraw drawOf(Window &window, const Points &points, Target &&to)
 {
     return {points,
             VertexStage(window),
-            {window.viewport, window.zNear, window.zFar},
+            frameOf(window),
             std::move(to),
             window.colour(),
             nullptr,
@@ -62,7 +62,7 @@ void drawlines(const Points &points, const int32_t *course, size_t length)
         if (!window || !length)
             return;
         Target to = target(*window, LINES);
-        const bool isPlain = to.plain() && !to.rgb && !window->lineStyle && window->lineWidth <= 1;
+        const bool isPlain = to.plain() && to.grain == 1 && !to.rgb && !window->lineStyle && window->lineWidth <= 1;
         if (isPlain && !thread().watched && !thread().picking.buffer) {
             PointDraw draw = drawOf(*window, points, std::move(to));
             draw.course = course;

@@ -16,9 +16,27 @@ static T *made(std::vector<T> &buffer, size_t size, T value)
     return buffer.data();
 }
 
+static Box grained(const Box &box, int grain)
+{
+    return {box.left * grain, (box.right + 1) * grain - 1, box.bottom * grain, (box.top + 1) * grain - 1};
+}
+
+Target fine(Target target)
+{
+    target.box = grained(target.box, target.grain);
+    target.grain = 1;
+    return target;
+}
+
+ClipFrame fineFrame(const Window &window)
+{
+    return {grained(window.viewport, window.grain()), window.zNear, window.zFar};
+}
+
 Target target(Window &window, Use use)
 {
     Target t;
+    t.grain = t.patternGrain = window.grain();
     Picking &picking = thread().picking;
     if (picking.buffer) {
         if (use == CLEARS)
@@ -41,7 +59,7 @@ Target target(Window &window, Use use)
     if (planes.twice && window.buffers & BCKBUFFER)
         t.pixels[t.buffers++] = made(planes.back, size, 0u);
 
-    t.stride = window.width;
+    t.stride = window.width * t.grain;
     t.rgb = window.rgbDrawn();
     t.mask = t.rgb ? window.mask() : window.mask() & INDEX_BITS[window.drawn];
     t.logic = window.logic;
@@ -153,7 +171,8 @@ static void test(const Target &t, int x, int y, int count, const int32_t *z, int
 {
     const size_t at = static_cast<size_t>(y) * t.stride + x;
     for (int i = 0; i < count; i++) {
-        if (t.patterned && !(t.pattern[y & 15] >> (15 - ((x + i) & 15)) & 1)) {
+        if (t.patterned &&
+            !(t.pattern[y / t.patternGrain & 15] >> (15 - ((x + i) / t.patternGrain & 15)) & 1)) {
             live[i] = 0;
             continue;
         }
@@ -177,14 +196,10 @@ static void test(const Target &t, int x, int y, int count, const int32_t *z, int
     }
 }
 
-void span(const Target &t, int x, int y, int count, const uint32_t *colours, int step, const int32_t *z,
-          int zStep)
+// Places in stored pixels
+static void store(const Target &t, int x, int y, int count, const uint32_t *colours, int step,
+                  const int32_t *z, int zStep)
 {
-    if (t.hit) {
-        *t.hit = true;
-        return;
-    }
-
     const size_t at = static_cast<size_t>(y) * t.stride + x;
     if (t.plain()) {
         for (int b = 0; b < t.buffers; b++)
@@ -199,6 +214,31 @@ void span(const Target &t, int x, int y, int count, const uint32_t *colours, int
         test(t, x + done, y, part, z + done * zStep, zStep, live);
         for (int b = 0; b < t.buffers; b++)
             writeLive(t, t.pixels[b] + at + done, part, colours + done * step, step, live);
+    }
+}
+
+void span(const Target &t, int x, int y, int count, const uint32_t *colours, int step, const int32_t *z,
+          int zStep)
+{
+    if (t.hit) {
+        *t.hit = true;
+        return;
+    }
+    if (t.grain == 1)
+        return store(t, x, y, count, colours, step, z, zStep);
+
+    const int grain = t.grain, most = CHUNK / grain;
+    uint32_t wideColours[CHUNK];
+    int32_t wideZ[CHUNK];
+    for (int done = 0; done < count; done += most) {
+        const int part = std::min(count - done, most);
+        for (int i = 0; step && i < part; i++)
+            std::fill_n(wideColours + i * grain, grain, colours[(done + i) * step]);
+        for (int i = 0; zStep && i < part; i++)
+            std::fill_n(wideZ + i * grain, grain, z[(done + i) * zStep]);
+        for (int line = 0; line < grain; line++)
+            store(t, (x + done) * grain, y * grain + line, part * grain, step ? wideColours : colours,
+                  step ? 1 : 0, zStep ? wideZ : z, zStep ? 1 : 0);
     }
 }
 

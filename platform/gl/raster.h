@@ -19,7 +19,8 @@ enum Use { CLEARS, LINES, TEXT, FILLS };
 struct Target {
     uint32_t *pixels[2] = {};
     int buffers = 0, stride = 0;
-    Box box; // within the window
+    int grain = 1; // stored pixels along the side of one that is written
+    Box box;       // within the window
     bool rgb = false;
     uint32_t mask = 0;
     int logic = 3;
@@ -30,6 +31,7 @@ struct Target {
     uint8_t *stencilled = nullptr; // null: no test
     StencilTest stencil;
     bool patterned = false;
+    int patternGrain = 1; // stored pixels along the side of one of its own
     std::array<uint16_t, 16> pattern;
     bool *hit = nullptr; // picking: pixels are only noticed
 
@@ -49,6 +51,7 @@ struct Target {
     bool plain() const { return !hit && !depth && !stencilled && !patterned && logic == 3 && !blends(); }
 };
 Target target(Window &window, Use use);
+Target fine(Target target); // the same with places in stored pixels
 
 // Pixels from x to the right, all inside the target's box. `step` 0: all have the first colour, or depth.
 void span(const Target &target, int x, int y, int count, const uint32_t *colours, int step, const int32_t *z,
@@ -60,6 +63,12 @@ struct ClipFrame {
     Box viewport;
     int zNear, zFar;
 };
+
+inline ClipFrame frameOf(const Window &window)
+{
+    return {window.viewport, window.zNear, window.zFar};
+}
+ClipFrame fineFrame(const Window &window); // in stored pixels
 
 // Window coordinates in 1/256 pixel, so that the same figure covers the same pixels wherever it is drawn from.
 struct Spot {
@@ -182,7 +191,7 @@ struct Waiting {
 bool place(const ClipFrame &frame, const Point &clip, Spot &spot);
 inline bool place(const Window &window, const Point &clip, Spot &spot)
 {
-    return place({window.viewport, window.zNear, window.zFar}, clip, spot);
+    return place(frameOf(window), clip, spot);
 }
 
 // The first row whose centre is not below a height.

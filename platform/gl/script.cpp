@@ -6,6 +6,7 @@
 #include "platform/gl/call.h"
 #include "platform/gl/gl_test.h"
 #include "platform/gl/input.h"
+#include "platform/gl/raster.h"
 
 // A script that plays the person, and the other helpers of tests.
 namespace gl
@@ -201,6 +202,22 @@ void resetAll()
     screen() = Screen();
     resetScript();
     resetInput();
+}
+
+Image displayed()
+{
+    const auto lock = lockScreen();
+    for (auto &[number, window] : screen().windows)
+        drawWaiting(*window);
+    const int detail = screen().detail;
+    Image image;
+    image.width = screen().width * detail;
+    image.height = screen().height * detail;
+    image.pixels.resize(static_cast<size_t>(image.width) * image.height);
+    for (int y = 0; y < image.height; y++)
+        composeScreen(y / detail, image.pixels.data() + static_cast<size_t>(y) * image.width,
+                      {detail, y % detail});
+    return image;
 }
 
 bool writePicture(int win, const char *path)

@@ -143,31 +143,45 @@ static bool isClear(const uint32_t *pixels, int count)
 }
 
 // `count` is above 0.
-void compose(const Window &window, int y, int left, int count, uint32_t *row)
+void compose(const Window &window, int y, int left, int count, uint32_t *row, FineRow fine)
 {
-    const size_t at = static_cast<size_t>(y) * window.width + left;
-    const auto pixels = [at](const Planes &planes) {
-        return planes.front.empty() ? nullptr : planes.front.data() + at;
+    const auto pixels = [&](const Planes &planes, int detail, int number) {
+        const size_t line = static_cast<size_t>(y) * detail + number;
+        return planes.front.empty()
+                   ? nullptr
+                   : planes.front.data() + (line * window.width + static_cast<size_t>(left)) * detail;
     };
     const auto pixelsAbove = [&](const Planes &planes) {
-        const uint32_t *above = pixels(planes);
+        const uint32_t *above = pixels(planes, 1, 0);
         return above && !isClear(above, count) ? above : nullptr;
     };
-    const uint32_t *normal = pixels(window.planes[NORMAL]);
+    const bool isExact = window.detail == fine.detail;
+    const uint32_t *normal = pixels(window.planes[NORMAL], window.detail, isExact ? fine.number : 0);
     const uint32_t *overlay = pixelsAbove(window.planes[OVERLAY]);
     const uint32_t *popup = pixelsAbove(window.planes[POPUP]);
 
     const Screen &all = screen();
+    const auto show = [&](const auto &colour) {
+        if (!normal)
+            std::fill_n(row, count * fine.detail, colour(0));
+        else if (isExact)
+            for (int i = 0; i < count * fine.detail; i++)
+                row[i] = colour(normal[i]);
+        else
+            for (int i = 0; i < count; i++)
+                std::fill_n(row + i * fine.detail, fine.detail, colour(normal[i * window.detail]));
+    };
     if (window.rgb)
-        for (int i = 0; i < count; i++)
-            row[i] = 0xff000000 | (normal ? normal[i] : 0);
+        show([](uint32_t pixel) { return 0xff000000 | pixel; });
     else
-        for (int i = 0; i < count; i++)
-            row[i] = all.colours[normal ? normal[i] : 0];
-    for (int i = 0; overlay && i < count; i++)
-        row[i] = overlay[i] ? all.overlayColours[overlay[i]] : row[i];
-    for (int i = 0; popup && i < count; i++)
-        row[i] = popup[i] ? all.popupColours[popup[i]] : row[i];
+        show([&all](uint32_t pixel) { return all.colours[pixel]; });
+    const auto showAbove = [&](const uint32_t *above, const uint32_t *colours) {
+        for (int i = 0; above && i < count; i++)
+            if (above[i])
+                std::fill_n(row + i * fine.detail, fine.detail, colours[above[i]]);
+    };
+    showAbove(overlay, all.overlayColours.data());
+    showAbove(popup, all.popupColours.data());
 
     for (int number : window.children) {
         const Window *child = screen().find(number);
@@ -175,18 +189,18 @@ void compose(const Window &window, int y, int left, int count, uint32_t *row)
             continue;
         const int from = std::max(left, child->x), to = std::min(left + count, child->x + child->width);
         if (from < to)
-            compose(*child, y - child->y, from - child->x, to - from, row + from - left);
+            compose(*child, y - child->y, from - child->x, to - from, row + (from - left) * fine.detail, fine);
     }
 }
 
 // The strip above a window, by which the user moves it, with the title in the interface font.
-static void composeTitle(const Window &window, int y, uint32_t *row)
+static void composeTitle(const Window &window, int y, uint32_t *row, int detail)
 {
     constexpr uint32_t STRIP = 0xffb0a8a0, EDGE = 0xff686058, INK = 0xff201810;
     const int from = std::max(window.x, 0), to = std::min(window.x + window.width, screen().width);
     const bool edge = y == 0 || y == TITLE_HEIGHT - 1;
-    for (int x = from; x < to; x++)
-        row[x] = edge ? EDGE : STRIP;
+    if (from < to)
+        std::fill_n(row + from * detail, (to - from) * detail, edge ? EDGE : STRIP);
 
     const Font &font = screen().fonts[1];
     int pen = window.x + 8;
@@ -198,15 +212,15 @@ static void composeTitle(const Window &window, int y, uint32_t *row)
         for (int i = 0; line >= 0 && line < glyph.height && i < glyph.width; i++) {
             const int x = pen + glyph.xOffset + i;
             if (x >= from && x < to && font.raster[glyph.offset + line] >> (15 - i) & 1)
-                row[x] = INK;
+                std::fill_n(row + x * detail, detail, INK);
         }
         pen += glyph.advance;
     }
 }
 
-void composeScreen(int y, uint32_t *row)
+void composeScreen(int y, uint32_t *row, FineRow fine)
 {
-    std::fill_n(row, screen().width, 0xff504840);
+    std::fill_n(row, screen().width * fine.detail, 0xff504840);
     for (int number : screen().order) {
         const Window *window = screen().find(number);
         if (!window || window->hidden || !window->onScreen)
@@ -215,11 +229,20 @@ void composeScreen(int y, uint32_t *row)
         const int inside = y - window->y;
         const int from = std::max(window->x, 0), to = std::min(window->x + window->width, screen().width);
         if (inside >= 0 && inside < window->height && from < to)
-            compose(*window, inside, from - window->x, to - from, row + from);
+            compose(*window, inside, from - window->x, to - from, row + from * fine.detail, fine);
         else if (window->border && inside >= window->height && inside < window->height + TITLE_HEIGHT)
-            composeTitle(*window, inside - window->height, row);
+            composeTitle(*window, inside - window->height, row, fine.detail);
     }
 }
 
+bool isFine(int y)
+{
+    const auto &windows = screen().windows;
+    return std::any_of(windows.begin(), windows.end(), [y](const auto &entry) {
+        const Window &window = *entry.second;
+        int left, low;
+        return window.detail > 1 && screenPlace(window, left, low) && y >= low && y < low + window.height;
+    });
+}
 
 } // namespace gl

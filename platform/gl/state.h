@@ -117,6 +117,7 @@ struct Window {
     bool hidden = false, border = true;
     bool onScreen = true; // else a canvas, or one without pixels
     bool pixels = true;
+    int detail = 1; // stored pixels along the side of one of the normal planes (detail.h)
     std::string title;
     std::vector<int> children; // lowest first
 
@@ -185,7 +186,8 @@ struct Window {
     uint32_t &colour() { return current().colour[rgbDrawn()]; }
     uint32_t &mask() { return current().mask[rgbDrawn()]; }
     Matrix &top() { return matrixMode == MTEXTURE ? textureMatrix : stack.back(); }
-    size_t pixelCount() const { return static_cast<size_t>(width) * height; }
+    int grain() const { return drawn == NORMAL ? detail : 1; } // the detail of the planes drawn into
+    size_t pixelCount() const { return static_cast<size_t>(width) * height * grain() * grain(); }
     Box bounds() const { return pixels ? Box{0, width - 1, 0, height - 1} : Box{}; }
 };
 
@@ -282,8 +284,14 @@ void wrongUse(const char *what); // says it once; under the lock or not
 // Where a window lies on the screen; false when it or a parent is hidden or off the screen.
 bool screenPlace(const Window &window, int &x, int &y);
 Window *windowAt(int x, int y);                                                // topmost with input, or null
-void compose(const Window &window, int y, int left, int count, uint32_t *row); // what is seen of one row
-void composeScreen(int y, uint32_t *row);
+
+// One of the rows that the display has for a row of the screen, with as many pixels for each of it. At first: all in one
+struct FineRow {
+    int detail = 1, number = 0;
+};
+void compose(const Window &window, int y, int left, int count, uint32_t *row, FineRow fine = {}); // what is seen of it
+void composeScreen(int y, uint32_t *row, FineRow fine = {});
+bool isFine(int y); // whether its rows on the display may differ
 inline constexpr int TITLE_HEIGHT = 20;
 
 } // namespace gl

@@ -386,7 +386,7 @@ void drawWaiting(Window &window)
         return;
 
     if (isWorthSharing(waiting))
-        fillTogether(waiting, window.height);
+        fillTogether(waiting, window.height * window.detail);
     else
         for (size_t i = 0; i < waiting.nbRuns; i++)
             for (const Triangle &triangle : waiting.runs[i].triangles)

@@ -11,7 +11,7 @@ int presentTarget(Window &window)
 {
     std::vector<Target> &targets = window.waiting->targets;
     if (window.stale || targets.empty()) {
-        Target to = target(window, FILLS);
+        Target to = fine(target(window, FILLS));
         if (to.rgb) {
             const auto texture = window.textures.find(window.texture);
             if (window.texture && texture != window.textures.end() && !texture->second->pixels.empty())
@@ -21,7 +21,7 @@ int presentTarget(Window &window)
             to.fog = window.fog && window.viewing;
             to.fogColour = window.fogColour;
         }
-        to.displace = window.displace;
+        to.displace = window.displace * static_cast<float>(window.grain()); // as slopes count by the pixel
         targets.push_back(std::move(to));
         window.stale = false;
     }
@@ -147,7 +147,7 @@ static void queue(Window &window, const std::vector<Vertex> &vertices, const Tri
     if (waiting.runs[waiting.nbRuns - 1].nbShared)
         waiting.addRuns(1);
     Run &run = waiting.runs[waiting.nbRuns - 1];
-    const ClipFrame frame = {window.viewport, window.zNear, window.zFar};
+    const ClipFrame frame = fineFrame(window);
     const int target = presentTarget(window);
     Collector collector(waiting, run, frame, target);
 
@@ -374,7 +374,7 @@ void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
     Waiting &waiting = *window->waiting;
     waiting.arrays.push_back({arrays,
                               stage,
-                              {window->viewport, window->zNear, window->zFar},
+                              fineFrame(*window),
                               colouring,
                               colour,
                               presentTarget(*window)});

@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "platform/gl/call.h"
+#include "platform/gl/detail.h"
 #include "platform/gl/input.h"
 #include "platform/gl/raster.h"
 #include "platform/gl/screen_size.h"
@@ -43,23 +44,26 @@ static Matrix pixelMatrix(int left, int bottom, int width, int height)
 static void resize(Window &window, int width, int height)
 {
     drawWaiting(window);
-    const auto moved = [&](auto &buffer, auto value, size_t parts) {
+    const auto moved = [&](auto &buffer, auto value, size_t parts, int detail) {
         if (buffer.empty())
             return;
-        std::remove_reference_t<decltype(buffer)> fresh(static_cast<size_t>(width) * height * parts, value);
-        for (int y = 0; y < std::min(height, window.height); y++)
+        parts *= static_cast<size_t>(detail); // of a pixel in each of its rows
+        std::remove_reference_t<decltype(buffer)> fresh(static_cast<size_t>(width) * height * detail * parts,
+                                                        value);
+        for (int y = 0; y < std::min(height, window.height) * detail; y++)
             std::copy_n(buffer.begin() + static_cast<ptrdiff_t>(parts) * y * window.width,
                         parts * std::min(width, window.width),
                         fresh.begin() + static_cast<ptrdiff_t>(parts) * y * width);
         buffer = std::move(fresh);
     };
     for (Planes &planes : window.planes) {
-        moved(planes.front, 0u, 1);
-        moved(planes.back, 0u, 1);
+        const int detail = &planes == &window.planes[NORMAL] ? window.detail : 1;
+        moved(planes.front, 0u, 1, detail);
+        moved(planes.back, 0u, 1, detail);
     }
-    moved(window.depth, static_cast<int32_t>(Z_FAR), 1);
-    moved(window.stencilled, uint8_t{0}, 1);
-    moved(window.accumulated, 0.0f, 4);
+    moved(window.depth, static_cast<int32_t>(Z_FAR), 1, window.detail);
+    moved(window.stencilled, uint8_t{0}, 1, window.detail);
+    moved(window.accumulated, 0.0f, 4, window.detail);
     window.width = width;
     window.height = height;
 }
@@ -346,6 +350,41 @@ void screenspace()
     wholeViewport(*window);
     (window->viewing ? window->projection : window->stack.back()) =
         pixelMatrix(x, y, window->width, window->height);
+}
+
+// ---- Every pixel of the display ----
+
+int detail()
+{
+    noted(__func__);
+    const auto lock = lockScreen();
+    return screen().detail;
+}
+
+// What is drawn already stays, with larger pixels.
+void everypixel()
+{
+    noted(__func__);
+    const Settled window;
+    const int detail = screen().detail;
+    if (!window || window->detail == detail)
+        return;
+
+    const int former = window->detail, width = window->width * detail;
+    for (std::vector<uint32_t> *buffer : {&window->planes[NORMAL].front, &window->planes[NORMAL].back}) {
+        if (buffer->empty())
+            continue;
+        std::vector<uint32_t> fine(static_cast<size_t>(width) * window->height * detail);
+        for (size_t i = 0; i < fine.size(); i++) {
+            const size_t x = i % width * former / detail, y = i / width * former / detail;
+            fine[i] = (*buffer)[y * window->width * former + x];
+        }
+        *buffer = std::move(fine);
+    }
+    window->depth.clear();
+    window->stencilled.clear();
+    window->accumulated.clear();
+    window->detail = detail;
 }
 
 static Image imageOf(int win)

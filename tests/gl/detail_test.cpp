@@ -1,0 +1,115 @@
+#include "platform/gl/detail.h"
+
+#include "platform/gl/screen_size.h"
+#include "tests/gl/screen.h"
+
+using namespace gl;
+
+namespace
+{
+
+class Detail : public Screen
+{
+  protected:
+    // A screen of 40 x 40 pixels of a display, with a window over all of it
+    static void openScreen(int detail)
+    {
+        resetAll();
+        screensize(40 / detail, 40 / detail, detail);
+        open(0, 0, 40 / detail, 40 / detail);
+        RGBmode();
+        doublebuffer();
+        gconfig();
+    }
+};
+
+} // namespace
+
+// Two triangles that cut each other
+static void drawScene()
+{
+    cpack(0xff000000);
+    clear();
+    zbuffer(1);
+    zclear();
+    ortho(-1, 1, -1, 1, -1, 1);
+    const float corners[2][3][3] = {{{-0.9f, -0.8f, -0.5f}, {0.7f, -0.6f, 0.5f}, {0.1f, 0.9f, 0}},
+                                    {{-0.8f, 0.7f, 0.3f}, {0.9f, 0.3f, -0.4f}, {0.2f, -0.9f, 0}}};
+    for (const auto &triangle : corners) {
+        bgnpolygon();
+        for (int i = 0; i < 3; i++) {
+            cpack(0xff000000 | 0xffu << 8 * (i + (&triangle - corners)) % 24);
+            v3f(triangle[i]);
+        }
+        endpolygon();
+    }
+    swapbuffers();
+}
+
+TEST_F(Detail, SurfacesUseEveryPixelOfTheDisplay)
+{
+    openScreen(1);
+    drawScene();
+    const Image expected = displayed();
+    openScreen(2);
+    drawScene();
+    EXPECT_FALSE(expected.pixels == displayed().pixels) << "a window that didn't ask shows larger ones";
+    openScreen(2);
+    everypixel();
+    drawScene();
+    EXPECT_TRUE(expected.pixels == displayed().pixels);
+
+    winposition(0, 9, 0, 9);
+    const Image less = displayed();
+    for (int y = 0; y < 20; y++)
+        for (int x = 0; x < 20; x++)
+            ASSERT_EQ(expected.at(x, y), less.at(x, y)) << x << ", " << y;
+}
+
+// Whoever draws boxes, lines, texts and blocks of pixels needn't know of the detail; nor who reads the screen.
+TEST_F(Detail, FlatFiguresKeepTheirPixels)
+{
+    const auto draw = [] {
+        frontbuffer(1);
+        const uint32_t block[] = {0xff0000ff, 0xff00ff00, 0xffff0000, 0xffffffff};
+        cpack(0xff204060);
+        clear();
+        lrectwrite(2, 3, 3, 4, block);
+        cpack(0xff00ffff);
+        sboxi(1, 1, 8, 9);
+        rectf(10, 2, 12, 17);
+        cmov2i(3, 11);
+        charstr("a");
+        drawmode(OVERDRAW);
+        mapcolor(1, 255, 0, 255);
+        color(1);
+        recti(5, 5, 15, 15);
+        drawmode(NORMALDRAW);
+    };
+    openScreen(2);
+    draw();
+    const Image expected = displayed(), coarse = image(0);
+    openScreen(2);
+    everypixel();
+    draw();
+    EXPECT_TRUE(expected.pixels == displayed().pixels);
+    EXPECT_TRUE(coarse.pixels == image(0).pixels);
+    EXPECT_EQ(0xff00ff00, value(3, 3));
+}
+
+TEST_F(Detail, PicturesAreWrittenInPixelsOfTheDisplay)
+{
+    openScreen(2);
+    frontbuffer(1);
+    everypixel();
+    const uint32_t block[] = {0xff0000ff, 0xff00ff00, 0xffff0000, 0xffffffff};
+    finewrite(5, 7, 6, 8, block);
+    const int above = open(3, 4, 10, 10); // hides half of the upper row
+    const Image seen = displayed();
+    EXPECT_EQ(0xff0000ff, seen.at(5, 7));
+    EXPECT_EQ(0xff00ff00, seen.at(6, 7));
+    EXPECT_EQ(0xffff0000, seen.at(5, 8));
+    EXPECT_NE(0xffffffff, seen.at(6, 8));
+    winclose(above);
+    EXPECT_EQ(0xffffffff, displayed().at(6, 8));
+}
