@@ -108,8 +108,9 @@ void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PictureP
     const int detail = gl::detail(), fineX = x * detail, fineY = y * detail;
     std::vector<uint32_t> row(size_t(right - left));
     for (int line = low; line < high; ++line) {
-        const uint32_t *from = pixels + size_t(shownBy(line, picture.fullHeight, picture.fineHeight) - part.low) *
-                                            size_t(part.width);
+        const uint32_t *from =
+            pixels +
+            size_t(shownBy(line, picture.fullHeight, picture.fineHeight) - part.low) * size_t(part.width);
         for (int i = left; i < right; ++i)
             row[size_t(i - left)] = from[shownBy(i, picture.fullWidth, picture.fineWidth) - part.left];
         gl::finewrite(fineX + left, fineY + line, fineX + right - 1, fineY + line, row.data());

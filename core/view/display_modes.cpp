@@ -20,8 +20,8 @@
 #include "core/view/draw_over/parts.h"
 #include "core/view/layout.h"
 #include "core/view/main_window.h"
-#include "platform/gl/detail.h"
 #include "core/view/settings/settings.h"
+#include "platform/gl/detail.h"
 
 int32_t VN_rgbActive = 0, VN_rgbmode = 0, VN_optionRotoscopy = 1;
 

@@ -16,7 +16,7 @@ static std::vector<Vertex> cornersOf(Window &window, float x1, float y1, float x
 
 static void outlineBox(float x1, float y1, float x2, float y2)
 {
-    const Settled window;
+    const Settled window(TELLS_CHANGES);
     if (!window)
         return;
     // A box without width or height is a line, and must not be drawn forth and back.
@@ -49,7 +49,7 @@ static bool upright(Window &window, const std::vector<Vertex> &corners, Spot &lo
 
 static void fillBox(float x1, float y1, float x2, float y2, bool bothCorners)
 {
-    const Settled window;
+    const Settled window(TELLS_CHANGES);
     if (!window)
         return;
 
@@ -65,6 +65,7 @@ static void fillBox(float x1, float y1, float x2, float y2, bool bothCorners)
     }
     const uint32_t colour = window->rgbDrawn() ? pack(corners[0].colour) : corners[0].index;
     fill(target(*window, FILLS), box, colour, static_cast<int>(low.z));
+    changeRows(*window, box.bottom, box.top);
 }
 
 // Coordinates are small whole numbers in all but the float calls.

@@ -266,7 +266,7 @@ static bool connect()
     display.shown.clear();
     openWindow();
     readKeys();
-    screen().changed = true;
+    screen().changeAll();
     cursorChanged();
     return true;
 }
@@ -359,7 +359,7 @@ static void setSize(int width, int height, int detail)
     all.width = width;
     all.height = height;
     all.detail = detail;
-    all.changed = true;
+    all.changeAll();
     display.shown.clear();
     freePointer();
 }
@@ -467,25 +467,30 @@ void showInPassing()
 
 void showScreen()
 {
-    if (screen().changed)
+    if (screen().isChanged())
         display.lastShown = std::chrono::steady_clock::now();
     for (auto &[number, window] : screen().windows)
         drawWaiting(*window);
-    if (!screen().changed || display.gone || (!display.server && !anythingToShow()))
+    if (!screen().isChanged() || display.gone || (!display.server && !anythingToShow()))
         return;
     const QuietPipe quiet;
     if (!connect() || lost())
         return;
 
-    screen().changed = false;
     const bool all = display.shown.empty();
     const int detail = screen().detail, width = screen().width * detail, height = screen().height * detail;
+    const int top =
+        all ? 0 : (screen().height - 1 - std::clamp(screen().changedHigh, -1, screen().height - 1)) * detail;
+    const int end =
+        all ? height : (screen().height - std::clamp(screen().changedLow, 0, screen().height)) * detail;
+    screen().changedLow = INT_MAX;
+    screen().changedHigh = INT_MIN;
     display.shown.resize(static_cast<size_t>(width) * static_cast<size_t>(height));
 
     // Neighbouring rows that changed go together, as wide as the widest of them.
-    int left = width, right = -1, from = 0;
+    int left = width, right = -1, from = top;
     std::vector<uint32_t> row(static_cast<size_t>(width));
-    for (int y = 0; y < height; y++) {
+    for (int y = top; y < end; y++) {
         const int line = screen().height - 1 - y / detail, number = detail - 1 - y % detail;
         if (y % detail == 0 || isFine(line))
             composeScreen(line, row.data(), {detail, number});
@@ -509,7 +514,7 @@ void showScreen()
         std::copy(row.begin(), row.end(), there);
     }
     if (right >= 0)
-        send(left, right, from, height);
+        send(left, right, from, end);
     xcb_flush(display.server);
 }
 
@@ -639,7 +644,7 @@ static void takeEvent(const xcb_generic_event_t &event)
         return;
     case XCB_EXPOSE:
         display.shown.clear();
-        screen().changed = true;
+        screen().changeAll();
         return;
     case XCB_CONFIGURE_NOTIFY:
         return takeSize(reinterpret_cast<const xcb_configure_notify_event_t &>(event));

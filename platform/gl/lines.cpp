@@ -164,8 +164,10 @@ class Stroke
         const auto style = screen().lineStyles.find(w.lineStyle);
         if (w.lineStyle && style != screen().lineStyles.end())
             bits = style->second;
-        screen().changed = true;
     }
+    ~Stroke() { changeRows(window, low, high); }
+    Stroke(const Stroke &) = delete;
+    Stroke &operator=(const Stroke &) = delete;
 
     // Pixels that the segment before or after draws too are left out, or they would vanish in exclusive-or.
     void segment(Vertex a, Vertex b, bool omitFirst, bool omitLast)
@@ -173,6 +175,10 @@ class Stroke
         Spot from, end;
         if (to.box.empty() || !cutLine(a, b) || !place(frame, a.at, from) || !place(frame, b.at, end))
             return;
+
+        const int margin = window.lineWidth + 1;
+        low = std::min(low, std::min(from.row(), end.row()) / grain - margin);
+        high = std::max(high, std::max(from.row(), end.row()) / grain + margin);
 
         const Course course(from, end);
         const int64_t begin = omitFirst && !to.hit, stop = course.length - (omitLast && !to.hit);
@@ -273,7 +279,8 @@ class Stroke
     Window &window;
     Target to;
     ClipFrame frame;
-    int grain = 1; // pixels of `to` along the side of one of the window's
+    int grain = 1;                     // pixels of `to` along the side of one of the window's
+    int low = INT_MAX, high = INT_MIN; // rows that changed
     unsigned bits = 0xffff;
     bool smooth = false;
 };

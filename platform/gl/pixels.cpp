@@ -10,8 +10,8 @@
 namespace gl
 {
 
-static void write(const Target &to, int x1, int y1, int x2, int y2, const uint32_t *pixels, double zoomX,
-                  double zoomY)
+static Box write(const Target &to, int x1, int y1, int x2, int y2, const uint32_t *pixels, double zoomX,
+                 double zoomY)
 {
     const int left = std::min(x1, x2), bottom = std::min(y1, y2);
     const int64_t width = std::abs(int64_t{x2} - x1) + 1, height = std::abs(int64_t{y2} - y1) + 1;
@@ -21,7 +21,7 @@ static void write(const Target &to, int x1, int y1, int x2, int y2, const uint32
     const Box box =
         common(to.box, {left, end(left, width, zoomX) - 1, bottom, end(bottom, height, zoomY) - 1});
     if (box.empty() || !to.buffers)
-        return;
+        return {};
 
     // Each pixel takes the one that its centre falls into.
     std::vector<size_t> columns(static_cast<size_t>(box.width()));
@@ -35,27 +35,35 @@ static void write(const Target &to, int x1, int y1, int x2, int y2, const uint32
             row[i] = pixels[static_cast<size_t>(from * width) + columns[i]];
         span(to, box.left, y, box.width(), row.data(), 1, nullptr, 0);
     }
+    return box;
 }
 
 void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
 {
     noted(__func__, x1, y1, x2, y2);
-    if (const Settled window; window && pixels)
-        write(target(*window, CLEARS), x1, y1, x2, y2, pixels, window->zoomX, window->zoomY);
+    const Settled window(TELLS_CHANGES);
+    if (!window || !pixels)
+        return;
+    const Box written = write(target(*window, CLEARS), x1, y1, x2, y2, pixels, window->zoomX, window->zoomY);
+    changeRows(*window, written.bottom, written.top);
 }
 
 void finewrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
 {
     noted(__func__, x1, y1, x2, y2);
-    if (const Settled window; window && pixels)
-        write(fine(target(*window, CLEARS)), x1, y1, x2, y2, pixels, 1, 1);
+    const Settled window(TELLS_CHANGES);
+    if (!window || !pixels)
+        return;
+    const Box written = write(fine(target(*window, CLEARS)), x1, y1, x2, y2, pixels, 1, 1);
+    if (!written.empty())
+        changeRows(*window, written.bottom / window->grain(), written.top / window->grain());
 }
 
 int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels)
 {
     noted(__func__, x1, y1, x2, y2);
     catchUp();
-    const Settled window;
+    const Settled window(TELLS_CHANGES);
     if (!window || !pixels)
         return 0;
 

@@ -19,15 +19,7 @@ static thread_local int openBatches = 0;
 
 static PointDraw drawOf(Window &window, const Points &points, Target &&to)
 {
-    return {points,
-            VertexStage(window),
-            frameOf(window),
-            std::move(to),
-            window.colour(),
-            nullptr,
-            0,
-            0,
-            0};
+    return {points, VertexStage(window), frameOf(window), std::move(to), window.colour(), nullptr, 0, 0, 0};
 }
 
 static void add(Window &window, PointDraw &&draw)
@@ -62,7 +54,8 @@ void drawlines(const Points &points, const int32_t *course, size_t length)
         if (!window || !length)
             return;
         Target to = target(*window, LINES);
-        const bool isPlain = to.plain() && to.grain == 1 && !to.rgb && !window->lineStyle && window->lineWidth <= 1;
+        const bool isPlain =
+            to.plain() && to.grain == 1 && !to.rgb && !window->lineStyle && window->lineWidth <= 1;
         if (isPlain && !thread().watched && !thread().picking.buffer) {
             PointDraw draw = drawOf(*window, points, std::move(to));
             draw.course = course;
@@ -277,7 +270,7 @@ void drawPointArrays(Window &window)
         }
     });
     places.clear();
-    screen().changed = true;
+    changeRows(window, 0, window.height - 1);
 }
 
 } // namespace gl

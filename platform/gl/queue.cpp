@@ -73,7 +73,7 @@ void feedPointer(int x, int y)
     if (Window *dragged = screen().find(input.dragged)) {
         dragged->x = input.x - input.grabX;
         dragged->y = input.y - input.grabY;
-        screen().changed = true;
+        screen().changeAll();
     }
 
     const Window *window = windowAt(input.x, input.y);

@@ -78,13 +78,24 @@ Restyled::Restyled()
         window->stale = true;
 }
 
-Settled::Settled()
+void changeRows(const Window &window, int low, int high)
+{
+    int x, y;
+    if (low > high || !screenPlace(window, x, y))
+        return;
+    Screen &all = screen();
+    all.changedLow = std::min(all.changedLow, y + low);
+    all.changedHigh = std::max(all.changedHigh, y + high);
+}
+
+Settled::Settled(Changes changes)
 {
     if (!window)
         return;
     drawWaiting(*window);
     window->stale = true;
-    screen().changed = true;
+    if (changes == CHANGES_ALL)
+        changeRows(*window, 0, window->height - 1);
 }
 
 void wrongUse(const char *what)
@@ -167,6 +178,9 @@ void compose(const Window &window, int y, int left, int count, uint32_t *row, Fi
         else if (isExact)
             for (int i = 0; i < count * fine.detail; i++)
                 row[i] = colour(normal[i]);
+        else if (fine.detail == 2 && window.detail == 1) // as the next, but the usual case, and many pixels
+            for (int i = 0; i < count; i++)
+                row[2 * i] = row[2 * i + 1] = colour(normal[i]);
         else
             for (int i = 0; i < count; i++)
                 std::fill_n(row + i * fine.detail, fine.detail, colour(normal[i * window.detail]));
@@ -189,7 +203,8 @@ void compose(const Window &window, int y, int left, int count, uint32_t *row, Fi
             continue;
         const int from = std::max(left, child->x), to = std::min(left + count, child->x + child->width);
         if (from < to)
-            compose(*child, y - child->y, from - child->x, to - from, row + (from - left) * fine.detail, fine);
+            compose(*child, y - child->y, from - child->x, to - from, row + (from - left) * fine.detail,
+                    fine);
     }
 }
 
@@ -221,8 +236,17 @@ static void composeTitle(const Window &window, int y, uint32_t *row, int detail)
 void composeScreen(int y, uint32_t *row, FineRow fine)
 {
     std::fill_n(row, screen().width * fine.detail, 0xff504840);
-    for (int number : screen().order) {
+    // Nothing is seen of what lies below a window over the whole width.
+    const std::vector<int> &order = screen().order;
+    const auto hides = [y](int number) {
         const Window *window = screen().find(number);
+        return window && !window->hidden && window->onScreen && window->x <= 0 &&
+               window->x + window->width >= screen().width && y >= window->y &&
+               y < window->y + window->height;
+    };
+    const auto above = std::find_if(order.rbegin(), order.rend(), hides);
+    for (auto at = above == order.rend() ? order.begin() : above.base() - 1; at != order.end(); ++at) {
+        const Window *window = screen().find(*at);
         if (!window || window->hidden || !window->onScreen)
             continue;
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <climits>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -212,7 +213,7 @@ struct Screen {
     std::map<int, std::unique_ptr<Window>> windows;
     std::vector<int> order; // those without a parent, lowest first
     int lastNumber = 0;
-    bool changed = true; // since it was last shown
+    int changedLow = 0, changedHigh = INT_MAX; // rows that may have changed since it was last shown
 
     std::array<uint32_t, 4096> colours; // of the normal planes
     std::array<uint32_t, 256> overlayColours;
@@ -230,6 +231,8 @@ struct Screen {
     } next; // window
 
     Screen();
+    bool isChanged() const { return changedLow <= changedHigh; }
+    void changeAll() { changedLow = 0, changedHigh = INT_MAX; }
     Window *find(int number);
     uint32_t *colourMap(PlaneKind kind);
 };
@@ -270,12 +273,15 @@ class Restyled : public Held
     Restyled();
 };
 
-// With all that was drawn before in its pixels: for calls that read or write them.
+// With all that was drawn before in its pixels: for calls that read or write them. What a call changes is the whole window,
+// unless it tells the rows itself.
+enum Changes { CHANGES_ALL, TELLS_CHANGES };
 class Settled : public Held
 {
   public:
-    Settled();
+    explicit Settled(Changes changes = CHANGES_ALL);
 };
+void changeRows(const Window &window, int low, int high);
 
 std::unique_lock<std::mutex> lockScreen(); // for calls that concern no current window
 
@@ -289,7 +295,8 @@ Window *windowAt(int x, int y);                                                /
 struct FineRow {
     int detail = 1, number = 0;
 };
-void compose(const Window &window, int y, int left, int count, uint32_t *row, FineRow fine = {}); // what is seen of it
+void compose(const Window &window, int y, int left, int count, uint32_t *row,
+             FineRow fine = {}); // what is seen of it
 void composeScreen(int y, uint32_t *row, FineRow fine = {});
 bool isFine(int y); // whether its rows on the display may differ
 inline constexpr int TITLE_HEIGHT = 20;

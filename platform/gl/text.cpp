@@ -174,7 +174,7 @@ void charstr(const char *text)
 {
     if (recorded<charstr>(__func__, Text{text ? text : ""}))
         return;
-    const Settled window;
+    const Settled window(TELLS_CHANGES);
     if (!window || !text || !window->textPlaced)
         return;
 
@@ -189,6 +189,7 @@ void charstr(const char *text)
         if (!to.box.empty())
             drawGlyph(to, font, glyph, window->textX + glyph.xOffset, window->textY + glyph.yOffset, colour,
                       window->textZ);
+        changeRows(*window, window->textY + glyph.yOffset, window->textY + glyph.yOffset + glyph.height - 1);
         window->textX += glyph.advance;
     }
 }

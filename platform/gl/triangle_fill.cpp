@@ -401,7 +401,7 @@ void drawWaiting(Window &window)
     waiting.codes.clear();
     waiting.targets.clear();
     window.stale = true;
-    screen().changed = true;
+    changeRows(window, 0, window.height - 1);
 }
 
 } // namespace gl

@@ -372,12 +372,7 @@ void drawarrays(const std::shared_ptr<const Arrays> &arrays, int colouring)
 
     drawPointArrays(*window);
     Waiting &waiting = *window->waiting;
-    waiting.arrays.push_back({arrays,
-                              stage,
-                              fineFrame(*window),
-                              colouring,
-                              colour,
-                              presentTarget(*window)});
+    waiting.arrays.push_back({arrays, stage, fineFrame(*window), colouring, colour, presentTarget(*window)});
     waiting.nbInArrays += arrays->corners.size() / 3;
     constexpr size_t ENOUGH = 1 << 20;
     if (waiting.nbInArrays >= ENOUGH)

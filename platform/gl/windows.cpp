@@ -91,7 +91,7 @@ static Window *open(int parent, int x, int y, int width, int height)
 
     thread().window = number;
     thread().shape = {};
-    screen().changed = true;
+    screen().changeAll();
     return &window;
 }
 
@@ -209,7 +209,7 @@ static void close(int number)
         close(child);
     std::erase(siblings(*window), number);
     screen().windows.erase(number);
-    screen().changed = true;
+    screen().changeAll();
     if (thread().window == number) {
         thread().window = 0;
         thread().shape = {};
@@ -259,6 +259,7 @@ void winposition(int x1, int x2, int y1, int y2)
     const Settled window;
     if (!window)
         return;
+    screen().changeAll();
 
     window->hidden = !x1 && !x2 && !y1 && !y2;
     if (window->hidden)
@@ -278,6 +279,7 @@ void winmove(int x, int y)
     const Settled window;
     if (!window)
         return;
+    screen().changeAll();
     window->x = x;
     window->y = y;
 }
@@ -287,6 +289,7 @@ static void restack(bool top)
     const Settled window;
     if (!window || !window->onScreen)
         return;
+    screen().changeAll();
     std::vector<int> &order = siblings(*window);
     std::erase(order, window->number);
     order.insert(top ? order.end() : order.begin(), window->number);
@@ -307,8 +310,10 @@ void winpush()
 void wintitle(const char *title)
 {
     noted(__func__, title);
-    if (const Settled window; window)
+    if (const Settled window; window) {
         window->title = title ? title : "";
+        screen().changeAll();
+    }
 }
 
 void getorigin(int *x, int *y)

@@ -316,6 +316,73 @@ TEST_F(Screen, IsTheSameOnADisplayAndAnswersThere)
     }
     EXPECT_EQ(0, different);
 
+    // Only rows that changed are sent; so each kind of call must tell of all its own.
+    const uint32_t block[] = {0xff0000ff, 0xff00ff00, 0xffff0000, 0xffffffff};
+    const struct {
+        const char *what;
+        std::function<void()> change;
+    } changes[] = {
+        {"a line",
+         [] {
+             move2i(5, 200);
+             draw2i(300, 260);
+         }},
+        {"a wide box",
+         [] {
+             linewidth(5);
+             sboxi(40, 300, 90, 330);
+             linewidth(1);
+         }},
+        {"a filled box", [] { rectf(20, 400, 60, 420); }},
+        {"a polygon", [] { circf(200, 400, 25); }},
+        {"a text",
+         [] {
+             cmov2i(230, 350);
+             charstr("Sparge");
+         }},
+        {"a block of pixels", [&] { lrectwrite(270, 330, 271, 331, block); }},
+        {"a colour", [] { mapcolor(17, 30, 60, 90); }},
+        {"a window that moves",
+         [] {
+             int x, y;
+             getorigin(&x, &y);
+             winmove(x + 7, y + 9);
+             winmove(x + 7, y - 9);
+         }},
+        {"a title", [] { wintitle("else"); }},
+        {"a smaller window",
+         [] {
+             int x, y;
+             getorigin(&x, &y);
+             winposition(x, x + 180, y, y + 220);
+         }},
+        {"a new window",
+         [] {
+             const int former = winget();
+             prefposition(400, 500, 500, 550);
+             winopen("new");
+             winset(former);
+         }},
+        {"the uppermost window", [] { winpop(); }},
+    };
+    const int present = winget();
+    winset(main);
+    color(1);
+    for (const auto &step : changes) {
+        const Image former = image(0);
+        step.change();
+        gflush();
+        const Image expected = image(0);
+        EXPECT_FALSE(former.pixels == expected.pixels) << step.what;
+        different = -1;
+        for (int tries = 0; tries < 400 && different; tries++) {
+            different = person.difference(expected);
+            std::this_thread::sleep_for(std::chrono::milliseconds(different ? 5 : 0));
+        }
+        EXPECT_EQ(0, different) << step.what;
+    }
+    winset(present);
+
     // A press with its place, a character, and a held key of which only the first press counts.
     for (int device : {+LEFTMOUSE, +AKEY, +KEYBD, +INPUTCHANGE})
         qdevice(device);
