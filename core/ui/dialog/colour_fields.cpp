@@ -92,7 +92,7 @@ vn_InRgb::~vn_InRgb()
 void vn_swatchDraw(__VN_Dialog *dialog, int item, const VN_RGBA &colour)
 {
     const VN_Scroll *swatch = vn_dialogItem(dialog, item);
-    if (!swatch || !swatch->visible)
+    if (!swatch || !swatch->visible || !vn_dialogOfItem(swatch)) // it is only being filled
         return;
     const vn_DialogDrawing drawing(swatch);
     if (!VN_rgbmode)
