@@ -12,6 +12,7 @@
 #include "core/database/sceneelem.h"
 #include "core/model/duplicate.h"
 #include "core/model/module.h"
+#include "core/model/scene_valid.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect.h"
@@ -279,7 +280,9 @@ TEST_F(CustomEffects, ShowWhatTheirCommandsDid)
                select("twister");
                VN_cusFreeze();
                EXPECT_EQ(nullptr, find("twister"));
+               EXPECT_EQ(nullptr, vn_sceneFault());
                VN_sceneFrameUpdate(48);
+               EXPECT_EQ(nullptr, vn_sceneFault());
            }));
 }
 

@@ -4,6 +4,7 @@
 #include <stdio.h>
 
 #include "core/deform/key_blend.h"
+#include "core/geometry/mesh.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect/effects.h"
@@ -31,6 +32,8 @@ bool vn_cusTransferPoints(VN_ModelType type, void *from, void *to)
     if (!kind || !from || !to || !kind->transferPoints(from, to))
         return false;
     vn_pointsMoved(type, to, true);
+    if (type == VN_MODELTYPE_MESH) // the corners have brought their normals
+        vn_meshRenewPolygonNormals(static_cast<VN_Mesh *>(to));
     return true;
 }
 
