@@ -8,7 +8,7 @@
 using namespace gl;
 
 // A view as a modeller sees it: 200,000 triangles in strips, lit, textured and tested for depth, on a screen of
-// 1280 x 1024. It must be redrawn at least 10 times a second.
+// 1280 x 1024, where it must be redrawn at least 10 times a second, and on a large one of 3840 x 2160.
 
 namespace
 {
@@ -42,10 +42,10 @@ std::vector<std::vector<Corner>> makeStrips(int spheresAcross, int rings, int ar
     return strips;
 }
 
-void openView()
+void openView(bool isLarge)
 {
     gexit();
-    canvas(1280, 1024);
+    isLarge ? canvas(3840, 2160) : canvas(1280, 1024);
     RGBmode();
     doublebuffer();
     gconfig();
@@ -71,7 +71,7 @@ void openView()
 
 void drawScene(benchmark::State &state)
 {
-    openView();
+    openView(state.range(2));
     texbind(0, static_cast<int>(state.range(1)));
     const auto strips = makeStrips(static_cast<int>(state.range(0)), 20, 50);
     size_t triangles = 0;
@@ -101,9 +101,11 @@ void drawScene(benchmark::State &state)
 
 // Ten spheres across are 200,000 triangles; one sphere fills the screen.
 BENCHMARK(drawScene)
-    ->Args({10, 1})
-    ->Args({10, 0})
-    ->Args({1, 1})
+    ->ArgNames({"spheres", "textured", "large"})
+    ->Args({10, 1, 0})
+    ->Args({10, 0, 0})
+    ->Args({1, 1, 0})
+    ->Args({10, 0, 1})
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
@@ -111,7 +113,7 @@ BENCHMARK(drawScene)
 // The same as arrays; a million triangles, too
 void drawArrays(benchmark::State &state)
 {
-    openView();
+    openView(state.range(2));
     texbind(0, static_cast<int>(state.range(1)));
     const auto arrays = std::make_shared<Arrays>();
     for (const auto &strip : makeStrips(static_cast<int>(state.range(0)), 20, 50))
@@ -137,17 +139,19 @@ void drawArrays(benchmark::State &state)
     gexit();
 }
 BENCHMARK(drawArrays)
-    ->Args({10, 1})
-    ->Args({10, 0})
-    ->Args({1, 1})
-    ->Args({23, 0})
+    ->ArgNames({"spheres", "textured", "large"})
+    ->Args({10, 1, 0})
+    ->Args({10, 0, 0})
+    ->Args({1, 1, 0})
+    ->Args({10, 0, 1})
+    ->Args({23, 0, 0})
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
 
 void drawWire(benchmark::State &state)
 {
-    openView();
+    openView(state.range(0));
     RGBcolor(255, 255, 255);
     lmbind(LMODEL, 0);
     zbuffer(0);
@@ -166,6 +170,12 @@ void drawWire(benchmark::State &state)
     }
     gexit();
 }
-BENCHMARK(drawWire)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+BENCHMARK(drawWire)
+    ->ArgName("large")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
 
 } // namespace
