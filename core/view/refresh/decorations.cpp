@@ -77,10 +77,11 @@ void vn_drawGrid(__VN_Grafport *view)
     const float uStep = view->grid->spacing[plane.u], vStep = view->grid->spacing[plane.v];
     Steps u = aroundOrigin(20, uStep), v = aroundOrigin(20, vStep);
     if (camera.viewType != VN_VIEW_PERSPECTIVE) {
-        float near, far;
-        VN_getViewClipPlane(&camera, &near, &far);
+        // At the depth that the camera control turns the view around: elsewhere the grid would swing out of the view
         const bool alongAxis = camera.viewType <= VN_VIEW_RIGHT;
-        plane.height = alongAxis ? (near + far) / 2 : (&camera.interest.x)[plane.across];
+        VN_Vector seen = camera.interest;
+        VN_getVisiblePlane(&camera, &seen);
+        plane.height = (&seen.x)[plane.across];
 
         // A view that the camera control has turned shows more of one axis than its size tells.
         const float width = camera.fov * camera.aspect, cells = std::trunc(width / 2 + 0.5f) + 1;
