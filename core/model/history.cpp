@@ -184,6 +184,11 @@ bool history::stepDressed(const void *model)
     return stepHas([model](const auto &state) { return state->dressed() == model; });
 }
 
+bool history::stepShaped(const void *model)
+{
+    return stepHas([model](const auto &state) { return state->shaped() == model; });
+}
+
 bool history::stepJoined(const void *model)
 {
     return stepHas([model](const auto &state) { return state->joined() == model; });

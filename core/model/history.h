@@ -95,8 +95,15 @@ void vn_elementSaveHistoryNewCurve(__VN_Elem *elem, int chapter, fcurve *curve);
 void vn_itemSaveHistoryConstraints(void *item, VN_GrafType type);
 void vn_modelSaveHistoryMaterials(__VN_Model *model); // before it wears others, or its polygons do
 
-void vn_itemSaveHistoryPath(void *item, VN_GrafType type); // before it gets a path or leaves it
+void vn_modelSaveHistoryShapes(__VN_Model *model); // before a key comes, changes or goes; once for each step
+void vn_modelSaveHistoryInterpolation(__VN_Model *model); // of its shapes
+void vn_modelSaveHistorySkeleton(
+    __VN_Model *model); // before its branch becomes a skeleton, or ceases to be one
+void vn_modelSaveHistoryDynamics(__VN_GrafNode *node); // before it gets matter, or other
+void vn_nselectionSaveHistory(const char *name); // before there is one of that name, or it changes or goes
+void vn_itemSaveHistoryPath(void *item, VN_GrafType type);    // before it gets a path or leaves it
 void vn_elementSaveHistoryName(__VN_Elem *elem, int chapter); // before it gets another
+void vn_sceneSaveHistoryName();                               // likewise, with those that follow from it
 
 // before a model, or a material where model is null, loses a texture
 void vn_textureSaveHistoryOff(__VN_Model *model, __VN_Material *material, __VN_LclMap *texture);

@@ -21,6 +21,7 @@
 #include "core/editors/schematic.h"
 #include "core/graphic/selection_change.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
@@ -42,6 +43,7 @@ VN_NamedSelection *VN_nselectionAllocate(char *name, VN_NselType type)
 
 __VN_GrafNode *vn_nselectionCreate(char *name, VN_NselType type)
 {
+    vn_nselectionSaveHistory(name);
     VN_NamedSelection *selection = VN_nselectionAllocate(name, type);
     VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *node = selection ? VN_graflistAddData(list, selection, VN_GRAF_SELECTION, 0) : nullptr;
@@ -68,8 +70,10 @@ static void removeContent(const __VN_Elem *elem)
 void vn_nselectionDispose(VN_NamedSelection *selection)
 {
     int index = -1;
-    if (VN_edGetElemFromNSelection(selection, &index))
+    if (VN_edGetElemFromNSelection(selection, &index)) {
+        vn_nselectionSaveHistory(selection->name);
         vn_elemdictFreeElement(vn_currentDict(), VN_cid.id[VN_CHAP_NSELECTIONS], index);
+    }
     free(selection->name);
     free(selection);
 }
@@ -128,6 +132,7 @@ int vn_nselectionSetContent(__VN_GrafNode *node, const vn_NselKinds &kinds, int 
     if (!elem)
         return 0;
 
+    vn_nselectionSaveHistory(selection->name);
     removeContent(elem);
     Content content = {elem->index,
                        selection->type == VN_NSEL_USERTAG ? VN_REL_USER_TAG_MEMBER : VN_REL_SELECTION_MEMBER};

@@ -16,6 +16,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
 #include "core/qstretch/stretch_models.h"
@@ -35,9 +36,9 @@ enum Item {
     EFFECTS = 7, // of the page: flexing, stretching, yielding
     KEY_PAGE = 28,
     OWN_SETTINGS,
-    OPTIONS,          // popup menus, of the page
+    OPTIONS, // popup menus, of the page
     LOCK_LABEL = 34,
-    LOCKS,            // three for each effect of the page
+    LOCKS, // three for each effect of the page
     PAGE = 44,
     KEY_ALL,
     TAGGED_ONLY,
@@ -45,7 +46,8 @@ enum Item {
     LAST = 67
 };
 constexpr int PAGE_MENU = 3, OPTION_MENU = 4;
-constexpr int limits[3] = {10, 13, 16}, sensitivities[3] = {19, 22, 25}; // each with arrows and a slider behind
+constexpr int limits[3] = {10, 13, 16},
+              sensitivities[3] = {19, 22, 25}; // each with arrows and a slider behind
 
 class StretchDialog
 {
@@ -142,8 +144,7 @@ void StretchDialog::showStates()
 void StretchDialog::readFields()
 {
     for (int kind = 0; kind < 3; ++kind)
-        vn_ShownStretch(VN_getTexedFloat(dialog, sensitivities[kind]),
-                        VN_getTexedFloat(dialog, limits[kind]))
+        vn_ShownStretch(VN_getTexedFloat(dialog, sensitivities[kind]), VN_getTexedFloat(dialog, limits[kind]))
             .storeIn(&effect(kind));
 }
 
@@ -196,6 +197,8 @@ bool StretchDialog::run()
 
 static void stretch(__VN_Model *model, const VN_RelQSData &settings)
 {
+    vn_modelSaveHistoryRelations(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
+                                 VN_REL_QUICK_STRETCH);
     if (!model->kineInfo)
         model->kineInfo = VN_modelKineStateAllocate();
     if (VN_RelQSData *own = settingsOf(model)) {
@@ -266,7 +269,8 @@ void VN_dialogQuickStretchSetup()
     VN_refreshAll(1);
 
     for (__VN_Model *model : models)
-        if (VN_RelQSData *own = settingsOf(model); own && own->windSensitive && !vn_fcurveKinStateCheckAll(model))
+        if (VN_RelQSData *own = settingsOf(model);
+            own && own->windSensitive && !vn_fcurveKinStateCheckAll(model))
             return VN_dialogRequest("To work properly, the automatic damping needs the",
                                     "velocities and accel. fcurves of a model; There is",
                                     "at least one model not satisfying this condition.", "Ok");

@@ -26,6 +26,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/texture2d.h"
 #include "core/model/module.h"
 #include "core/system/settings.h"
 #include "samples/scene_maker.h"
@@ -185,11 +186,20 @@ static std::string streamed(const std::function<void()> &write)
     return written;
 }
 
+// Two of one name differ in what stands before it.
+std::string nameInScene(const __VN_Elem *elem)
+{
+    const char *prefix = elem->listNode->prefix;
+    return (prefix && *prefix ? std::string(prefix) + "-" : "") + elem->listNode->name;
+}
+
 std::map<std::string, std::string> writtenScene()
 {
     VN_ElemDict *dict = vn_currentDict();
     std::map<std::string, std::string> files;
     VN_edGetElementsGrafNodeInfo(dict);
+    VN_globalMapListBuild(); // the pictures that textures show are listed anew by each save
+    vn_dbListPictures(dict);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) // selections may differ
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
             dict->chapters[chapter].elems[i]->selState = VN_SELECTED_NOT;
@@ -203,7 +213,7 @@ std::map<std::string, std::string> writtenScene()
             __VN_Elem *elem = list.elems[i];
             if (!elem->data || elem->deleteState != VN_ELEM_LIVE || elem->hierLevel != 0 || !elem->listNode)
                 continue;
-            const std::string name = std::string(list.name) + "/" + elem->listNode->name;
+            const std::string name = std::string(list.name) + "/" + nameInScene(elem);
             files[name] = streamed([&] { vn_elemdictSaveElement(dict, VN_pDbiout, chapter, elem); });
         }
     }

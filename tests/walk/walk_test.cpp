@@ -235,7 +235,7 @@ std::string unmarked(const Written &now, const Written &then)
             if (elem->deleteState != VN_ELEM_LIVE || !elem->listNode || elem->hierLevel != 0 || elem->dirty ||
                 elem->isNew || vn_edIsAlwaysDirty(chapter))
                 continue;
-            const std::string name = std::string(dict->chapters[chapter].name) + "/" + elem->listNode->name;
+            const std::string name = std::string(dict->chapters[chapter].name) + "/" + nameInScene(elem);
             const auto a = now.find(name), b = then.find(name);
             if (a != now.end() && b != then.end() && a->second != b->second)
                 text += " " + name;

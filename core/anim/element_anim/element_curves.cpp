@@ -229,13 +229,12 @@ static void moveToUser(VN_ElemDict *dict, __VN_Elem *curve)
 // Takes the curve elements that are chosen from the one that stands for `data`. choose(curve, relation id, group).
 // Returns the curves that no other element uses
 template <class Choose>
-static std::vector<fcurve *> disposeCurves(void *data, int chapter, Choose choose)
+static std::vector<fcurve *> disposeCurves(__VN_Elem *elem, int chapter, Choose choose)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int index = dict ? VN_elemdictFindElemByData(dict, chapter, data) : -1;
-    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
-    if (index < 0 || !elem)
+    if (!dict || !elem)
         return {};
+    const int index = elem->index;
 
     std::vector<__VN_Elem *> chosen;
     vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
@@ -261,6 +260,14 @@ static std::vector<fcurve *> disposeCurves(void *data, int chapter, Choose choos
     return unused;
 }
 
+template <class Choose>
+static std::vector<fcurve *> disposeCurves(void *data, int chapter, Choose choose)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int index = dict ? VN_elemdictFindElemByData(dict, chapter, data) : -1;
+    return disposeCurves(index < 0 ? nullptr : VN_elemdictGetElem(dict, chapter, index), chapter, choose);
+}
+
 static auto ofRelations(int group, int first, int last)
 {
     return [=](const fcurve *, int relid, int relGroup) {
@@ -281,9 +288,13 @@ void vn_edFcvRemove(void *data, int chapter, int group, int first, int last)
 
 void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv)
 {
-    for (fcurve *unused :
-         disposeCurves(data, chapter, [=](const fcurve *each, int, int) { return each == fcv; }))
-        VN_fcurveRemove(&unused);
+    // Cameras and spots have two elements, one for where they look.
+    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
+    for (int i = 0; list && i < list->nbElems; ++i)
+        if (list->elems[i]->data == data && list->elems[i]->deleteState == VN_ELEM_LIVE)
+            for (fcurve *unused : disposeCurves(list->elems[i], chapter,
+                                                [=](const fcurve *each, int, int) { return each == fcv; }))
+                VN_fcurveRemove(&unused);
 }
 
 void vn_edRemoveSwitch(VN_ARelation *relation, void *owner, int chapter)

@@ -21,6 +21,7 @@
 #include "core/editors/info_dialog.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/texture2d.h"
+#include "core/model/history.h"
 #include "core/system/settings.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
@@ -230,6 +231,7 @@ static void showCounts(__VN_Dialog *dialog, int item, VN_ElemDict *dict, VN_Text
 static bool renameScene(VN_ElemDict *dict, __VN_Elem *scene, const char *prefix, const char *name)
 {
     const std::string former = scene->listNode->name ? scene->listNode->name : "";
+    vn_sceneSaveHistoryName();
     if (!VN_elemdictChangeName(dict, VN_cid.id[VN_CHAP_SCENES], scene, prefix, name))
         return false;
     if (former != scene->listNode->name)

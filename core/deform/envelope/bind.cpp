@@ -69,6 +69,7 @@ void VN_envelopSkelSet(__VN_Model *model, int colour, int siblings)
             continue;
 
         model->envRole = VN_ENV_SKEL;
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         if (!model->envInfo)
             model->envInfo = VN_envelopInfoAllocate();
         vn_takeRest(model);
@@ -85,6 +86,7 @@ void VN_envelopSkelReset(__VN_Model *model, int siblings)
             continue;
 
         model->envRole = VN_ENV_NONE;
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         VN_envelopInfoDispose(&model->envInfo);
         free(model->envRest);
         model->envRest = nullptr;

@@ -8,6 +8,7 @@
 #include "core/deform/shape.h"
 #include "core/graphic/graflist.h"
 #include "core/model/geometry_kind.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/ui/status.h"
@@ -25,6 +26,7 @@ void VN_removeShapeWeightFcurve(__VN_Model *model, int shape)
     const vn_KeySeries series = vn_shapeSeries(model);
     if (!series || shape < 1 || shape >= model->nbdef)
         return;
+    vn_modelSaveHistoryShapes(model);
     vn_seriesMakeWeights(series, model->nbdef - 1);
     vn_seriesRemoveWeight(series, shape - 1);
 }
@@ -35,6 +37,7 @@ void vn_resetShapeWeightFcurve(__VN_Model *model)
     if (!series)
         return;
 
+    vn_modelSaveHistoryShapes(model);
     vn_seriesMakeWeights(series, model->nbdef - 1);
     for (fcurve *fcv = vn_seriesFirstWeight(series); fcv; fcv = vn_seriesNextWeight(series)) {
         VN_fcurveRemoveAllKeys(fcv);
@@ -68,6 +71,7 @@ static bool insertShape(__VN_Model *model, const vn_KeySeries &series, const vn_
 // The element that stands for a model's shapes, with its curve; before the first of them the model's rest geometry is kept.
 static vn_KeySeries startSeries(__VN_Model *model)
 {
+    vn_modelSaveHistoryShapes(model);
     if (!vn_shapeSeries(model))
         VN_edAddShape(model);
     const vn_KeySeries series = vn_shapeSeries(model);
@@ -120,7 +124,10 @@ void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition)
 void VN_shapeRemoveKey(__VN_Model *model, int shape)
 {
     const vn_KeySeries series = vn_shapeSeries(model);
-    if (!vn_seriesCurve(series, false) || shape < 1 || !VN_modelDeleteIDefinition(model, shape))
+    if (!vn_seriesCurve(series, false) || shape < 1)
+        return;
+    vn_modelSaveHistoryShapes(model);
+    if (!VN_modelDeleteIDefinition(model, shape))
         return;
     vn_seriesRemove(series, shape - 1, model->nbdef - 1);
     if (model->nbdef == 1)
@@ -136,6 +143,7 @@ void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape)
         return;
     }
 
+    vn_modelSaveHistoryShapes(model);
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     if (!kind || !shape || shape->type != model->type || shape->nbdef < 1 ||
         !kind->transferPoints(shape->data[shape->curdef], model->data[model->curdef])) {

@@ -16,6 +16,7 @@
 #include "core/editors/playbox.h"
 #include "core/graphic/pick.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/system/settings.h"
@@ -51,6 +52,7 @@ void vn_shapeKeyClick(VN_Event *event)
 void vn_shapeInterpolation(VN_Event *event)
 {
     if (__VN_Model *model = vn_modelActive()) {
+        vn_modelSaveHistoryInterpolation(model);
         model->shapeInterp = int16_t(event->code);
         vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
         VN_setInterpDot(model);
@@ -76,6 +78,8 @@ void vn_saveClusterKey()
     __VN_Model *model = vn_modelActive();
     if (!model)
         return;
+    VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
+                                VN_GEOTARGET_CLUSTERS);
     enum : int { CANCELLED = -3, REPLACED, FAILED };
     const int key = vn_clusterAddKey(model);
     if (key == FAILED)

@@ -244,8 +244,9 @@ static bool prepare(const std::vector<__VN_GrafNode *> &nodes)
     prepared.clear();
     const bool hadGravity = vn_defaultGravity() != nullptr;
     bool areSound = true;
-    for (const __VN_GrafNode *node : nodes) {
+    for (__VN_GrafNode *node : nodes) {
         __VN_Model *model = vn_grafnodeModel(node);
+        vn_modelSaveHistoryDynamics(node);
         const bool isNew = !model->chnVars && !model->phyProps;
         areSound = areSound && vn_dynaConfigurationCheck(model);
         if (isNew && (model->chnVars || model->phyProps))

@@ -7,6 +7,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
@@ -109,10 +110,12 @@ void vn_envelopSkeletonSet(VN_Event *event)
             return vn_actorRefuse("Selected model already used as a skeleton or envelope part");
         if (standsForSomethingElse(model))
             return vn_actorRefuse("This model cannot be set as a skeleton model");
+        vn_modelSaveHistorySkeleton(model);
         VN_envelopSkelSet(model, VN_select3WM, 0);
     } else if (event->code == gl::MIDDLEMOUSE) {
         if (model->envRole != VN_ENV_SKEL || (model->envInfo && model->envInfo->lists))
             return vn_actorRefuse("Selected model must be a valid unassigned skeleton part");
+        vn_modelSaveHistorySkeleton(model);
         VN_envelopSkelReset(model, 0);
     } else {
         return;

@@ -11,6 +11,7 @@
 #include "core/matter/light.h"
 #include "core/matter/sight.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/settings.h"
@@ -135,8 +136,11 @@ static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int t
         fcurve *curve = VN_edFindFcv(elem, VN_RELGR_TRANSFO, attribute);
         for (; curve; curve = VN_edFindNextFcv(elem, VN_RELGR_TRANSFO, attribute)) {
             const int axis = curve->type - typeX;
-            if (axis >= 0 && axis < 3)
-                moveKeys(curve, offsets[axis]);
+            if (axis < 0 || axis >= 3)
+                continue;
+            VN_fcurveSaveHistory(
+                VN_elemdictGetElemFromData(dict, VN_cid.id[VN_CHAP_ANIMATION], curve, nullptr));
+            moveKeys(curve, offsets[axis]);
         }
     }
 }
@@ -154,10 +158,13 @@ void VN_camAndScnToOrigin()
     if (!list || !camera ||
         VN_dialogRequest2("This will move the camera to the origin and preserve",
                           "relative positions of the remaining elements to the",
-                          "camera. You cannot undo it. Do you want to continue?", "Yes", "No") != 0)
+                          "camera. Do you want to continue?", "Yes", "No") != 0)
         return;
 
     const VN_Vector delta = -camera->position;
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        if (const __VN_Model *model = vn_grafnodeModel(node); model && !model->father)
+            VN_modelSaveHistoryTransform(node, 1, 0, VN_TRSFTARGET_MODEL);
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
         moveNode(node, &delta);
 

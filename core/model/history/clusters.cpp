@@ -74,6 +74,17 @@ struct SavedCluster {
                               key->entries + size_t(key->nbEntries) * vn_clusterKeyFloats(type));
     }
 
+    bool isOf(kluster *cluster, VN_ModelType type) const
+    {
+        const SavedCluster now(cluster, type);
+        const std::vector<fcurve *> present = curvesOf(cluster);
+        return now.name == name && now.indexes == indexes && now.nbPoints == nbPoints && now.state == state &&
+               now.animated == animated && now.settings.active == settings.active &&
+               now.settings.kind == settings.kind && now.keys == keys &&
+               std::equal(curves.begin(), curves.end(), present.begin(), present.end(),
+                          [](const CurveCopy &copy, const fcurve *curve) { return copy.isOf(curve); });
+    }
+
     void restore(kluster *cluster, VN_ModelType type)
     {
         auto *places =
@@ -155,6 +166,23 @@ class Clusters : public State
     {
         VN_subelUserDataDispose(&points.cluster, &points.chains);
         VN_subelUserDataDispose(&polygons.cluster, &polygons.chains);
+    }
+
+    // Of user data nobody knows.
+    bool isIdle() const override
+    {
+        const __VN_Model *model = object.model();
+        if (!model || model->type != type || hasSettings != (model->clusterAnim != nullptr) ||
+            (hasSettings && memcmp(&settings, model->clusterAnim, sizeof settings) != 0) || points.cluster ||
+            polygons.cluster || model->vrtUserKl || model->polUserKl)
+            return false;
+        kluster *cluster = model->klusters;
+        for (const SavedCluster &each : clusters) {
+            if (!cluster || !each.isOf(cluster, type))
+                return false;
+            cluster = cluster->next;
+        }
+        return !cluster;
     }
 
     bool exchange(Changes &changes) override

@@ -3,6 +3,7 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -12,11 +13,13 @@
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/spline.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/history.h"
 #include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "core/system/text.h"
 
 using namespace history;
 
@@ -48,6 +51,18 @@ static bool isSameVector(const VN_Vector &a, const VN_Vector &b)
     return memcmp(&a, &b, sizeof a) == 0;
 }
 
+// Edges are numbered anew whenever a mesh is linked: they are compared where polygons meet them.
+static bool isSameNode(const VN_Mesh *a, const VN_Mesh *b, VN_Node one, VN_Node other)
+{
+    const auto flags = [](const VN_Mesh *mesh, const VN_Node &node) {
+        return mesh->edges && node.edge ? vn_meshEdge(mesh, std::abs(node.edge)).flags : 0;
+    };
+    if (flags(a, one) != flags(b, other))
+        return false;
+    one.edge = other.edge = 0;
+    return memcmp(&one, &other, sizeof one) == 0;
+}
+
 static bool isSameMesh(const VN_Mesh *a, const VN_Mesh *b)
 {
     if (a->nbVertices != b->nbVertices || a->nbPolygons != b->nbPolygons || a->nbEdges != b->nbEdges ||
@@ -60,12 +75,10 @@ static bool isSameMesh(const VN_Mesh *a, const VN_Mesh *b)
     for (int i = 0; i < a->nbPolygons; ++i) {
         const VN_Polygon &one = a->polygons[i], &other = b->polygons[i];
         if (one.nbNodes != other.nbNodes || one.material != other.material || one.flags != other.flags ||
-            memcmp(one.nodes, other.nodes, size_t(one.nbNodes) * sizeof(VN_Node)) != 0)
+            !std::equal(one.nodes, one.nodes + one.nbNodes, other.nodes,
+                        [=](const VN_Node &x, const VN_Node &y) { return isSameNode(a, b, x, y); }))
             return false;
     }
-    for (int i = 1; a->edges && b->edges && i < a->nbEdges; ++i)
-        if (vn_meshEdge(a, i).flags != vn_meshEdge(b, i).flags)
-            return false;
     return !a->edges == !b->edges;
 }
 
@@ -83,10 +96,10 @@ class Geometry : public State
         if (!data)
             return;
         type = model->type;
-        while (count < model->nbdef && (data[count] = kind->copy(model->data[count])))
+        while (count < model->nbdef && (data[count] = copyOf(*kind, model->data[count])))
             ++count;
         if (model->orgdef)
-            original = kind->copy(model->orgdef);
+            original = copyOf(*kind, model->orgdef);
         whole = count == model->nbdef && !original == !model->orgdef;
 
         __VN_Model *skin = withWeights && vn_modelIsSkin(model) ? vn_grafnodeModel(node) : nullptr;
@@ -150,6 +163,15 @@ class Geometry : public State
     }
 
   private:
+    // A copied curve gets a name of its own; this one comes back as what it was.
+    static void *copyOf(const vn_GeometryKind &kind, void *geometry)
+    {
+        void *copy = kind.copy(geometry);
+        if (copy && kind.type == VN_MODELTYPE_SPLINE)
+            VN_strSet(&static_cast<VN_Spline *>(copy)->name, static_cast<VN_Spline *>(geometry)->name);
+        return copy;
+    }
+
     // To a model that has lost all that it had
     void give(__VN_Model *model)
     {

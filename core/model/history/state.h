@@ -39,6 +39,7 @@ class State
         return nullptr;
     } // the model that it gave a father, or took one from
     virtual const void *dressed() const { return nullptr; } // whose materials it holds
+    virtual const void *shaped() const { return nullptr; }  // whose shapes it holds
 };
 
 bool records(); // neither off nor replaying
@@ -51,6 +52,7 @@ void saveFirst(std::unique_ptr<State> state);
 bool stepMade(const void *object);
 bool stepJoined(const void *model);
 bool stepDressed(const void *model);
+bool stepShaped(const void *model);
 void keepPlaces(); // before a command that saves later: where the boxes of the schematic stand
 std::unique_ptr<State> copyGeometry(const __VN_GrafNode *node);
 std::unique_ptr<State> copyClusters(const __VN_GrafNode *node);

@@ -341,8 +341,10 @@ template <int Shown>
 static void showSurfaces(VN_Event **)
 {
     for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
-        if (__VN_Model *system = vn_grafnodeModel(node); system && system->type == VN_MODELTYPE_META_SYSTEM)
+        if (__VN_Model *system = vn_grafnodeModel(node); system && system->type == VN_MODELTYPE_META_SYSTEM) {
             static_cast<VN_MetaSystem *>(system->definition)->shown = Shown;
+            vn_modelMarkChanged(system, VN_CHANGED_GEOMETRY);
+        }
     VN_refreshAll(1);
 }
 

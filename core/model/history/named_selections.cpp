@@ -1,0 +1,110 @@
+// Named selections and user tags: whether there is one of a name, and what it holds.
+
+#include "core/model/named_selection.h"
+
+#include <string.h>
+
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/history/made.h"
+#include "core/model/history/relations.h"
+#include "core/model/history/state.h"
+
+using namespace history;
+
+namespace
+{
+
+class Selection : public State
+{
+  public:
+    explicit Selection(const char *of) : name(of), saved(read()) {}
+
+    bool isIdle() const override { return read() == saved; }
+
+    bool exchange(Changes &changes) override
+    {
+        std::optional<Content> now = read();
+        if (__VN_GrafNode *node = find())
+            VN_graflistDeleteGrafnode(vn_currentGrafList(), node);
+        if (saved)
+            make(*saved);
+        saved = std::move(now);
+        changes.values = true;
+        return true;
+    }
+
+  private:
+    struct Member {
+        int chapter, index;
+        void *object;
+        int relation;
+        bool operator==(const Member &) const = default;
+    };
+    struct Content {
+        int type;
+        std::vector<Member> members;
+        bool operator==(const Content &) const = default;
+    };
+
+    __VN_GrafNode *find() const
+    {
+        for (__VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+            if (node->type == VN_GRAF_SELECTION && node->data)
+                if (const char *own = static_cast<const VN_NamedSelection *>(node->data)->name;
+                    own && name == own)
+                    return node;
+        return nullptr;
+    }
+
+    std::optional<Content> read() const
+    {
+        const __VN_GrafNode *node = find();
+        if (!node)
+            return std::nullopt;
+        auto *selection = static_cast<VN_NamedSelection *>(node->data);
+        Content content = {selection->type, {}};
+        const __VN_Elem *elem = VN_edGetElemFromNSelection(selection, nullptr);
+        for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
+            for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+                const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+                if (const __VN_Elem *member = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem))
+                    content.members.push_back({rel->chapter, rel->elem, member->data, rel->id});
+            }
+        return content;
+    }
+
+    void make(const Content &content) const
+    {
+        __VN_GrafNode *node = vn_nselectionCreate(strdup(name.c_str()), VN_NselType(content.type));
+        const __VN_Elem *elem =
+            node ? VN_edGetElemFromNSelection(static_cast<VN_NamedSelection *>(node->data), nullptr)
+                 : nullptr;
+        for (const Member &member : content.members)
+            if (End{member.chapter, member.index, member.object}.find() && elem)
+                VN_elemdictAddUnCompleteRelation(vn_currentDict(), &VN_RD, VN_cid.id[VN_CHAP_NSELECTIONS],
+                                                 member.chapter, elem->index, member.index, member.relation,
+                                                 1, 0, nullptr, 1);
+    }
+
+    std::string name;
+    std::optional<Content> saved; // none: there was no such selection
+};
+
+} // namespace
+
+void vn_nselectionSaveHistory(const char *name)
+{
+    if (name && records() && commandIsOpen())
+        save(std::make_unique<Selection>(name));
+}

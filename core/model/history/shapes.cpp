@@ -1,0 +1,186 @@
+// The shape animation of a model: its geometries, and the curves that lead from one to the next. What skeletons and the
+// blending of shapes keep in the model itself.
+
+#include "core/deform/shape.h"
+
+#include <stdlib.h>
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/skeleton.h"
+#include "core/deform/key_series.h"
+#include "core/model/history.h"
+#include "core/model/history/curves_of_element.h"
+#include "core/model/history/made.h"
+#include "core/model/history/state.h"
+#include "core/model/model.h"
+
+using namespace history;
+
+namespace
+{
+
+class Shapes : public State
+{
+  public:
+    explicit Shapes(const __VN_GrafNode *node) : object(node), geometry(copyGeometry(node))
+    {
+        take(vn_grafnodeModel(node));
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        __VN_Model *model = object.model();
+        if (!model)
+            return true;
+        std::vector<CurveCopy> former = std::move(curves);
+        const bool wasAnimated = isAnimated;
+        take(model);
+        if (isAnimated)
+            vn_seriesRemoveCurves(vn_shapeSeries(model), false);
+        geometry->exchange(changes);
+        int index = -1;
+        if (isAnimated && !wasAnimated && VN_edGetElemFromShape(model, &index))
+            vn_elemdictFreeElement(vn_currentDict(), VN_cid.id[VN_CHAP_SHAPES], index);
+        else if (!isAnimated && wasAnimated)
+            VN_edAddShape(model);
+        for (CurveCopy &curve : former)
+            if (__VN_Elem *elem = VN_edGetElemFromShape(model, nullptr))
+                giveCurve(curve, elem, VN_cid.id[VN_CHAP_SHAPES]);
+        return true;
+    }
+    size_t bytes() const override { return geometry->bytes(); }
+    const void *shaped() const override { return object.record(); }
+
+  private:
+    void take(__VN_Model *model)
+    {
+        const __VN_Elem *elem = VN_edGetElemFromShape(model, nullptr);
+        isAnimated = elem != nullptr;
+        curves.clear();
+        eachCurve(elem, [this](const VN_ARelation &, const fcurve *curve) { curves.emplace_back(curve); });
+    }
+
+    Object object;
+    std::unique_ptr<State> geometry;
+    bool isAnimated = false;
+    std::vector<CurveCopy> curves;
+};
+
+class Interpolation : public State
+{
+  public:
+    explicit Interpolation(const __VN_GrafNode *node)
+        : object(node), saved(vn_grafnodeModel(node)->shapeInterp)
+    {
+    }
+    bool isIdle() const override
+    {
+        const __VN_Model *model = object.model();
+        return !model || model->shapeInterp == saved;
+    }
+    bool exchange(Changes &changes) override
+    {
+        if (__VN_Model *model = object.model()) {
+            std::swap(model->shapeInterp, saved);
+            vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+            changes.geometry = true;
+        }
+        return true;
+    }
+
+  private:
+    Object object;
+    int16_t saved;
+};
+
+// Which models of a branch are parts of a skeleton that holds no skin yet, and how they are drawn for it
+class SkeletonParts : public State
+{
+  public:
+    explicit SkeletonParts(const __VN_GrafNode *node)
+    {
+        __VN_Model *root = vn_grafnodeModel(node);
+        for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+            if (const __VN_GrafNode *own = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL))
+                parts.push_back({Object(own), model->envRole, own->colour});
+    }
+
+    bool isIdle() const override
+    {
+        for (const Part &part : parts)
+            if (const __VN_GrafNode *node = part.object.node())
+                if (vn_grafnodeModel(node)->envRole != part.role || node->colour != part.colour)
+                    return false;
+        return true;
+    }
+    bool exchange(Changes &changes) override
+    {
+        for (Part &part : parts)
+            if (__VN_GrafNode *node = part.object.node()) {
+                __VN_Model *model = vn_grafnodeModel(node);
+                std::swap(node->colour, part.colour);
+                if (model->envRole != part.role)
+                    setRole(model, part.role);
+                vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+            }
+        changes.values = true;
+        return true;
+    }
+
+  private:
+    struct Part {
+        Object object;
+        int32_t role;
+        int colour;
+    };
+
+    static void setRole(__VN_Model *model, int32_t &role)
+    {
+        std::swap(model->envRole, role);
+        if (model->envRole == VN_ENV_SKEL) {
+            if (!model->envInfo)
+                model->envInfo = VN_envelopInfoAllocate();
+            vn_takeRest(model);
+        } else {
+            VN_envelopInfoDispose(&model->envInfo);
+            free(std::exchange(model->envRest, nullptr));
+        }
+    }
+
+    std::vector<Part> parts;
+};
+
+__VN_GrafNode *nodeToSave(__VN_Model *model)
+{
+    return model && commandIsOpen() && records() && !isNoted(model)
+               ? VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL)
+               : nullptr;
+}
+
+} // namespace
+
+void vn_modelSaveHistoryShapes(__VN_Model *model)
+{
+    if (stepShaped(model))
+        return;
+    if (const __VN_GrafNode *node = nodeToSave(model))
+        save(std::make_unique<Shapes>(node));
+}
+
+void vn_modelSaveHistoryInterpolation(__VN_Model *model)
+{
+    if (const __VN_GrafNode *node = nodeToSave(model))
+        save(std::make_unique<Interpolation>(node));
+}
+
+void vn_modelSaveHistorySkeleton(__VN_Model *model)
+{
+    if (const __VN_GrafNode *node = nodeToSave(model))
+        save(std::make_unique<SkeletonParts>(node));
+}
