@@ -48,6 +48,30 @@ TEST_F(Decorations, LieBehindTheScene)
     EXPECT_LT(lines, 10);
 }
 
+// The camera control turns a view around what it looks at, and the grid with it.
+TEST_F(Decorations, StayInATurnedView)
+{
+    __VN_Grafport &front = view(0);
+    const VN_Camera former = *front.camera;
+    const float angle = 14, distance = former.position.z - former.interest.z;
+    front.ctrlCam->angle = angle;
+    front.camera->position.x += distance * std::sin(angle * float(M_PI) / 180);
+    front.camera->position.z = former.interest.z + distance * std::cos(angle * float(M_PI) / 180);
+    VN_getWindowViewport(&front);
+    VN_setGrafport(&front);
+    VN_unsetGrafport();
+    const VN_Vector onAxis = {0, 0.5f, 0};
+    int x, y;
+    ASSERT_EQ(1, VN_pointProjection(&onAxis, front.camera->screenMatrix, &x, &y));
+
+    VN_drawGrid(&front, 0);
+    for (int row = y - 4; row <= y + 4; ++row)
+        EXPECT_TRUE((pixelAt(x - 1, row) | pixelAt(x, row) | pixelAt(x + 1, row)) & VN_gridWM) << row - y;
+    *front.camera = former;
+    front.ctrlCam->angle = 0;
+    VN_drawGrid(&front, 0);
+}
+
 TEST_F(Decorations, HaveAsManyLinesAsCanBeTold)
 {
     const struct {
