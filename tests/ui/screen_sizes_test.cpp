@@ -57,7 +57,10 @@ class ScreenOf : public testing::TestWithParam<Size>
     }
     void TearDown() override
     {
-        VN_template = layout;
+        static auto &layouts = *new std::vector<decltype(layout)>; // stay like the pages
+        layouts.push_back(std::exchange(VN_template, layout));
+        for (__VN_Dialog &dialog : VN_systemDialog)
+            VN_dialogDispose(&dialog);
         VN_systemDialog = dialogs;
         VN_sysid = 0;
         gl::resetAll();
