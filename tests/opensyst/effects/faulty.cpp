@@ -91,7 +91,7 @@ extern "C" int give_up(const __VN_CustomContext *context)
 extern "C" int claim(const __VN_CustomContext *context)
 {
     lift(context);
-    assert(depth < 0);
+    assert(!context);
     return QLN_EFFECT_FINE;
 }
 
