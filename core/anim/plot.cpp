@@ -176,7 +176,7 @@ int vn_plotFrames(VN_PlotMode mode, int from, int to)
         joints |= plot.item.model->type == VN_MODELTYPE_JOINT;
     }
     if (joints && mode != VN_PLOT_VELOCITY)
-        displayStatusWarning("Do not forget to deactivate inverse kinematics before the playback");
+        displayStatusWarning("Deactivate inverse kinematics before the playback.");
     return 1;
 }
 

@@ -351,10 +351,7 @@ class DriverDialog
     void put(const _vn_ChnDrv &chosen, bool replaces)
     {
         if (replaces && !vn_chnMayReplace(setup, driver, chosen))
-            return vn_printMessage(
-                VN_SEVERITY_ERROR,
-                "Some existing connections are using the old driver DOFs whose types "
-                "(INPUT/OUTPUT) are different in the new driver. Driver can't be replaced");
+            return vn_printMessage(VN_SEVERITY_ERROR, "Not replaced: connections need the former driver.");
         tellUnless(replaces ? vn_chnReplaceDriver(setup, driver, chosen) : vn_chnAddDriver(setup, chosen));
     }
 

@@ -183,9 +183,7 @@ bool DriverRun::start(int place)
     else if (broadcast)
         arguments.insert(arguments.end(), {"-mode", "BROAD_LOCAL", port.c_str()});
     else if (driver.remote == VN_CHN_BROADCAST)
-        vn_printMessage(VN_SEVERITY_WARNING,
-                        "Cannot listen to driver %s, which is not broadcast: it runs here",
-                        driver.name.c_str());
+        vn_printMessage(VN_SEVERITY_WARNING, "Driver %s isn't broadcast: it runs here", driver.name.c_str());
     arguments.push_back(nullptr);
     const int input = parametersOf(driver), output = open("/dev/null", O_WRONLY | O_CLOEXEC);
     const bool started = program.process.start(

@@ -235,8 +235,7 @@ class ChannelRun
     void startRecording()
     {
         if (time >= lastTime() && connections.drivesObjects()) {
-            vn_printMessage(VN_SEVERITY_WARNING,
-                            "The current frame is the last one: nothing can be recorded");
+            vn_printMessage(VN_SEVERITY_WARNING, "The current frame is the last: nothing is recorded.");
             if (VN_standaloneRenderer)
                 end(false);
             return;

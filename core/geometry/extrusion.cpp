@@ -61,8 +61,7 @@ void VN_extrusionUpdate(VN_UpdNode *node, float)
         if (!path)
             return;
         if (!hasEnoughPoints(path, true)) {
-            vn_surfaceMessage("Not enough points on the curve path to keep the relation.",
-                              VN_SEVERITY_WARNING);
+            vn_surfaceMessage("Relation deleted: too few points on the path.", VN_SEVERITY_WARNING);
             vn_surfaceForgetCurve(path, VN_REL_EXTRUDED_SURFACE);
             return vn_surfaceForgetCurve(contour, VN_REL_EXTRUDED_SURFACE);
         }

@@ -280,7 +280,7 @@ __VN_Model *vn_string2modelFile(void *font, const char *text, float slant, int16
 
     FontFile file(static_cast<FILE *>(font));
     if (!file.readOutlines()) {
-        VN_displayStatusError("This font can't be read: it isn't a TrueType font, or it is damaged.");
+        VN_displayStatusError("The font isn't a TrueType font, or it is damaged.");
         return nullptr;
     }
     __VN_Model *line = VN_modelAllocate("str_");

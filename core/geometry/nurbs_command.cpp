@@ -98,7 +98,7 @@ int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
         vn_nurbsClampFactor(&at, &curve->dir);
         return VN_nurbsCrvKnotInsert(curve, at, timesFor(curve->dir, continuity), 1);
     };
-    return insertKnots(model, insert, "That subdivision has no effect on the curve. No subdivision.");
+    return insertKnots(model, insert, "Not subdivided: the curve would stay as it is.");
 }
 
 int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int continuity)
@@ -111,6 +111,6 @@ int vn_subdivideNurbsSurface(__VN_Model *model, double t, int direction, int con
         return VN_nurbsSrfKnotInsert(srf, at, timesFor(dir, continuity), direction);
     };
     return insertKnots(model, insert,
-                       direction ? "Inserting that point has no effect on the surface. No insertion."
-                                 : "That subdivision has no effect on the surface. No subdivision.");
+                       direction ? "Nothing inserted: the surface would stay as it is."
+                                 : "Not subdivided: the surface would stay as it is.");
 }

@@ -46,8 +46,7 @@ void VN_revolutionUpdate(VN_UpdNode *node, float)
 
     if (contour->type == VN_MODELTYPE_NURBS_CURVE &&
         pointsOf(contour) < static_cast<__VN_NurbsCrv *>(contour->definition)->dir.order) {
-        vn_surfaceMessage("Not enough points to keep the relation. It has been deleted.",
-                          VN_SEVERITY_WARNING);
+        vn_surfaceMessage("Relation deleted: too few points.", VN_SEVERITY_WARNING);
         return vn_surfaceForgetCurve(contour, VN_REL_REVOLVED_SURFACE);
     }
     if (data->AXIS > VN_REVOL_Z) {

@@ -86,16 +86,16 @@ static std::string faultBetween(const __VN_Model *section, const __VN_Model *bef
 {
     const bool spline = vn_modelSpline(section);
     if (spline != bool(vn_modelSpline(before)))
-        return "Your relation is deleted: The curves are not all of one kind.";
+        return "Relation deleted: the curves are of different kinds.";
 
     for (const __VN_Model *each : {section, before})
         if (countOf(each) < leastOf(each))
             return "Your relation is deleted. " + std::to_string(countOf(each)) +
                    " points is NOT enough. Minimum is " + std::to_string(leastOf(each)) + ". ";
     if (spline && countOf(section) != countOf(before))
-        return "Your relation is deleted. Curves do not have the same number of points.";
+        return "Relation deleted: the numbers of points differ.";
     if (!spline && leastOf(section) != leastOf(before))
-        return "Your relation is deleted: The curves do not have ALL the same degree.\n";
+        return "Relation deleted: the degrees of the curves differ.";
     return "";
 }
 

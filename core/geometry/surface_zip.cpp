@@ -421,8 +421,8 @@ void VN_patchZipUpdateIndex(__VN_Model *model)
         return;
     }
 
-    vn_surfaceMessage(zip.isSupport ? "Your relation has been deleted. Supported point no longer exist."
-                                    : "Your relation has been deleted. Zipped point no longer exist.",
+    vn_surfaceMessage(zip.isSupport ? "Relation deleted: a supported point is gone."
+                                    : "Relation deleted: a zipped point is gone.",
                       VN_SEVERITY_WARNING);
     VN_patchZipClearIndex(model);
     vn_surfaceForgetCurve(zip.isSupport ? model : zip.partner, VN_REL_SURFACE_ZIP);

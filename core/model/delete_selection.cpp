@@ -64,9 +64,9 @@ static const char *whyNotDeleted(const __VN_GrafNode *node)
     if (!VN_skeValidateCopyDelete(model, node->selected))
         return "A part of a chain cannot be deleted";
     if (vn_modelHasBodies(model) && !VN_dynaPhyPropsValidateCopyDelete(model, node->selected, 0))
-        return "Would lead to an invalid Physical Properties configuration";
+        return "The physical properties wouldn't be valid any more.";
     if (model->father && vn_nullMakesSurface(model->father))
-        return "Can't delete a part of a hierarchy when it is in relation.";
+        return "Can't delete a part of a hierarchy in relation.";
     return nullptr;
 }
 

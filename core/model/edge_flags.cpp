@@ -112,7 +112,7 @@ void VN_mtrRectEdge(VN_Event *event, int flag)
     VN_screenRectangleGet(view, &left, &right, &bottom, &top);
     const VN_GrafList *list = vn_viewGrafList(view);
     if (!list || list->multiSelect) {
-        refuse("You must be in single selection mode to rectangle select edges.");
+        refuse("A box selects edges in single selection mode only.");
         return;
     }
     __VN_Model *model = meshOf(list->lastSelected);

@@ -103,7 +103,7 @@ class Library
     {
         const char *setting = getenv("VN_MI_PREVIEW");
         if (!setting)
-            return refuse("VN_MI_PREVIEW env variable not set.Shaderball preview disabled.", VN_SEVERITY_WARNING);
+            return refuse("No preview of shaders: VN_MI_PREVIEW isn't set.", VN_SEVERITY_WARNING);
         char *path = nullptr;
         if (!VN_mrfileGetExecFullpath(setting, &path))
             return refuse("Invalid path specified for shaderball DSO in VN_MI_PREVIEW env var or missing read file "

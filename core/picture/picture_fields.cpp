@@ -47,7 +47,7 @@ static bool fitTogether(const VN_Picture &a, const VN_Picture *b)
         return refuse("Input pictures do not have the same dimension !");
     return (a.fields == VN_FIELD_BOTH && b->fields == VN_FIELD_BOTH) ||
            (isField(a) && isField(*b) && a.fields != b->fields) ||
-           refuse("Input pictures should be both full or one odd and one even !");
+           refuse("Both pictures must be full, or one odd and one even.");
 }
 
 int VN_pictureField2Full(VN_Picture *a, VN_Picture *b, int order, VN_Picture *out)

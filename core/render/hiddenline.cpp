@@ -43,7 +43,7 @@ static __VN_Grafport *chooseView()
 
     if (chosen && vn_showsScene(chosen))
         return chosen;
-    VN_displayStatusError(chosen ? "View should be Front, Top, Right, Perspective or Ortho !"
+    VN_displayStatusError(chosen ? "Pick a Front, Top, Right, Perspective or Ortho view."
                                  : "Please first select a view !");
     return nullptr;
 }

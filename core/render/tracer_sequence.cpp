@@ -125,8 +125,7 @@ void chooseOutput(VN_RenControl *control, int batch)
     control->dispfb = !batch;
     if (!tracer.mroutfil && !getenv("VN_MI_TRACER")) {
         tracer.mroutfil = 1;
-        tell("VN_MI_TRACER env variable not set. Redirecting render to out file.", VN_SEVERITY_WARNING,
-             pause);
+        tell("VN_MI_TRACER isn't set: the render goes into a file.", VN_SEVERITY_WARNING, pause);
     }
     if (tracer.mroutfil)
         control->dispfb = 0;
@@ -134,12 +133,9 @@ void chooseOutput(VN_RenControl *control, int batch)
         return;
 
     if (std::exchange(control->dispfb, int16_t(0)))
-        tell("Contour images cannot be displayed. Rendering without image display.", VN_SEVERITY_WARNING,
-             pause);
+        tell("Contours can't be shown while they are rendered.", VN_SEVERITY_WARNING, pause);
     if (std::exchange(tracer.mrameth, 0) == 1)
-        tell("Contour render cannot be done with BSP tree acceleration.\nTemporarily invoking ray "
-             "classification.",
-             VN_SEVERITY_WARNING, pause);
+        tell("Contours are rendered with ray classification.", VN_SEVERITY_WARNING, pause);
 }
 
 } // namespace

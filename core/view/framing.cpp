@@ -331,8 +331,7 @@ void VN_autozoom(VN_GrafList *list, __VN_Grafport *only, int schematic, int allN
         for (__VN_Grafport *view = nullptr; VN_windowGetNextActive(&view);)
             views.push_back(view);
     else
-        VN_statusDisplayMessage("Please put the cursor over the view which you want framed.",
-                                VN_SEVERITY_WARNING);
+        VN_statusDisplayMessage("Put the pointer over the view that is to be framed.", VN_SEVERITY_WARNING);
 
     const Framed scene = collect(list, allNodes),
                  curves = VN_scngl && VN_scngl != list ? collect(VN_scngl, allNodes) : scene;

@@ -69,7 +69,7 @@ int VN_screenToWorld(__VN_Grafport *view, int x, int y, VN_Vector *point, float,
     VN_Vector found = VN_linePlaneIntersection(&ray, &plane);
     if (!isSomewhere(found)) {
         const bool tooFar = std::max({line[1].x, line[1].y, line[1].z}) > 1e32f;
-        VN_statusDisplayMessage(tooFar ? "Cannot compute World Coordinates. Possibly far plane is too far\n"
+        VN_statusDisplayMessage(tooFar ? "No world coordinates here: is the far plane too far?"
                                        : "Cannot compute World Coordinates\n",
                                 VN_SEVERITY_WARNING);
         return 1;

@@ -215,17 +215,17 @@ TEST_F(FourSided, OtherCurvesAreRefusedWithTheReason)
     std::vector<__VN_Model *> unlike = curves();
     VN_splineDeletePoint(splineAt(unlike, 3), 1);
     EXPECT_FALSE(make(unlike));
-    EXPECT_STREQ("Two of the opposite splines do not have the same topology", message);
+    EXPECT_STREQ("Two opposite splines have different topologies.", message);
 
     std::vector<__VN_Model *> tooShort =
         border(3, 3, [&](const Points &points) { return addSpline(VN_SPLINETYPE_BSPLINE, points); });
     EXPECT_FALSE(make(tooShort));
-    EXPECT_STREQ("You need to have visible curve segments to perform this operation.", message);
+    EXPECT_STREQ("The curves must have visible segments.", message);
 
     std::vector<__VN_Model *> nurbs = border(4, 4, [&](const Points &points) { return addNurbs(points); });
     nurbs[2] = border(4, 4, [&](const Points &points) { return addNurbs(points, 3); })[2];
     EXPECT_FALSE(make(nurbs));
-    EXPECT_STREQ("Two of the opposite curves do not have the same degree.", message);
+    EXPECT_STREQ("Two opposite curves have different degrees.", message);
 }
 
 // The surfaces follow a curve that moves, keep their geometry while nothing moves, and stay in their last shape when

@@ -303,8 +303,7 @@ TEST_F(Skinning, SkinsFollowTheirSections)
     at(3);
     at(4);
     EXPECT_NE(std::string::npos,
-              testing::internal::GetCapturedStderr().find(
-                  "Your relation is deleted. Curves do not have the same number of points."));
+              testing::internal::GetCapturedStderr().find("Relation deleted: the numbers of points differ."));
     for (const __VN_Model *skin : skins)
         EXPECT_EQ("", relations(elemOf(const_cast<__VN_Model *>(skin))));
     expectNear(last, pointsOf(skins[0]));

@@ -178,7 +178,7 @@ TEST_F(MaterialTest, GlobalMaterialWithLocalsMayNotBeDeleted)
     testing::internal::CaptureStderr();
     EXPECT_EQ(0, VN_materialDeleteCheck(&node));
     EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find(
-                                     "Cannot delete this global material. Locals still present"));
+                                     "A global material with local ones can't be deleted."));
 }
 
 TEST_F(MaterialTest, ChangesReachTheModels)

@@ -135,7 +135,7 @@ int vn_animDissociate(int chapter, __VN_Elem *elem, __VN_Elem *file)
         return refuse("Animation file not associated to anything");
     if (owner->id == VN_REL_CLU_ANIMATION || owner->id == VN_REL_LAT_ANIMATION ||
         owner->id == VN_REL_SHP_ANIMATION)
-        return refuse("Can't disassociate lattice, shape or cluster animation for now");
+        return refuse("Lattice, shape and cluster keys can't be separated.");
     if (!own)
         return refuse("Model currently has no animation..");
     if (own->elem != file->index)
@@ -172,7 +172,7 @@ static int associateNode(__VN_GrafNode *node, __VN_Elem *file, int associate, in
     const auto *anim = static_cast<const VN_HierAnim *>(file->data);
     for (const VN_ChapKind part : {VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES})
         if (anim && anim->chapid == VN_cid.id[part])
-            return refuse("Can't associate to lattice, shape or cluster animation.");
+            return refuse("Lattice, shape and cluster keys can't be associated.");
     if (anim && anim->chapid != chapter)
         return refuse("Anim file not compatible with selected element.");
     return vn_animAssociate(chapter, elem, file, onlyFirst);

@@ -166,7 +166,7 @@ int VN_elemdictCopyElemAnim(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to, i
         ++count;
         fcurve *other = counterpart(dict, to, curve, n);
         if (other && curve.relid == VN_ATTR_SHAPE_INTERPOLATION && other->nbKeys != curve.fcv->nbKeys)
-            displayStatusWarning("The selected model number of shape interpolation keys has changed.");
+            displayStatusWarning("The model's number of shape keys has changed.");
         if (!other)
             other = addCurve(type, to, chapter, toIndex);
         if (other)

@@ -372,7 +372,7 @@ bool ExpressionDialog::install(VN_Expression *expression)
         return true;
     }
 
-    tell(made ? "This expression would generate a cycle in dependencies. Please modify it."
+    tell(made ? "The expression would depend on itself: change it."
               : "The affected element is not there any more.");
     if (!made) {
         vn_expDispose(expression);
@@ -608,8 +608,7 @@ void ExpressionDialog::handle(int item, bool isDouble)
         const int cursor = VN_getTexedCursorLowPos(dialog, &field);
         const std::string text = field > 0 ? textOf(dialog, field) : "";
         const vn_ExpPicked picked =
-            field <= 0 || field == NAME
-                ? vn_ExpPicked{"", "Click into the text first that it shall be inserted in."}
+            field <= 0 || field == NAME ? vn_ExpPicked{"", "Click first into the text that it goes into."}
             : item == ELEMENT
                 ? vn_expPickElement(field == TARGET ? "" : text.substr(0, size_t(cursor)))
                 : vn_expPickParameter(text.substr(0, size_t(cursor)), item == CUSTOM, field == TARGET);

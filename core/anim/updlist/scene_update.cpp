@@ -238,9 +238,7 @@ void VN_sceneUpdateTopolist()
         return;
 
     if (!VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
-        VN_statusDisplayMessage("A cycle has been detected in scene dependencies.\n"
-                                " Please Cut or Relax the latest relation you set.",
-                                VN_SEVERITY_ERROR);
+        VN_statusDisplayMessage("The last relation makes a cycle: cut or relax it.", VN_SEVERITY_ERROR);
     if (listIsWanted())
         VN_updlistDump(dict, &VN_RD, &dict->updList, 1);
 }

@@ -182,7 +182,7 @@ void vn_chainAttach(VN_Event *event, int global)
     if (!skeleton)
         return;
     if (VN_modelRoot(envelope) == skeleton)
-        return vn_actorRefuse("Envelope and skeleton are already in the same hierarchy");
+        return vn_actorRefuse("Envelope and skeleton already share a hierarchy.");
     if (const char *why = whyNoSkeleton(skeleton))
         return vn_actorRefuse(why);
     if (!isReady(envelope, skeleton) || !vn_modelMayJoin(envelope, skeleton))
@@ -234,14 +234,14 @@ void vn_envelopeAttach(VN_Event *event)
     for (const __VN_Model *son = skeleton->son; son; son = son->brother)
         hasParts |= canBeSkeleton(son);
     if (!hasParts)
-        return vn_actorRefuse("For local envelopes, skeleton needs at least two valid models");
+        return vn_actorRefuse("Local envelopes need a skeleton of two valid models.");
 
     __VN_GrafNode *envelopeNode = pickedRoot(event);
     __VN_Model *envelope = envelopeNode ? vn_grafnodeModel(envelopeNode) : nullptr;
     if (!envelope)
         return;
     if (VN_modelRoot(skeleton) == envelope)
-        return vn_actorRefuse("Envelope and skeleton are already in the same hierarchy");
+        return vn_actorRefuse("Envelope and skeleton already share a hierarchy.");
     if (envelope->envRole != VN_ENV_NONE)
         return vn_actorRefuse("This model is already part of an envelope or skeleton");
     if (!vn_canBeSkin(envelope, VN_ENV_LOCAL))

@@ -467,8 +467,7 @@ void VN_envelopNewVertAssign(__VN_Model *envelope)
     if (!VN_envelopSkelRoot(envelope))
         return;
 
-    VN_statusDisplayMessage("Envelope geometry has changed. \"Cancel\" keeps the assignment of its points.",
-                            VN_SEVERITY_WARNING);
+    VN_statusDisplayMessage("The envelope has changed: \"Cancel\" keeps its points.", VN_SEVERITY_WARNING);
     const VN_AssMthd method = vn_askAssignment(nullptr);
     if (method != VN_ASSMTHD_CANCELLED)
         return vn_envelopReassign(envelope, 0, method);

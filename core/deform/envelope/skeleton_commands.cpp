@@ -217,7 +217,7 @@ void vn_dialogEnvJntArea()
     if (!VN_glbAnim.envFirstJoint && vn_modelIsChainRoot(joints.front()->father))
         joints.erase(joints.begin()); // there is no bone before it that could bend with it
     if (joints.empty())
-        return vn_actorRefuse("This parameter cannot be changed for the first joint of a chain");
+        return vn_actorRefuse("The first joint of a chain can't change this.");
     __VN_Dialog *dialog = VN_dialogOpen(6700);
     if (!dialog)
         return;

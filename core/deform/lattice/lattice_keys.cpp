@@ -154,7 +154,7 @@ int vn_latticeRemoveKey(__VN_Model *model, int branch)
 {
     const int number = model->curLat - 1;
     if (number < 0 || number >= nbKeysOf(model, branch)) {
-        VN_statusDisplayMessage("Use nxt/prv key to select the current lattice key, key not removed", 2);
+        VN_statusDisplayMessage("Not removed: go to the lattice key with nxt/prv.", 2);
         return -1;
     }
     return vn_latticeRemoveKeyNumber(model, branch, number) ? number : -1;

@@ -253,8 +253,7 @@ void VN_metaSystemResolveGroupName(VN_MetaSystem *system)
     }
 
     if (repairGroups(system))
-        VN_statusDisplayMessage("A meta group has been modified due to some corrupted data.",
-                                VN_SEVERITY_WARNING);
+        VN_statusDisplayMessage("A damaged meta group was changed.", VN_SEVERITY_WARNING);
 }
 
 static VN_MetaSystem *systemOf(const __VN_Model *model)

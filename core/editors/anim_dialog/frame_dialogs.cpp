@@ -73,7 +73,7 @@ void vn_sequenceDialogBox(int wholeScene)
         if (first <= pivot && pivot <= last)
             vn_sequenceOffsetAndScale(wholeScene, first, pivot, last, offset, scale == 0 ? 1 : scale);
         else
-            VN_displayStatusError("The middle frame must lie between the first and the last one.");
+            VN_displayStatusError("The middle frame must lie between the two others.");
     });
 }
 

@@ -336,5 +336,5 @@ void vn_dbSetVersions(VN_DbPane &pane)
     for (const char *chapter : chapters)
         isWritten = VN_dbChapterSetNbVersions(pane.db, chapter, wanted) && isWritten;
     pane.tell(isWritten ? std::to_string(wanted) + " versions are kept."
-                        : "The number can't be written into the chapter's Chapter.rsrc.");
+                        : "The number can't be written into Chapter.rsrc.");
 }

@@ -225,9 +225,9 @@ static void activate(float start, float end, bool active)
 void VN_dopeItemOper(VN_DopeOper oper)
 {
     if (!VN_dopeSh.zoneShown || !vn_currentDict())
-        return displayStatusWarning("Mark the frames first: drag over a row of the dope sheet");
+        return displayStatusWarning("Mark the frames first: drag over a row of the sheet");
     if (oper <= VN_DOPE_PASTE && vn_itemOf(vn_dopeZoneRow).kind != vn_DopeKind::OBJECT)
-        return displayStatusWarning("This is done with objects, not with all of the scene or a selection");
+        return displayStatusWarning("This works on the rows of single objects only.");
 
     const int opened = VN_historyOpenCluster();
     const float start = VN_frameToSec(VN_dopeSh.startFrame), end = VN_frameToSec(VN_dopeSh.endFrame);
@@ -331,10 +331,9 @@ void vn_dopeSwitch(const vn_DopeRow &row)
     if (chosen && chosen->id == VN_REL_MODEL_CLUSTER)
         return displayStatusWarning("To deactivate a cluster, use the Cluster dialogue");
     if (chosen && vn_dopeIsPart(chosen->id) && row.curve >= 0)
-        return displayStatusWarning(
-            chosen->id == VN_REL_SHAPE_ANIMATION
-                ? "Shapes must be deactivated at the relation type level (upper level)"
-                : "Lattices must be deactivated at the relation type level (upper level)");
+        return displayStatusWarning(chosen->id == VN_REL_SHAPE_ANIMATION
+                                        ? "Deactivate shapes in the row of the relation type."
+                                        : "Deactivate lattices in the row of the relation type.");
 
     const bool on = vn_dopeState(row) != vn_DopeState::ON; // clusters never go off, and leave it mixed
     vn_dopeEachCurve(

@@ -237,7 +237,7 @@ static bool savePictureTwice(__VN_LclMap *texture, SavedPicture *out)
     if (!twice)
         return false;
 
-    displayStatusWarning("The texture has been modified to keep the same projection.");
+    displayStatusWarning("The texture was changed to keep its projection.");
     const std::string old = texture->picName;
     const size_t slash = old.find_last_of('/');
     char *name = stringCopy(old.substr(slash == std::string::npos ? 0 : slash + 1).c_str());

@@ -179,7 +179,7 @@ static const char *faultOfCopy(const Animated &to, const Animated &from, const C
     if (model && source && to.chapter == VN_cid.id[VN_CHAP_LATTICES]) {
         const bool isBranch = curves.types[0] == VN_FCV_BRANCH_LATTICE_KEYS;
         if (isBranch ? model->nbBranchLat != source->nbBranchLat : model->nbNodeLat != source->nbNodeLat)
-            return "Models have different # of lattice keys, fcv not copied";
+            return "Not copied: the numbers of lattice keys differ.";
     }
     return nullptr;
 }
@@ -230,7 +230,7 @@ void vn_copyExpressions(VN_Event *event)
         if (!to || to == from)
             continue;
         if (ownChapter != chapter) {
-            displayStatusWarning("Item picked not of same type as item selected. Expression not copied");
+            displayStatusWarning("Not copied: the picked item is of another type.");
             continue;
         }
         if (VN_copyElemExpression(from, to, ownIndex, ownChapter))

@@ -73,7 +73,7 @@ static void reduceClip(const vn_PaintClip &clip)
 {
     const vn_Palette &palette = clip.colours.palette;
     if (palette.size() < 2) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Color index modes need at least two entries in the palette");
+        vn_printMessage(VN_SEVERITY_ERROR, "Color index modes need two colors in the palette.");
         return;
     }
     const bool dithers = vn_paintDitherChoice();

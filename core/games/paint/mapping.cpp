@@ -179,7 +179,7 @@ bool vn_paintConvertToUVMapping(__VN_LclMap *texture)
     for (__VN_Model *model : vn_modelsWithTexture(texture))
         keepMesh(model);
     if (vn_textureHasSeam(*texture) && !showTwice(*clip)) {
-        displayStatusWarning("The picture is too large to be laid round the model twice");
+        displayStatusWarning("The picture is too large to go round the model twice.");
         return false;
     }
     VN_modelAssociateProjection2Uv(texture); // as the former picture lies

@@ -221,7 +221,7 @@ void vn_dialogCurveControls()
     ControlsDialog asked = {.model = model, .dialog = dialog, .controls = {}};
     if (const auto *srf = static_cast<const VN_NurbsSrf *>(model->definition);
         model->type == VN_MODELTYPE_NURBS_SURFACE && (srf->noTrims || srf->noProjs))
-        displayStatusWarning("You cannot Open/Close a trimmed/projeted NURBS surface.");
+        displayStatusWarning("Surfaces with trims can't be opened or closed.");
     asked.show();
     running = &asked;
     for (const int item : {SHIFT_U, SHIFT_V})

@@ -94,7 +94,7 @@ static void cutPatch(__VN_Model *model, int pick)
                     &first.keep, &second.keep, pick, first.map, second.map);
     addPieces(model, &first, &second, "pcut");
     if (isGuide)
-        vn_warnUser("Cannot cut on this guideline (visual aid). Patch was cut on the closest real line.");
+        vn_warnUser("Guidelines can't be cut: the nearest real line was.");
 }
 
 static void cutSpline(__VN_Model *model, const VN_Event *event, int key)

@@ -155,7 +155,7 @@ bool Skin::mayFollow(const Section &next) const
     if (!next.spline && !next.nurbs)
         return refuse("A curve must be selected.");
     if (!next.isVisible())
-        return refuse("You need to have a visible curve segment to perform this operation.");
+        return refuse("The curve must have a visible segment.");
     if (sections.empty())
         return true;
     const Section first(vn_grafnodeModel(sections[0]));

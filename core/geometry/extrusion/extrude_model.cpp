@@ -157,7 +157,7 @@ bool vn_extrudeModel(const __VN_Model *contour, const __VN_Model *path, __VN_Mod
             return false;
         const bool splines = extrusion.face->isSpline;
         if (path->type == VN_MODELTYPE_NURBS_CURVE && splines) {
-            *why = "Unable to extrude this contour with that extrusion path";
+            *why = "This contour can't be extruded along that path.";
             return false;
         }
         if (path->type == VN_MODELTYPE_SPLINE)

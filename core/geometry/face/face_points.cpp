@@ -125,8 +125,7 @@ int VN_faceDeletePoint(VN_Face *face, int index)
             return 1;
         }
     }
-    VN_statusDisplayMessage("You can't delete another point: delete the hole/exterior instead.",
-                            VN_SEVERITY_WARNING);
+    VN_statusDisplayMessage("The last points stay: delete the hole or exterior.", VN_SEVERITY_WARNING);
     return 1;
 }
 

@@ -20,10 +20,10 @@ static const char *faultOf(const Borders &borders)
 {
     for (const vn_NurbsCrvPtr &border : borders)
         if (!border || border->dir.noPoints < border->dir.order || !vn_nurbsDirValid(&border->dir))
-            return "You need to have visible curve segments to perform this operation.";
+            return "The curves must have visible segments.";
     for (int i : {0, 1})
         if (borders[i]->dir.order != borders[i + 2]->dir.order)
-            return "Two of the opposite curves do not have the same degree.";
+            return "Two opposite curves have different degrees.";
     if (borders[0]->dir.closed || borders[2]->dir.closed ||
         (borders[1]->dir.closed != 0) != (borders[3]->dir.closed != 0))
         return "Some curves are closed.";

@@ -134,12 +134,12 @@ static const char *faultOf(const std::array<Border, 4> &borders)
     for (int i : {0, 1}) {
         const Border &one = borders[i], &opposite = borders[3 - i];
         if (one.type != opposite.type || one.count() != opposite.count())
-            return "Two of the opposite splines do not have the same topology";
+            return "Two opposite splines have different topologies.";
     }
     for (const Border &border : borders) {
         const bool needsFour = border.type == VN_SPLINETYPE_BSPLINE || border.type == VN_SPLINETYPE_CARDINAL;
         if (border.count() < (needsFour ? 4 : 2))
-            return "You need to have visible curve segments to perform this operation.";
+            return "The curves must have visible segments.";
     }
     return nullptr;
 }

@@ -148,7 +148,7 @@ int vn_modelAddPolygon(__VN_GrafNode *node, std::vector<int> vertices, const VN_
         vertices.push_back(-1);
     const int refusal = vn_checkNewPolygon(shown, vertices);
     if (refusal == VN_POLYGON_CLOSED)
-        return refuse("Some vertices are complete (cannot attach polygon to them)");
+        return refuse("Some vertices are complete: no polygon fits there.");
     if (refusal == VN_POLYGON_TWO_LOOPS)
         return refuse("Vertices belong to different cycle (outside/holes)");
     if (refusal == VN_POLYGON_WRONG_WAY)

@@ -25,7 +25,7 @@ static __VN_Model *selectedMesh()
     const char *refusal = nullptr;
     __VN_Model *model = nullptr;
     if (!list || list->multiSelect)
-        refusal = " Polygon material can be used only in single selection mode.";
+        refusal = "Polygon materials need single selection mode.";
     else if (!list->lastSelected)
         refusal = "A model must be selected.";
     else if (model = vn_grafnodeModel(list->lastSelected); !vn_modelIsMesh(model))

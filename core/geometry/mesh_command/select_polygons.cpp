@@ -102,7 +102,7 @@ int VN_meshRefFrameCreate()
 {
     VN_GrafList *list = vn_currentGrafList();
     if (!list || list->multiSelect) {
-        displayStatusWarning("You must be in single selection mode to create a reference frame.");
+        displayStatusWarning("A reference frame needs single selection mode.");
         return 0;
     }
 

@@ -93,7 +93,7 @@ void vn_subdivideSelection()
 
     const bool isMesh = model->type == VN_MODELTYPE_MESH && model->nbdef;
     if (!isMesh && model->type != VN_MODELTYPE_NURBS_CURVE && model->type != VN_MODELTYPE_NURBS_SURFACE)
-        return vn_warnUser("A polygon, a NURBS curve or a NURBS surface must be selected.");
+        return vn_warnUser("A polygon or a NURBS object must be selected.");
     if (isMesh && model->nbdef > 1)
         return VN_systemNotice("You have more than one definition for this mesh.",
                                "Because of that, you can't subdivide the object.", "");

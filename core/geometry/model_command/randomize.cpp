@@ -187,7 +187,7 @@ void vn_nurbsParametrization()
             nodes.push_back(node);
     }
     if (wasTrimmed)
-        vn_warnUser("You cannot reparameterize a trimmed/projected NURBS surface.");
+        vn_warnUser("Surfaces with trims can't be reparameterized.");
     else if (nodes.empty())
         vn_warnUser("A NURBS curve or surface must be selected.");
     if (nodes.empty())

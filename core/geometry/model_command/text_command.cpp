@@ -100,8 +100,7 @@ static std::vector<Font> findFonts()
             vn_printMessage(VN_SEVERITY_ERROR, "No TrueType fonts found in directory: %s", folder.c_str());
     }
     if (fonts.empty() && !getenv("VN_FONTS"))
-        VN_displayStatusError(
-            "There are no TrueType fonts. The variable VN_FONTS names the folders with them.");
+        VN_displayStatusError("No TrueType fonts found: VN_FONTS names their folders.");
     std::sort(fonts.begin(), fonts.end(), [](const Font &a, const Font &b) { return a.name < b.name; });
     return fonts;
 }

@@ -220,7 +220,7 @@ void CloseDialog::begin()
     for (const Direction direction : {U, V})
         if (const VN_NurbsDir &dir = directionOf(direction);
             !opensLinearly(dir) && !(isCurve && direction == V))
-            vn_printMessage(VN_SEVERITY_WARNING, "To open it linearly%s you must have at least %d points.",
+            vn_printMessage(VN_SEVERITY_WARNING, "To open it linearly%s it needs at least %d points.",
                             isCurve          ? ""
                             : direction == U ? " in U"
                                              : " in V",
@@ -293,7 +293,7 @@ int VN_dialogNurbsSrfClose(__VN_Model *model)
     }
     const bool capsU = srf->uStartCap || srf->uEndCap, capsV = srf->vStartCap || srf->vEndCap;
     if (capsU && capsV) {
-        vn_warnUser("You cannot Open/Close a surface that is capped in both directions.");
+        vn_warnUser("Surfaces capped in U and V can't be opened or closed.");
         return 0;
     }
     return askHowToClose(model, 2347);

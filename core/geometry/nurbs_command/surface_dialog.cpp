@@ -145,7 +145,7 @@ void SurfaceDialog::run(int sample)
     VN_nurbsSrfIndHit(srf, sample, 0, &kind, &chosen, &t);
     const bool pickedDrawn = kind == VN_LINE_TRIM || kind == VN_LINE_PROJECTED;
     if (pickedDrawn && !extracts)
-        displayStatusWarning("Trimmed and projected curves ignored when cutting trimmed surfaces");
+        displayStatusWarning("Trimmed surfaces are cut without their curves.");
     running = this;
     if (extracts)
         listDrawnCurves();

@@ -164,9 +164,7 @@ __VN_NurbsCrv *VN_nurbsArc(float radius, float start, float end, int order, int 
     }
 
     if (!arc) {
-        VN_statusDisplayMessage(
-            "Unable to create this object with those parameters. Please retry with new values.",
-            VN_SEVERITY_ERROR);
+        VN_statusDisplayMessage("It can't be made with these values: change them.", VN_SEVERITY_ERROR);
         VN_mdlStatusMessages();
     }
     return arc;

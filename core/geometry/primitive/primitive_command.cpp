@@ -138,7 +138,7 @@ bool isEnough(int steps, int least)
 bool areEnough(int u, int v, int leastU, int leastV)
 {
     return (u >= leastU && v >= leastV) ||
-           refuse("Step values U and V must be at least %d and %d, respectively", leastU, leastV);
+           refuse("The steps in U and V must be at least %d and %d", leastU, leastV);
 }
 
 // Without geometry there is nothing to show: who makes it knows why.

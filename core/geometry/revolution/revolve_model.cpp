@@ -17,7 +17,7 @@ static VN_Mesh *meshOf(VN_Face *face, bool runsAgainstFaces, const __VN_Model *a
     if (!vn_revolutionAxis(data.AXIS, axisModel, &axis))
         return nullptr;
     if (axis.kind > VN_REVOL_Z && axisModel->type == VN_MODELTYPE_NURBS_CURVE) {
-        *why = "Can't create a polygonal revolution with a spline using a NURBS curve axis";
+        *why = "A spline can't turn round a NURBS curve into polygons.";
         return nullptr;
     }
 

@@ -219,7 +219,7 @@ static bool isPath(const __VN_Model *path)
         return vn_contourIsDrawn(path);
     if (spline->nbKey >= (bentByEnds ? 4 : 2))
         return true;
-    vn_warnUser("The curve path needs more points to perform this operation.");
+    vn_warnUser("The path needs more points.");
     return false;
 }
 

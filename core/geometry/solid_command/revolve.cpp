@@ -154,9 +154,9 @@ static __VN_Model *pickAxis()
     if (!axis || !vn_contourIsDrawn(axis))
         return nullptr;
     if (const VN_Spline *spline = vn_modelSpline(axis); spline && spline->nbKey > 2)
-        vn_warnUser("The first 2 visible points define the axis of revolution.");
+        vn_warnUser("The first 2 visible points are the axis.");
     if (const __VN_NurbsCrv *nurbs = vn_modelNurbsCrv(axis); nurbs && nurbs->dir.noPoints > 2)
-        vn_warnUser("The first 2 visible points of the NURBS curve define the axis of revolution.");
+        vn_warnUser("The curve's first 2 visible points are the axis.");
     return const_cast<__VN_Model *>(axis);
 }
 

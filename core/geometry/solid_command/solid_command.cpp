@@ -59,9 +59,8 @@ bool vn_contourIsDrawn(const __VN_Model *contour)
     const __VN_NurbsCrv *nurbs = vn_modelNurbsCrv(contour);
     if (spline ? VN_splineNbSegment(spline) > 0 : nurbs && nurbs->dir.noPoints >= nurbs->dir.order)
         return true;
-    vn_warnUser(contour->type == VN_MODELTYPE_FACE
-                    ? "You need to have a visible face to perform this operation."
-                    : "You need to have a visible curve segment to perform this operation.");
+    vn_warnUser(contour->type == VN_MODELTYPE_FACE ? "The face must be visible."
+                                                   : "The curve must have a visible segment.");
     return false;
 }
 

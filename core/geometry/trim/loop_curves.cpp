@@ -109,8 +109,7 @@ __VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style, const ch
     const double tolerance = std::min(VN_nurbsCrvErrorToleranceGet() / 10, 0.01 * sizeOf(*line));
     __VN_NurbsCrv *fitted = VN_fitNurbsCurve(line, order, tolerance, VN_nurbsCrvAngleDiscontinuityGet());
     if (!fitted) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Unable to fit high degree curve to %s. Using linear curve.",
-                        kind);
+        vn_printMessage(VN_SEVERITY_ERROR, "No curve of high degree fits %s: it is linear.", kind);
         return line;
     }
     // As many samples as there were points: it has spans of its own.

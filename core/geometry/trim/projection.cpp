@@ -148,7 +148,7 @@ bool Projector::castLines()
     if (closed)
         params.pop_back();
     if (trim.surfaceOp == surfaceOpTrim && (inside = turn(params)) == 0) {
-        vn_printMessage(VN_SEVERITY_ERROR, "The curve reaches half round the centre of the projection.");
+        vn_printMessage(VN_SEVERITY_ERROR, "The curve goes half round the projection's centre.");
         return false;
     }
 
@@ -165,7 +165,7 @@ bool Projector::castLines()
             }
     }
     if (lines.size() + 2 < params.size())
-        vn_printMessage(VN_SEVERITY_WARNING, "Detected portion of surface parallel to projection direction");
+        vn_printMessage(VN_SEVERITY_WARNING, "Part of the surface is parallel to the projection.");
     if (lines.size() < 2)
         return false;
 

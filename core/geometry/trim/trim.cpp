@@ -280,7 +280,7 @@ static int cut(VN_NurbsSrf *srf, const std::vector<const CurveOrient *> &images,
     if (loops.empty() && operation == trimOpIntersection) // drawn in a hole: an island
         loops = vn_combineRegions(kept, inside, trimOpUnion);
     if (loops.empty()) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Nothing of the surface would be left: it stays as it is.");
+        vn_printMessage(VN_SEVERITY_ERROR, "Nothing would be left of the surface: it stays.");
         return 0;
     }
     return vn_replaceTrims(srf, loops, styles);

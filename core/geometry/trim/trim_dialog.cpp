@@ -540,7 +540,7 @@ static __VN_Model *pickClosedCurve()
         __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
         __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
         if (!model || model->type != VN_MODELTYPE_NURBS_CURVE || !model->definition)
-            displayStatusWarning("A NURBS curve must be picked.  See menu Effect->Convert.");
+            displayStatusWarning("Pick a NURBS curve: \"Effect, Convert\" makes one.");
         else if (!static_cast<const __VN_NurbsCrv *>(model->definition)->dir.closed)
             displayStatusWarning("The NURBS curve must be closed.  Use Draw->Open/Close.");
         else {

@@ -107,14 +107,14 @@ void vn_envelopSkeletonSet(VN_Event *event)
     __VN_Model *model = vn_grafnodeModel(node);
     if (event->code == gl::LEFTMOUSE) {
         if (model->envRole != VN_ENV_NONE && model->envRole != VN_ENV_PARENT)
-            return vn_actorRefuse("Selected model already used as a skeleton or envelope part");
+            return vn_actorRefuse("The model is already part of a skeleton or envelope.");
         if (standsForSomethingElse(model))
             return vn_actorRefuse("This model cannot be set as a skeleton model");
         vn_modelSaveHistorySkeleton(model);
         VN_envelopSkelSet(model, VN_select3WM, 0);
     } else if (event->code == gl::MIDDLEMOUSE) {
         if (model->envRole != VN_ENV_SKEL || (model->envInfo && model->envInfo->lists))
-            return vn_actorRefuse("Selected model must be a valid unassigned skeleton part");
+            return vn_actorRefuse("Select a skeleton part that isn't assigned yet.");
         vn_modelSaveHistorySkeleton(model);
         VN_envelopSkelReset(model, 0);
     } else {

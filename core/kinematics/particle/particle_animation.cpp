@@ -118,7 +118,7 @@ static bool placeParticles(const __VN_Model *model, bool onVertices, int mode, u
         if (vn_particleMeshToTri(mesh, &triangles) != 1)
             return false;
         if (triangles.count < 1) {
-            VN_displayStatusError("Particles need a mesh with polygons to start from and to end on.");
+            VN_displayStatusError("Particles start from and end on meshes with polygons.");
             return false;
         }
 
@@ -495,11 +495,11 @@ __VN_Model *vn_particleCreateAnimation(VN_ParticleStatus *setup, int repetition)
     }
     if (!meshOf(setup->SourceModel) || !meshOf(setup->DestModel) || !setup->ParticleModel ||
         (!setup->CreateMotionPaths && !meshOf(setup->ParticleModel))) {
-        VN_displayStatusError("Particles need a mesh to start from, a mesh to end on, and a model to copy.");
+        VN_displayStatusError("Particles need two meshes, and a model to copy.");
         return nullptr;
     }
     if (!areFrames(*setup, repetition)) {
-        VN_displayStatusError("Particles can't fly so far from the frames of the scene.");
+        VN_displayStatusError("Particles can't fly so far from the scene's frames.");
         return nullptr;
     }
 

@@ -173,8 +173,7 @@ void vn_arbitraryView()
     const auto *mesh =
         model && model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
     if (!camera || !mesh || mesh->nbPolygons < 1)
-        return VN_statusDisplayMessage("Please select a polygon mesh, and the polygon to look at.",
-                                       VN_SEVERITY_WARNING);
+        return VN_statusDisplayMessage("Select a mesh, and the polygon to look at.", VN_SEVERITY_WARNING);
 
     constexpr uint16_t SELECTED = 0x1;
     int chosen = 0;

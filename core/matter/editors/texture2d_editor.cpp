@@ -361,7 +361,7 @@ int VN_smallt2dEditor(__VN_GrafNode *node)
     auto *texture = node ? static_cast<__VN_LclMap *>(node->data) : nullptr;
     if (!texture || !VN_edGetElemFromTexture2D(texture, nullptr))
         return 0;
-    displayStatusWarning("Info T2D: blendings will be shown with the default material");
+    displayStatusWarning("Blendings are shown with the default material.");
     return run("Info 2D Texture", {}, nullptr, texture, nullptr);
 }
 
@@ -374,7 +374,7 @@ void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_L
     }
     const vn_TextureTarget target =
         vn_textureTarget(VN_GRAF_TEXTURE2D, {"Select either a model or a 2D texture...",
-                                             " 2D textures can be applied only in single selection mode.",
+                                             "2D textures need single selection mode.",
                                              "2DTexture edit in single select mode only."});
     if (target.texture)
         VN_smallt2dEditor(target.texture);

@@ -504,7 +504,7 @@ int VN_smallt3dEditor(__VN_GrafNode *node)
     auto *texture = node ? static_cast<__VN_Texture3D *>(node->data) : nullptr;
     if (!texture)
         return 0;
-    displayStatusWarning("Info T3D: blendings will be shown with the default material");
+    displayStatusWarning("Blendings are shown with the default material.");
     return run("Info 3D Texture", {}, nullptr, texture);
 }
 
@@ -517,7 +517,7 @@ void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out)
     }
     const vn_TextureTarget target =
         vn_textureTarget(VN_GRAF_TEXTURE3D, {"Select either a model or a 3D texture...",
-                                             " 3D textures can be applied only in single selection mode.",
+                                             "3D textures need single selection mode.",
                                              "3DTextures edit in single select mode only."});
     if (target.texture)
         VN_smallt3dEditor(target.texture);

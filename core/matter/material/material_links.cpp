@@ -249,7 +249,7 @@ int VN_materialDeleteCheck(__VN_GrafNode *node)
 
     for (const __VN_Model *model : vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
         if (model->nbMtrl > 1 && model->mtrl[0] == material) {
-            VN_displayStatusMessage("Cannot delete this global material. Locals still present");
+            VN_displayStatusMessage("A global material with local ones can't be deleted.");
             return 0;
         }
     return 1;
@@ -278,7 +278,7 @@ static void applyToModel(__VN_Model *model, __VN_Material *material, int operati
 {
     char message[256];
     if (operation == VN_PICK_ADD && !VN_materialAssociate(model, material, 0, 1, 0)) {
-        VN_displayStatusMessage("A local material cannot be added. Select a polygon or a mesh..");
+        VN_displayStatusMessage("Select a polygon or a mesh for the local material.");
     } else if (operation == VN_PICK_REMOVE && !VN_materialDisassociate(model, material, 1, 1)) {
         snprintf(message, sizeof message, "Cannot disass. global mat %s for model %s", material->name,
                  model->name ? model->name : "");

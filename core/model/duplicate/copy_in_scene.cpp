@@ -38,7 +38,7 @@ const char *vn_whyNotCopied(const __VN_GrafNode *node)
     if (vn_modelIsSkeletonPart(model) && !VN_skeValidateCopyDelete(model, node->selected))
         return "A part of a chain cannot be duplicated";
     if (vn_modelHasBodies(model) && !VN_dynaPhyPropsValidateCopyDelete(model, node->selected, 1))
-        return "Would lead to an invalid Physical Properties configuration";
+        return "The physical properties wouldn't be valid any more.";
     return nullptr;
 }
 

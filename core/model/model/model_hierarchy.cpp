@@ -256,10 +256,10 @@ static const char *whyNotCut(__VN_Model *model, __VN_GrafNode *node)
 
     // Without bodies there is nothing that a cut could tear apart.
     if (vn_modelHasBodies(model) && !VN_dynaPhyPropsValidateCopyDelete(model, node->selected, 0))
-        return "Would lead to an invalid Physical Properties configuration";
+        return "The physical properties wouldn't be valid any more.";
 
     if (model->father && model->father->type == VN_MODELTYPE_NULL && inModellingRelation(model))
-        return "Can't cut a part of a hierarchy when it is in relation.";
+        return "Can't cut a part of a hierarchy that is in relation.";
 
     return nullptr;
 }

@@ -153,7 +153,7 @@ static void insertControlPoint(const Click &click)
         if (curve->dir.order < 3) {
             ++index;
         } else if (!VN_nurbsCrvIndexHit(curve, &index, &u, 0)) {
-            vn_warnUser("Inserting that point has no effect on the curve. No insertion.");
+            vn_warnUser("Nothing inserted: the curve would stay as it is.");
             return;
         }
     }

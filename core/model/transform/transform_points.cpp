@@ -274,10 +274,9 @@ static void transformParts(ObjectTransform pass, bool polygons)
         }
     }
     if (stretched)
-        VN_statusDisplayMessage("For editing, QStretch must be deactivated in the dope sheet",
-                                VN_SEVERITY_WARNING);
+        VN_statusDisplayMessage("Deactivate QStretch in the dope sheet first.", VN_SEVERITY_WARNING);
     if (polygons && models.empty() && otherKind)
-        VN_displayStatus("Transform: Object must be a mesh to transform polygons ...");
+        VN_displayStatus("Only meshes have polygons that can be transformed.");
     if (models.empty() && curves.empty())
         return polygons ? void() : tellNothingTagged();
 

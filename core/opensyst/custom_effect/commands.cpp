@@ -91,7 +91,7 @@ void VN_cusEditParameters()
     if (!effect)
         return;
     if (vn_cusIsDso(effect) && effect->disabled)
-        return VN_displayStatusError("Selected effect reported fatal error and has been disabled");
+        return VN_displayStatusError("The effect reported a fatal error and is disabled.");
     if (!effect->dialog.dialog)
         return VN_displayStatusError("This effect has no parameters.");
     vn_cusShowValues(effect->dialog.dialog, effect->dialog.values.next, VN_frameCurrent);

@@ -277,7 +277,7 @@ int runShell(const vn_CusRun &run, const Command *command)
         return fail("Error executing shell command!");
     for (double left = EffectProgram::timeLimit(); program.isRunning(); left -= 0.001) {
         if (left <= 0)
-            return fail("A program of a custom effect takes too long, and was stopped.");
+            return fail("An effect's program took too long, and was stopped.");
         usleep(1000);
     }
     // What a command answers is its own affair: grep says 1 when it has found nothing. env answers for one that can't

@@ -269,7 +269,7 @@ int VN_cusReinit(custom_effect_list_struct *effect, const char *module)
     if (!effect || !module)
         return -1;
     if (isUsedInAnyScene(effect)) {
-        static const char reason[] = "Cannot reinitialize .cus file, delete the effect first.";
+        static const char reason[] = "Delete the effect before its .cus file is read anew.";
         VN_statusDisplayMessage(reason, VN_SEVERITY_WARNING);
         VN_error(VN_ERR_WARNING, reason);
         return -1;

@@ -40,7 +40,7 @@ static int showDialog(custom_effect_list_struct *effect)
     if (answer == -1)
         VN_displayStatus("Dialog canceled!");
     else if (answer == 0)
-        VN_displayStatusError("Custom effect callback routine reported unrecoverable error.");
+        VN_displayStatusError("The effect reported an error and can't go on.");
     return answer > 0 ? 1 : -1;
 }
 

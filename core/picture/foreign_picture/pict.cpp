@@ -102,7 +102,7 @@ static bool readIndexed(ByteReader &in, VN_Picture *picture)
 {
     const Pixmap map = readPixmap(in);
     if (map.isBitmap || map.depth != 8 || map.rowBytes < 8) {
-        VN_displayStatusError("Sorry, cannot handle indexed pixels of other than 8 Bits");
+        VN_displayStatusError("Indexed pixels must have 8 bits.");
         return false;
     }
     const std::vector<uint8_t> colours = readColours(in);

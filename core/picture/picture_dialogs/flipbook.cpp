@@ -24,11 +24,10 @@ enum : int {
 
 static bool isPlayable(const vn_Flipbook &book)
 {
-    const char *reason = book.name.empty() ? "Please choose a file"
-                         : book.last <= book.first
-                             ? "The end frame index must be greater than the start frame index!"
-                         : book.step < 1    ? "The frame step must be greater than zero!"
-                         : !(book.rate > 0) ? "The number of frames per sec. must be greater than 0.0!"
+    const char *reason = book.name.empty()                  ? "Please choose a file"
+                         : book.last <= book.first          ? "The last frame must come after the first one."
+                         : book.step < 1                    ? "The frame step must be greater than zero!"
+                         : !(book.rate > 0)                 ? "There must be more than 0 frames per second."
                          : book.zoomX < 1 || book.zoomY < 1 ? "The zooming factors must be greater than zero!"
                                                             : nullptr;
     if (reason)

@@ -297,8 +297,7 @@ bool Setup::findBackground()
     VN_Picture header;
     if (!view ||
         (!VN_dovPictValid(view, &header) && !(VN_dialogDrawOver(view) && VN_dovPictValid(view, &header)))) {
-        VN_statusDisplayMessage("No background picture found! Back to the built-in renderer.",
-                                VN_SEVERITY_WARNING);
+        VN_statusDisplayMessage("No background picture: back to the built-in renderer.", VN_SEVERITY_WARNING);
         return false;
     }
     VN_dovPictSetPos(view);
@@ -372,7 +371,7 @@ void Setup::chooseDatabase()
     if (!isChosen || !chosen)
         return;
     if (!hasRoomForPictures(chosen))
-        return VN_statusDisplayMessage("Invalid rendering database (no RENDER_PICTURES or PICTURES chapter).",
+        return VN_statusDisplayMessage("The rendering database has no chapter for pictures.",
                                        VN_SEVERITY_WARNING);
     const std::string path = vn_typedText(dialog, OUTPUT);
     VN_setTexed(dialog, OUTPUT, (chosen->curChapPath + path.substr(path.rfind('/') + 1)).c_str());

@@ -293,8 +293,7 @@ void vn_autosaveRead(FILE *file)
             if (minutes >= 1 && minutes <= 32767)
                 VN_autosaveperiode = minutes * 60;
             else
-                VN_statusDisplayMessage("AutoSave : invalid time period. Using default value of 1 minute.",
-                                        VN_SEVERITY_ERROR);
+                VN_statusDisplayMessage("AutoSave: no valid period, so it is 1 minute.", VN_SEVERITY_ERROR);
         }
     }
 }

@@ -113,8 +113,7 @@ bool vn_exitAgreed()
 static int chooseExit()
 {
     if (vn_learnMode()) {
-        VN_statusDisplayMessage("Cannot set a Swift Key for the Exit button. ESC to exit learn mode",
-                                VN_SEVERITY_WARNING);
+        VN_statusDisplayMessage("Exit can't have a swift key. Escape ends learning.", VN_SEVERITY_WARNING);
         vn_groupDeactivateCanvas(VN_activeCanvas, 1);
         setEvent(VN_EVENT_NONE);
         return 0;

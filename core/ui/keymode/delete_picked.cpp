@@ -28,9 +28,9 @@ static bool deleteModel(const VN_Event &press, __VN_GrafNode *node)
     if (!VN_skeValidateCopyDelete(picked.part, picked.state))
         refusal = "A part of a chain cannot be deleted";
     else if (!VN_dynaPhyPropsValidateCopyDelete(picked.whole, picked.state, 0))
-        refusal = "Would lead to an invalid Physical Properties configuration";
+        refusal = "The physical properties wouldn't be valid any more.";
     else if (vn_nullMakesSurface(picked.whole->father))
-        refusal = "Can't delete a part of a hierarchy when it is in relation.";
+        refusal = "Can't delete a part of a hierarchy in relation.";
     if (refusal) {
         VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
         return false;

@@ -38,7 +38,7 @@ static bool duplicateModel(const VN_Event &press, __VN_GrafNode *node)
         return false;
     }
     if (!VN_dynaPhyPropsValidateCopyDelete(picked.whole, picked.state, 1)) {
-        refuse("Would lead to an invalid Physical Properties configuration");
+        refuse("The physical properties wouldn't be valid any more.");
         return false;
     }
 

@@ -80,7 +80,7 @@ static void drawHandle()
 void vn_winCusLayDispMsg()
 {
     if (!allVisible())
-        return VN_statusDisplayMessage("Cannot change the window layout. 4 views must be visible",
+        return VN_statusDisplayMessage("The layout changes only while 4 views are visible.",
                                        VN_SEVERITY_WARNING);
 
     VN_statusDisplayMessage("Drag the mouse to change the 4 views' shape", VN_SEVERITY_MODE);
