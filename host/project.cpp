@@ -19,9 +19,10 @@ void saveProject(DK_Tool &tool, const Job::Pairs &inputs, const std::string &pat
     NewFile target(path.c_str());
     if (target.file()) {
         fprintf(target.file(), "%s\n", tool.classID());
-        tool.write(target.file());
+        // In front of the settings: a file that was cut is known by its last setting.
         for (const auto &[texture, picture] : inputs)
             fprintf(target.file(), "%s%s=%s\n", inputKey.c_str(), texture.c_str(), picture.c_str());
+        tool.write(target.file());
     }
     if (!target.keep())
         throw Failure("The project " + path + " can't be written: " + strerror(errno) + ".");
@@ -68,8 +69,11 @@ Project loadProject(DK_Tool &tool, const std::string &path)
     if (!text.ends_with('\n') || text.find("\n_imgCaching ") == std::string::npos) // the last setting
         throw Failure("The project " + path + " is damaged: its end is missing.");
     findVersion(&text);
+    size_t start = first.size(); // older projects have their inputs at the end
+    while (text.compare(start, inputKey.size(), inputKey) == 0)
+        start = text.find('\n', start) + 1;
     const std::unique_ptr<FILE, int (*)(FILE *)> settings(
-        fmemopen(&text[first.size()], text.size() - first.size(), "r"), fclose);
+        fmemopen(&text[start], text.size() - start, "r"), fclose);
     tool.read(settings.get());
 
     Project chosen;

@@ -497,7 +497,8 @@ TEST_F(Descriptions, IncludeOneLevelOnly)
     write("db/SCENES/street.1-0.dsc", street);
     write("db/SCENES/quarter.1-0.dsc",
           "SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 2 street.1-0 ; text.1-0 ; EndOfCHAPTER\n"
-          "CHAPTER MODELS NBELEM 1 park.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS ");
+          "CHAPTER MODELS NBELEM 1 park.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS "
+          "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT ");
     testing::internal::CaptureStderr();
     ASSERT_EQ(1, loadText("SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 1 quarter.1-0 ; EndOfCHAPTER EndOfELEMENTS "
                           "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT "));

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "core/anim/fcurve_types.h"
+#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
@@ -320,6 +321,30 @@ TEST_F(SceneLoad, ThatFailsLeavesTheSceneAsItWas)
     EXPECT_EQ("no_name", names(VN_CHAP_SCENES));
     EXPECT_EQ(1, load(db, "town.1-0"));
     EXPECT_EQ("town", names(VN_CHAP_SCENES));
+}
+
+// What is left of it would come in as a smaller one, and be saved so.
+TEST_F(SceneLoad, RefusesAScenePartOfWhichWasCut)
+{
+    makeTown();
+    ASSERT_EQ(1, save(db));
+    const std::string town = read("db/SCENES/town.1-0.dsc");
+    std::ofstream(folder / "db/SCENES/world.1-0.dsc")
+        << "SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 1 town-road1.1-0 ROOT ; EndOfCHAPTER "
+           "CHAPTER SCENES NBELEM 2 gone.1-0 ; town.1-0 ; EndOfCHAPTER EndOfELEMENTS "
+           "RELATIONS EndOfRELATIONS ENVIRONMENT PLAYCTRL FRAME 5 6 5 1 EndOfPLAYCTRL EndOfENVIRONMENT ";
+    const int start = VN_frameStart;
+    for (const size_t length : {size_t(0), town.size() / 2, town.rfind("EndOfENVIRONMENT")}) {
+        std::ofstream(folder / "db/SCENES/town.1-0.dsc") << town.substr(0, length);
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(0, load(db, "world.1-0")) << length;
+        EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find("not complete"));
+        EXPECT_EQ("car1 road1 pond1", names(VN_CHAP_MODELS));
+        EXPECT_EQ("town -", names(VN_CHAP_SCENES));
+        EXPECT_EQ(start, VN_frameStart);
+    }
+    std::ofstream(folder / "db/SCENES/town.1-0.dsc") << town;
+    EXPECT_EQ(1, load(db, "world.1-0"));
 }
 
 // Words that are lost, repeated, exchanged or turned into others, and files that end anywhere. Whatever is left is

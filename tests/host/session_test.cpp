@@ -143,7 +143,15 @@ TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
     EXPECT_EQ(content("later.0007.png"), content("first.0007.png"));
 
     const std::string project = content("shot");
-    for (const size_t length : {project.size() - 1, project.find("_imgCaching"), project.size() / 2}) {
+    const size_t input = project.find("input tiles="), settings = project.find('\n', input) + 1;
+    ASSERT_NE(input, std::string::npos);
+    std::ofstream("older") << project.substr(0, input) << project.substr(settings)
+                           << project.substr(input, settings - input);
+    EXPECT_EQ(lumahost("--project older --output older").status, 0);
+    EXPECT_EQ(content("older.0007.png"), content("first.0007.png"));
+
+    for (const size_t length :
+         {project.size() - 1, project.find("_imgCaching"), project.size() / 2, settings, input}) {
         std::ofstream("cut") << project.substr(0, length);
         const Outcome run = lumahost("--project cut");
         EXPECT_EQ(run.status, 1) << length;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 struct VN_DbInfo;
@@ -48,8 +49,10 @@ class ElementNumbers
 };
 
 void tellCutDescription(const char *path);
+std::vector<std::string> includedScenes(const char *path); // by name with version; none when it can't be read
 
 // A description may list other scenes. The first element of a sub-scene reads its description; others of the same
 // name copy what that one brought: the elements at once, the relations when the including scene is complete.
-void expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, int depth);
+// False: one of them was cut. Those that are gone stay out.
+bool expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, int depth);
 void relateCopiedSubScenes(VN_ElemDict *dict, VN_RelDict *rd, int scene);

@@ -9,6 +9,7 @@
 #include <fstream>
 #include <initializer_list>
 #include <iterator>
+#include <memory>
 #include <string>
 
 #include "core/anim/expression.h"
@@ -601,6 +602,25 @@ bool VN_dbDescriptionIsWhole(const char *path)
     return at < text.size();
 }
 
+std::vector<std::string> includedScenes(const char *path)
+{
+    std::vector<std::string> names;
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(path, "rbe"), fclose);
+    bool inScenes = false;
+    while (file && VN_fileTokenRead(file.get()) && !vn_isWord("EndOfELEMENTS")) {
+        if (vn_isWord("CHAPTER") && VN_fileTokenRead(file.get())) {
+            inScenes = vn_isWord("SCENES");
+        } else if (vn_isWord("NBELEM")) {
+            VN_fileTokenRead(file.get());
+        } else if (inScenes && !vn_isWord("EndOfCHAPTER")) {
+            if (isPlainName(VN_dbInToken))
+                names.push_back(VN_dbInToken);
+            Line(file.get()).skip();
+        }
+    }
+    return names;
+}
+
 void tellCutDescription(const char *path)
 {
     vn_printMessage(VN_SEVERITY_ERROR, "The scene description is not complete: %s", path);
@@ -640,8 +660,9 @@ bool readDescription(Reading &in, VN_DbInfo *db, const char *alias, int depth)
     if (!acceptVersion(in.version))
         return false;
 
+    const std::string path = VN_dBWorkFnameExt; // sub-scenes put theirs there
     bool whole = readElements(in, alias);
-    expandSubScenes(db, in.dict, in.rd, in.scene, depth);
+    const bool partsAreWhole = expandSubScenes(db, in.dict, in.rd, in.scene, depth);
 
     current = &in;
     whole = readRelations(in) && whole;
@@ -653,8 +674,8 @@ bool readDescription(Reading &in, VN_DbInfo *db, const char *alias, int depth)
 
     relateCopiedSubScenes(in.dict, in.rd, in.scene);
     if (!whole)
-        tellCutDescription(VN_dBWorkFnameExt);
-    return whole;
+        tellCutDescription(path.c_str());
+    return whole && partsAreWhole;
 }
 
 } // namespace

@@ -89,18 +89,21 @@ static void copyElements(VN_ElemDict *dict, const std::vector<Member> &members, 
     }
 }
 
-void expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, int depth)
+bool expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, int depth)
 {
     SubScenes scenes = findSubScenes(dict, scene);
     Members copied;
+    bool whole = true;
     for (const int i : scenes.waiting) {
         __VN_Elem *elem = scenesOf(dict)->elems[i];
         const std::string name = elem->listNode->fullName;
         const auto expanded = scenes.expanded.find(name);
         if (expanded == scenes.expanded.end()) {
-            VN_elemdictExpandDscFile(db, dict, rd, i, elem, depth + 1);
-            if (elem->workFlag)
+            const int read = VN_elemdictExpandDscFile(db, dict, rd, i, elem, depth + 1);
+            if (elem->workFlag) { // it was found
                 scenes.expanded.emplace(name, i);
+                whole &= read != 0;
+            }
             continue;
         }
 
@@ -109,10 +112,11 @@ void expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene
             members->second = findMembers(dict)[expanded->second];
         if (!hasRoomFor(dict, members->second)) {
             vn_printMessage(VN_SEVERITY_ERROR, "The scene has too many copies of %s", name.c_str());
-            return;
+            return whole;
         }
         copyElements(dict, members->second, i);
     }
+    return whole;
 }
 
 // --- relations

@@ -92,17 +92,23 @@ static bool canReadDescriptions(VN_ElemDict *dict, VN_DbInfo *db)
     if (VN_pipedFiles || !db)
         return true;
 
-    bool canRead = true;
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
-    forEachNew(dict, VN_cid.id[VN_CHAP_SCENES], [&](const __VN_Elem *scene) {
-        const std::string path = VN_diskPath(std::string(db->curChapPath) + scene->listNode->subdir +
-                                             scene->listNode->fullName + ".dsc");
-        const bool exists = access(path.c_str(), R_OK) == 0;
-        const bool isWhole = exists && VN_dbDescriptionIsWhole(path.c_str());
-        if (exists && !isWhole)
+    const std::string folder = db->curChapPath;
+    const auto isCut = [](const std::string &path) {
+        const bool cut = access(path.c_str(), R_OK) == 0 && !VN_dbDescriptionIsWhole(path.c_str());
+        if (cut)
             tellCutDescription(path.c_str());
-        canRead &= isWhole;
+        return cut;
+    };
+
+    bool canRead = true;
+    forEachNew(dict, VN_cid.id[VN_CHAP_SCENES], [&](const __VN_Elem *scene) {
+        const std::string path =
+            VN_diskPath(folder + scene->listNode->subdir + scene->listNode->fullName + ".dsc");
+        canRead &= access(path.c_str(), R_OK) == 0 && !isCut(path);
+        for (const std::string &part : includedScenes(path.c_str())) // those that are gone stay out
+            canRead &= !isCut(VN_diskPath(folder + part + ".dsc"));
     });
     return canRead;
 }
@@ -124,9 +130,6 @@ static void dropNewElements(VN_ElemDict *dict)
 
 static int readDescription(VN_ElemDict *dict, VN_DbInfo *db, int latestVersions)
 {
-    if (!canReadDescriptions(dict, db))
-        return 0;
-
     VN_edCameraRemoveShader(dict);
     VN_edOutputRemoveShader(dict);
     VN_edAtmosphereRemoveShader(dict);
@@ -389,6 +392,12 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
 {
     const vn_ToldTroubles troubles;
     const bool joinsOthers = !wholeScene || isOpen(dict);
+    if (wholeScene && !canReadDescriptions(dict, db)) {
+        VN_glbSchem.loading = 0;
+        dropNewElements(dict);
+        return 0;
+    }
+
     if (!VN_standaloneRenderer && wholeScene)
         VN_windowResetAll();
     VN_addInDictionary = 0; // readers make objects that have their elements
