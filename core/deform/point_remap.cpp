@@ -196,6 +196,16 @@ static void renumberUserData(kluster **cluster, __VN_UserNode ***chains, VN_Mode
 
 // --- everything
 
+void vn_indexClustersPropagate(__VN_Model *model, int **table)
+{
+    if (!model || !table || !*table)
+        return;
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        renumber(cluster, model->type, nullptr, {*table, INT32_MAX});
+    vn_klusterDisposeEmpty(model, 1);
+    VN_indexModifFree(table);
+}
+
 void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, int full)
 {
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)

@@ -32,6 +32,10 @@ int *VN_indexPolygonAllocate(__VN_Model *model);                   // identity; 
 // Both do nothing without a table; they free and clear it. full 1: clusters left empty lose element and animation too
 void VN_indexModifPropagate(__VN_Model *model, int **table, int full);
 void VN_indexPolygonPropagate(__VN_Model *model, int **table);
+
+// The clusters alone: those of a new model, which stand in the list of the one that they come from for as long. Its user
+// data and skin still belong to its own points
+void vn_indexClustersPropagate(__VN_Model *model, int **table);
 void VN_indexModifFree(int **table); // clears
 
 // The same with a table of known length: what it doesn't reach is gone. The numbers of a face run on over its contours,

@@ -155,7 +155,7 @@ TEST_F(Paths, SurplusKeysStayFree)
     EXPECT_EQ((Numbers{0, 25, 60, 60, 100}), percents(fcv));
 }
 
-TEST_F(Paths, ControlPointsOfNurbsCurvesHaveEqualShares)
+TEST_F(Paths, KeysStandWhereControlPointsBendANurbsCurve)
 {
     __VN_Model *model = shown("model"), *path = nurbsPath(threeSteps);
     auto *curve = static_cast<__VN_NurbsCrv *>(path->definition);
@@ -164,18 +164,18 @@ TEST_F(Paths, ControlPointsOfNurbsCurvesHaveEqualShares)
     for (int frame : {2, 3})
         VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 60, 0, 0, 1));
     vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, 0, 0);
-    EXPECT_EQ((Numbers{0, 25, 50, 75}), percents(fcv));
+    EXPECT_EQ((Numbers{0, 33, 67, 100}), percents(fcv));
 
     VN_nurbsCrvAddPoint(curve, 1, 1, 5, 5, 0, 1);
     VN_nurbsCrvAnimUpdate(curve);
     EXPECT_EQ((Numbers{0, 2, 3, 4}), links(fcv));
-    EXPECT_EQ((Numbers{0, 40, 60, 80}), percents(fcv));
+    EXPECT_EQ((Numbers{0, 40, 72, 100}), percents(fcv));
     VN_nurbsCrvDeletePoint(curve, 2);
     EXPECT_EQ((Numbers{0, 2, 3}), links(fcv));
 
     VN_modelInverse(path);
     EXPECT_EQ((Numbers{3, 1, 0}), links(fcv));
-    EXPECT_EQ((Numbers{75, 25, 0}), percents(fcv)) << "at once, not with the next edit";
+    EXPECT_EQ((Numbers{100, 36, 0}), percents(fcv)) << "at once, not with the next edit";
 }
 
 TEST_F(Paths, AllThatFollowKeepTheirPoints)

@@ -189,6 +189,15 @@ TEST(MeshPolygon, FitsBetweenItsNeighbours)
 
     MeshPtr cube = linked(makeCube());
     EXPECT_EQ(vn_addPolygonToMesh(cube.get(), {0, 1, 2}), VN_POLYGON_CLOSED);
+
+    // Three sides of a tip, and a sheet that touches it: the fourth side would close the ring beside the sheet.
+    MeshPtr tip = linked(
+        makeMesh({{0, 0, 1}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {1, 0, 0}, {1, 0, 2}, {0, 1, 2}},
+                 {{0, 1, 2}, {0, 2, 3}, {0, 3, 4}, {0, 5, 6}}));
+    EXPECT_EQ(vn_addPolygonToMesh(tip.get(), {0, 4, 1}), VN_POLYGON_CLOSED);
+    EXPECT_EQ(tip->nbPolygons, 4);
+    EXPECT_EQ(VN_validMesh(tip.get(), 1), 1);
+
     MeshPtr frame = makeFrame();
     EXPECT_EQ(vn_addPolygonToMesh(frame.get(), {0, 1, 9}), VN_POLYGON_TWO_LOOPS);
     EXPECT_EQ(vn_addPolygonToMesh(frame.get(), {9, 8, 7, 6, 5, 4}), 0); // fills the hole

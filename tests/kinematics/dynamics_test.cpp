@@ -1,5 +1,6 @@
 #include "tests/kinematics/dynamics_scene.h"
 
+#include "core/deform/lattice.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -63,6 +64,29 @@ TEST_F(Dynamics, ASurfaceWeighsTheSameHoweverFinelyItIsDrawn)
     }
     EXPECT_EQ(12, patch->uStep);
     EXPECT_EQ(12, surface->vNoStep);
+}
+
+// The lattice of the father leaves the shape as it is: so do weight and box.
+TEST_F(Dynamics, BodiesBelowALatticeWeighAndMeetWhereTheyAre)
+{
+    __VN_Model *father = cube("father", {1, 1, 1}, {10, 0, 0});
+    __VN_Model *model = body(cube("model", {2, 4, 2}, {5, 1, 0}, father));
+    __VN_Model *ground = cube("ground", {8, 1, 8}, {5, -3, 0}, father);
+    vn_dynaConstraintLink(model, VN_DYNCONS_OBSTACLE, ground, VN_OBSTACLE_BOX);
+    const float mass = model->phyProps->mass;
+    const VN_Vector corner = ground->bmax;
+
+    const int cells[] = {1, 1, 1};
+    const VN_LatInterp linear[] = {VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR};
+    vn_modelPutIntoLattice(father, 1, vn_latticeAround(father, 1, cells, linear));
+    VN_modelUpdateDependency(father, nullptr);
+    ASSERT_EQ(model->latdep, father);
+    VN_dynachnGeometryUpdate(model);
+    VN_dynachnObstacleBoundingUpdate(model);
+    EXPECT_NEAR(model->phyProps->mass, mass, 0.001f);
+    EXPECT_TRUE(near(model->phyProps->cdm, {0, 0, 0}));
+    EXPECT_TRUE(near(ground->bmax, corner));
+    EXPECT_EQ(ground->latdep, father);
 }
 
 TEST_F(Dynamics, WhatHangsBelowABodyBelongsToItsWeight)

@@ -66,14 +66,23 @@ int VN_updateFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline)
     });
 }
 
-// By the number of the control point, not by its place: the last one does not reach the end.
+// The curve passes its control points by: the item comes to where each has its place along it.
 int VN_updateFcurveNURBSPathKeys(fcurve *pathFcv, __VN_NurbsCrv *curve)
 {
-    if (!pathFcv || pathFcv->nbKeys <= 0 || !curve || !curve->pathKeys || !(VN_nurbsCurveLength(curve) > 0.0))
+    const double total = pathFcv && pathFcv->nbKeys > 0 && curve && curve->pathKeys
+                             ? VN_nurbsCurveLength(curve)
+                             : 0.0;
+    if (!(total > 0.0))
         return 0;
 
-    const int points = curve->dir.noPoints;
-    return renewPercents(pathFcv, points, [=](int point) { return 100.0 * point / points; });
+    const VN_NurbsDir &dir = curve->dir;
+    return renewPercents(pathFcv, dir.noPoints, [=](int point) {
+        const double u = vn_nurbsPointParam(dir, point);
+        const double along = u <= dir.end
+                                 ? VN_nurbsFactorToDistance(curve, u)
+                                 : total + VN_nurbsFactorToDistance(curve, u - dir.end + dir.start);
+        return 100.0 * along / total;
+    });
 }
 
 // --- linking all keys

@@ -71,7 +71,7 @@ struct Half {
         }
         kluster *copies = VN_modelklusterListDuplicate(model, 1, 1, animates);
         std::swap(model->klusters, copies); // numbers are changed in a model
-        VN_indexModifPropagate(model, &map, 1);
+        vn_indexClustersPropagate(model, &map);
         std::swap(model->klusters, copies);
         return copies;
     }

@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <cmath>
 #include <stdlib.h>
+#include <unordered_map>
 
 #include "core/geometry/flat_polygon.h"
+#include "core/geometry/mesh/mesh_fan.h"
 #include "core/geometry/mesh/mesh_topology.h"
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
@@ -67,24 +69,90 @@ vn_PolygonRewrite::vn_PolygonRewrite(VN_Mesh *whole, std::vector<int> polygons) 
         meshRemoveIPolygon(mesh, number, 0);
 }
 
-// Does no other polygon run one of its sides the same way? To link it in part would take that side from the other one.
-static bool hasRoom(const VN_Mesh *mesh, const VN_Polygon &polygon)
+// A fan is a ring, or open runs. So a vertex can't have polygons all round and others besides, as where two solids touch
+// in a corner.
+static bool staysFan(const VN_Vertex &vertex, int a, int b)
 {
+    const int count = vertex.nbNeighbors;
+    const auto before = [=](int i) { return (i + count - 1) % count; };
+    const auto isEnd = [&](int i) { return vertex.neighbors[i].polygon == -1; };
+    int ends = 0;
+    for (int i = 0; i < count; ++i)
+        ends += isEnd(i);
+    if (count == 0 || ends == 0)
+        return count == 0;
+
+    const int atA = vn_fanFind(vertex, a), atB = vn_fanFind(vertex, b);
+    if (a == b)
+        return atA >= 0 && count == 1;
+    if (atA < 0 || atB < 0 || ends == 1)
+        return true;
+    int start = atB;
+    while (!isEnd(before(start)))
+        start = before(start);
+    return start != atA;
+}
+
+namespace
+{
+// For copies of fans, which have it
+struct TrialRoom {
+    static bool makeRoom(VN_Vertex &vertex, int at, int count)
+    {
+        VN_VertexNeighbor *fan = vertex.neighbors;
+        std::copy_backward(fan + at, fan + vertex.nbNeighbors, fan + vertex.nbNeighbors + count);
+        vertex.nbNeighbors += count;
+        return true;
+    }
+    static bool collides(int, int other, int, int) { return other != -1; }
+};
+
+// Copies of the fans in which a polygon is tried, corner by corner
+struct FansOnTrial {
+    const VN_Mesh *mesh;
+    std::unordered_map<int, std::vector<VN_VertexNeighbor>> fans;
+
+    bool take(int polygon, int a, int c, int b);
+};
+} // namespace
+
+bool FansOnTrial::take(int polygon, int a, int c, int b)
+{
+    const VN_Vertex &there = mesh->vertices[c];
+    const auto [found, isNew] = fans.try_emplace(c);
+    std::vector<VN_VertexNeighbor> &fan = found->second;
+    if (isNew)
+        fan.assign(there.neighbors, there.neighbors + there.nbNeighbors);
+
+    VN_Vertex vertex = {};
+    vertex.nbNeighbors = int(fan.size());
+    fan.resize(fan.size() + 2);
+    vertex.neighbors = fan.data();
+    const bool fits =
+        staysFan(vertex, a, b) && vn_fanLink(vertex, polygon, a, c, b, TrialRoom{}).b >= 0;
+    fan.resize(size_t(vertex.nbNeighbors));
+    return fits;
+}
+
+// Does no polygon run one of its sides the same way, and do the fans of its corners take it? To link it in part would take
+// that side from the other one.
+static bool hasRoom(const VN_Mesh *mesh, int number)
+{
+    const VN_Polygon &polygon = mesh->polygons[number];
+    const VN_Node *nodes = polygon.nodes;
+    FansOnTrial fans = {mesh, {}};
     return vn_eachLoop(polygon, [&](int first, int last) {
-        for (int i = first; i <= last; ++i) {
-            const int edge = vn_meshFindEdge(mesh, polygon.nodes[i].vertex,
-                                             polygon.nodes[i < last ? i + 1 : first].vertex);
-            if (edge &&
-                (edge > 0 ? vn_meshEdge(mesh, edge).polygon1 : vn_meshEdge(mesh, -edge).polygon2) != -1)
+        for (int i = first; i <= last; ++i)
+            if (!fans.take(number, nodes[i > first ? i - 1 : last].vertex, nodes[i].vertex,
+                           nodes[i < last ? i + 1 : first].vertex))
                 return false;
-        }
         return true;
     });
 }
 
 bool vn_PolygonRewrite::link(int polygon)
 {
-    if (!hasRoom(mesh, mesh->polygons[polygon]))
+    if (!hasRoom(mesh, polygon))
         return false;
     if (!vn_meshInsertIPolygon(mesh, polygon)) {
         meshRemoveIPolygon(mesh, polygon, 0);
@@ -494,6 +562,13 @@ int vn_checkNewPolygon(const VN_Mesh *mesh, const std::vector<int> &vertices)
             if ((edge > 0 ? record.polygon1 : record.polygon2) != -1)
                 return VN_POLYGON_WRONG_WAY;
         }
+
+    FansOnTrial fans = {mesh, {}};
+    const size_t count = vertices.size();
+    for (size_t i = 0; i < count; ++i)
+        if (vertices[i] != -1 && !fans.take(mesh->nbPolygons, vertices[(i + count - 1) % count], vertices[i],
+                                            vertices[(i + 1) % count]))
+            return VN_POLYGON_CLOSED;
     return 0;
 }
 

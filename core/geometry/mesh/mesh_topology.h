@@ -28,7 +28,7 @@ void vn_cutPolygon(VN_Mesh *mesh, const vn_PolygonCut &cut);
 int vn_addEdgeToMesh(VN_Mesh *mesh, int a, int b); // both in one
 
 enum vn_PolygonRefusal : int {
-    VN_POLYGON_CLOSED = -1,    // one of the vertices has polygons all round
+    VN_POLYGON_CLOSED = -1,    // one of the vertices has polygons all round, or would have and others besides
     VN_POLYGON_TWO_LOOPS = -2, // they lie on the outside and on a hole of the same polygon
     VN_POLYGON_WRONG_WAY = -3  // it would run an edge as its neighbour does
 };

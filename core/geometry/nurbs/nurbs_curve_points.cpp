@@ -102,6 +102,16 @@ int vn_nurbsCrvHeaviestPoint(const __VN_NurbsCrv *curve, double u)
     return vn_wrapped(span.first + heaviest, curve->dir.noPoints);
 }
 
+// The Greville abscissa: the mean of the knots over which the point bends the curve
+double vn_nurbsPointParam(const VN_NurbsDir &dir, int point)
+{
+    double sum = 0.0;
+    for (int i = 0; i < dir.order - 1; ++i)
+        sum += vn_knotAt(dir, point + i);
+    const double u = sum / (dir.order - 1);
+    return dir.closed ? u : std::clamp(u, dir.start, dir.end);
+}
+
 // Beside the control point that weighs most at u, on the side where its neighbour weighs more
 int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int byParam)
 {

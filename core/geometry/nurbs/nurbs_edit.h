@@ -40,6 +40,10 @@ double *vn_nurbsKnotsWithout(const VN_NurbsDir &dir, int point);
 // The control point that weighs most at u
 int vn_nurbsCrvHeaviestPoint(const __VN_NurbsCrv *curve, double u);
 
+// Where a control point has its place along a direction: the first and last one of an open curve at its ends. The last
+// ones of a closed direction may lie beyond its end, in the next round
+double vn_nurbsPointParam(const VN_NurbsDir &dir, int point);
+
 void vn_nurbsCrvDrawModified(const __VN_NurbsCrv *curve); // what highlighted points bend
 
 // The table of arc lengths, which an edit makes stale

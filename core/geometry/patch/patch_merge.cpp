@@ -55,7 +55,7 @@ static void dropBorder(Side &side, const char *refusal)
 {
     int *map = VN_indexModifAllocate(side.model, VN_IMODIF_IDENTITY);
     if (VN_patchDeleteRow(side.patch, side.index(0, 0), side.alongV ? 0 : 1, map))
-        return VN_indexModifPropagate(side.model, &map, 1);
+        return vn_indexClustersPropagate(side.model, &map);
     VN_indexModifFree(&map);
     VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
 }
@@ -133,8 +133,8 @@ VN_Patch *VN_mergeTwoPatchs(__VN_Model **models, int direction1, int line1, int 
     VN_Patch *merged = join(a, b, type == VN_SPLINETYPE_BEZIER ? 2 : 0,
                             windowed ? std::clamp(overlap, 0, most) : 0, std::clamp(weight, 0.0f, 1.0f));
     if (merged) {
-        VN_indexModifPropagate(a.model, &a.map, 1);
-        VN_indexModifPropagate(b.model, &b.map, 1);
+        vn_indexClustersPropagate(a.model, &a.map);
+        vn_indexClustersPropagate(b.model, &b.map);
     }
     return merged;
 }

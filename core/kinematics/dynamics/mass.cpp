@@ -9,6 +9,8 @@
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics/body.h"
 #include "core/kinematics/dynamics/matrix3.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
 #include "core/model/scaling.h"
 
 // Flat things have some weight too.
@@ -162,6 +164,40 @@ float VN_modelVolume(__VN_Model *model, int scaled)
 
 // ---- One model by itself
 
+namespace
+{
+// Below a branch lattice the points that one sees lie in the axes of the lattice's model. Bodies meet and weigh in their
+// own axes: as long as one of these lives, the points lie there.
+class PointsAtHome
+{
+  public:
+    explicit PointsAtHome(__VN_Model *model) : model(model), definition(model->definition), space(model->latdep)
+    {
+        const vn_GeometryKind *kind = vn_geometryKind(model->type);
+        if (!kind || !definition || !space || space == model)
+            return;
+        if (void *copy = kind->copy(definition)) {
+            vn_modelBringHome(model, model->type, copy);
+            model->definition = copy;
+            model->latdep = model;
+        }
+    }
+    PointsAtHome(const PointsAtHome &) = delete;
+    ~PointsAtHome()
+    {
+        if (model->definition != definition)
+            vn_geometryKind(model->type)->dispose(model->definition);
+        model->definition = definition;
+        model->latdep = space;
+    }
+
+  private:
+    __VN_Model *model;
+    void *definition;
+    __VN_Model *space;
+};
+} // namespace
+
 // A bone has no geometry: its box lies along it, up to the next joint.
 static void boundBone(__VN_Model *joint)
 {
@@ -194,6 +230,7 @@ static Solid weighByItself(__VN_Model *model)
 {
     if (model->type == VN_MODELTYPE_NULL)
         return {};
+    const PointsAtHome points(model);
     if (model->type == VN_MODELTYPE_JOINT)
         boundBone(model);
     else
@@ -363,8 +400,10 @@ void VN_dynachnGeometryUpdate(__VN_Model *chain)
 static void boundObstacles(const __VN_Model *owner)
 {
     for (const __VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next)
-        if (entry->type == VN_DYNCONS_OBSTACLE && entry->model)
+        if (entry->type == VN_DYNCONS_OBSTACLE && entry->model) {
+            const PointsAtHome points(entry->model);
             VN_modelComputeBounding(entry->model);
+        }
 }
 
 void VN_dynachnObstacleBoundingUpdate(__VN_Model *chain)
