@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <vector>
 
 #include "core/anim/updlist.h"
@@ -198,7 +199,7 @@ void VN_fastPlayDeleteAll(__VN_Grafport *view)
 
 // ---- Recording: the lines of the scene as the view's camera sees it, whatever the size of the view ----
 
-static constexpr int16_t GRID = 16000; // points along each side of a view
+static constexpr int16_t GRID = 32000; // points along each side of a view
 
 static struct {
     std::vector<int16_t> points, lines; // x and y; segments of each line
@@ -206,8 +207,8 @@ static struct {
 
 static void addPoint(float x, float y)
 {
-    recording.points.push_back(int16_t(x));
-    recording.points.push_back(int16_t(y));
+    for (const float value : {x, y})
+        recording.points.push_back(int16_t(std::lround(value)));
 }
 
 static void beginLine(float x, float y)

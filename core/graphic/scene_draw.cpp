@@ -56,7 +56,7 @@ static int typeFromSettings(const VN_GraphicProps &props)
     const int type = props.material.matte   ? SHADED | MATTE
                      : props.texture.active ? SHADED | TEXTURED
                                             : SHADED;
-    return props.icons ? type | WIRE : type;
+    return props.icons && !props.material.matte ? type | WIRE : type; // a matte shows what covers, nothing else
 }
 
 static bool isDrawn(const __VN_Elem *elem)

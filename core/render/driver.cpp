@@ -277,9 +277,10 @@ struct Sequence {
         runScript(VN_ren.pstscrpt, index, pass);
     }
 
+    // Scripts work on the pictures: without new ones they would meet old ones.
     static void runScript(const char *script, int index, int pass)
     {
-        if (VN_ren.renmode == 2)
+        if (VN_ren.renmode == 2 && VN_ren.outtofil)
             vn_runFrameScript(VN_ren, script, VN_ren.rcurfrm, index, pass + 1);
     }
 

@@ -198,6 +198,14 @@ TEST_F(SceneDraw, VisibilityCanTellHowTheMatteHasAModel)
     props.useHiddenForMatte = 0;
     draw();
     EXPECT_NEAR(127, int(at(0, 0) & 0xff), 1);
+
+    const auto edge = [&] {
+        draw();
+        return std::vector<uint32_t>{at(-1, 0), at(-1, 0.5f), at(1, 0), at(0, 1), at(0, -1)};
+    };
+    const std::vector<uint32_t> plain = edge();
+    props.icons = 1; // as in a view, where other surfaces have lines around them
+    EXPECT_EQ(plain, edge());
 }
 
 TEST_F(SceneDraw, EdgesAreSmoothInSeveralPasses)

@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/matter/light.h"
@@ -97,9 +98,9 @@ TEST_F(Shaders, AMaterialGetsCopiesInTheSlotsOfTheirKinds)
     free(to);
 }
 
-TEST_F(Shaders, DialogWorksOnTheSlotWhoseNameIsEdited)
+TEST_F(Shaders, DialogWorksOnTheSlotThatWasTouchedLast)
 {
-    __VN_UDF *slots[2] = {shader("glass"), nullptr};
+    __VN_UDF *slots[2] = {shader("glass"), shader("fog")};
     const int32_t chapters = chapter(VN_CHAP_MATERIAL_SHADERS);
     enum { ACTIVE = 10, NAME = 20, CHOOSE = 30, EDIT, REMOVE };
     VN_UdfUiControls controls[2] = {
@@ -121,21 +122,25 @@ TEST_F(Shaders, DialogWorksOnTheSlotWhoseNameIsEdited)
 
     EXPECT_EQ(1, VN_udfUiHandleAction(&dialog, controls, 2, -1));
     EXPECT_EQ("glass", text(NAME));
-    EXPECT_EQ("", text(NAME + 1));
+    EXPECT_EQ("fog", text(NAME + 1));
     EXPECT_EQ(1, ghost(CHOOSE)); // for which slot?
+    VN_udfDispose(std::exchange(slots[1], nullptr));
+    EXPECT_EQ(1, VN_udfUiHandleAction(&dialog, controls, 2, -1));
+    EXPECT_EQ("", text(NAME + 1));
+    EXPECT_EQ(0, ghost(EDIT)); // there is only one shader
 
-    dialog.active = NAME - 1; // counted from 0
     EXPECT_EQ(1, VN_udfUiHandleAction(&dialog, controls, 2, ACTIVE));
     int isActive = 0;
     VN_getStateItem(&dialog, ACTIVE, &isActive);
     EXPECT_EQ(1, isActive);
     EXPECT_EQ(0, ghost(CHOOSE) + ghost(EDIT) + ghost(REMOVE));
+    EXPECT_EQ(NAME - 1, dialog.active); // counted from 0
 
     VN_setTexed(&dialog, NAME, "water");
     EXPECT_EQ(0, VN_udfUiHandleAction(&dialog, controls, 2, 99)); // another item takes the name over
     EXPECT_STREQ("water", VN_udfGetName(slots[0]));
 
-    dialog.active = NAME;
+    dialog.active = NAME; // the second name
     VN_udfUiHandleAction(&dialog, controls, 2, NAME + 1);
     EXPECT_EQ(0, ghost(CHOOSE));
     EXPECT_EQ(1, ghost(REMOVE)); // nothing there

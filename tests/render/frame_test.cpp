@@ -425,7 +425,12 @@ TEST_F(RenderedFrame, RunsScriptsByTheirFirstLine)
     VN_strSet(&control.pstscrpt, (path("script") + " -v all").c_str());
     control.rstrtfrm = control.rendfrm = 1;
     VN_sequenceRender();
-    EXPECT_EQ(path("shot") + " 1 0 1\n-v all " + path("shot") + " 1 0 1\n", bytes("log"));
+    const std::string expected = path("shot") + " 1 0 1\n-v all " + path("shot") + " 1 0 1\n";
+    EXPECT_EQ(expected, bytes("log"));
+
+    control.outtofil = 0;
+    VN_sequenceRender();
+    EXPECT_EQ(expected, bytes("log")) << "scripts work on pictures, and there are no new ones";
 }
 
 TEST_F(RenderedFrame, HasTheDateBurntIn)

@@ -74,7 +74,7 @@ TEST_F(RenderSetup, NumbersFollowThoseThatAreTyped)
         const char *shown;
     } cases[] = {
         {LAST, "10", FIRST, "10"}, {FIRST, "60", LAST, "60"},     {LAST, "50", FIRST, "30"},
-        {STEP, "300", STEP, "99"}, {WIDTH, "900", HEIGHT, "600"},
+        {STEP, "300", STEP, "99"}, {WIDTH, "900", HEIGHT, "600"}, {WIDTH, "9602000", WIDTH, "32766"},
     };
     const std::string height = std::to_string(int(900 / VN_fmtAspect[0] * control.ratio + 0.5f));
     for (const char *leaving : {"\t", ""})
@@ -86,7 +86,7 @@ TEST_F(RenderSetup, NumbersFollowThoseThatAreTyped)
             control.xres = 300;
             control.resautoy = 1;
             run({{{MANUAL, -1, c.typed + std::string(leaving), c.into}, {OK}}});
-            EXPECT_EQ(user.seen.back()[c.item], c.into == WIDTH ? height : c.shown);
+            EXPECT_EQ(user.seen.back()[c.item], c.item == HEIGHT ? height : c.shown);
         }
     VN_procData->camera = former;
 }

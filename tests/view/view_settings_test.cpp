@@ -116,6 +116,11 @@ TEST_F(ViewSettings, TakeATypedColour)
         VN_dialogDepthcue(&front);
         EXPECT_EQ(255, front.depthCue.dcGreen);
     }
+
+    enum : int { SMOOTH = 27 };
+    user.dialogs = {{{SMOOTH, -1, "200", DEPTH_GREEN}, {CANCEL}}};
+    VN_dialogDepthcue(&view(0));
+    EXPECT_EQ("1", user.seen.back()[DEPTH_GREEN]) << "there is no more";
 }
 
 // Without a picture the display asks for one. Who wants none keeps what the view shows.

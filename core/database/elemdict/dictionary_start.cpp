@@ -30,11 +30,17 @@ static bool loadRelations(VN_ElemDict *dict, const char *resourceDir)
     return false;
 }
 
+// Shader libraries don't hold scenes, so a list of them alone misses nothing.
+static bool listsSceneDatabases(const VN_DbDir &list)
+{
+    return std::any_of(list.dbs, list.dbs + list.count, [](const VN_DbInfo *db) { return db->type == VN_DB_SCENES; });
+}
+
 static void loadDatabases(const char *resourceDir, int readAll)
 {
     VN_databaseDirectoryLoad(&VN_dbdir, resourceDir, readAll);
     VN_pDbiin = VN_pDbiout = VN_dbSetCurrentDatabase(&VN_dbdir);
-    if (!VN_pDbiin && VN_standaloneRenderer && VN_dbdir.count > 0)
+    if (!VN_pDbiin && VN_standaloneRenderer && listsSceneDatabases(VN_dbdir))
         vn_printMessage(VN_SEVERITY_ERROR, "ERROR: No valid Database where the scene could be found");
 }
 

@@ -1,5 +1,5 @@
 // The shader controls of the editors: for each slot a switch, a name and the buttons that choose, edit and remove.
-// Slots may share the buttons; these then work on the slot whose name is being edited.
+// Slots may share the buttons; these then work on the slot that was touched last, or on the only one with a shader.
 
 #include <stdlib.h>
 
@@ -24,7 +24,16 @@ static VN_UdfUiControls *currentSlot(__VN_Dialog *dialog, VN_UdfUiControls *cont
     for (int i = 0; i < count; ++i)
         if (controls[i].nameItem == dialog->active + 1)
             return &controls[i];
-    return nullptr;
+
+    VN_UdfUiControls *only = nullptr;
+    for (int i = 0; i < count; ++i) {
+        if (!*controls[i].udfSlot)
+            continue;
+        if (only)
+            return nullptr; // which one is meant?
+        only = &controls[i];
+    }
+    return only;
 }
 
 static void ghostButtons(__VN_Dialog *dialog, const VN_UdfUiControls &slot, bool choose, bool others)
@@ -35,8 +44,8 @@ static void ghostButtons(__VN_Dialog *dialog, const VN_UdfUiControls &slot, bool
         VN_setStateGhost(dialog, slot.removeItem, others);
 }
 
-static void showSlots(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count, VN_UdfUiControls *current,
-                      bool withNames)
+static void showSlots(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count,
+                      const VN_UdfUiControls *current, bool withNames)
 {
     for (int i = 0; i < count; ++i) {
         __VN_UDF *instance = *controls[i].udfSlot;
@@ -135,15 +144,16 @@ static const VN_UdfUiControls *slotOf(const VN_UdfUiControls *controls, int coun
 int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count, int item)
 {
     if (item == -1) {
-        showSlots(dialog, controls, count, count == 1 ? controls : nullptr, true);
+        showSlots(dialog, controls, count, currentSlot(dialog, controls, count), true);
         return 1;
     }
 
-    VN_UdfUiControls *current = currentSlot(dialog, controls, count);
+    const VN_UdfUiControls *current = currentSlot(dialog, controls, count);
     bool handled = true, withNames = false;
     if (const VN_UdfUiControls *switched = slotOf(controls, count, &VN_UdfUiControls::activeItem, item)) {
         withNames = !*switched->udfSlot;
         toggle(dialog, *switched);
+        VN_setTexedCursorPos(dialog, switched->nameItem, -1); // the buttons are for this slot now
     } else if (const VN_UdfUiControls *named = slotOf(controls, count, &VN_UdfUiControls::nameItem, item)) {
         takeName(dialog, *named);
     } else if (current && item == current->selectItem) {
@@ -161,7 +171,7 @@ int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int co
             takeName(dialog, *current);
     }
 
-    showSlots(dialog, controls, count, current, withNames);
+    showSlots(dialog, controls, count, currentSlot(dialog, controls, count), withNames);
     return handled;
 }
 

@@ -225,13 +225,15 @@ void Setup::showSize(int typed)
         VN_setTexed(dialog, RATIO, "1.000000");
         ratio = 1;
     }
+    constexpr int most = 32766; // pixels along a side, in picture files
     const VN_Camera *camera = VN_procData->camera;
+    const int width = std::clamp(VN_getTexedLong(dialog, WIDTH), 1, most);
+    if (width != VN_getTexedLong(dialog, WIDTH))
+        number(dialog, WIDTH, width);
     int height = VN_getTexedLong(dialog, HEIGHT);
     if (typed != HEIGHT && vn_itemIsOn(dialog, AUTOMATIC_HEIGHT) && camera)
-        height = int(float(VN_getTexedLong(dialog, WIDTH)) /
-                         VN_fmtAspect[std::clamp(camera->pictureFormat, 0, 14)] * ratio +
-                     0.5f);
-    height = std::clamp(fields ? height & ~1 : height, fields ? 2 : 1, 32766);
+        height = int(float(width) / VN_fmtAspect[std::clamp(camera->pictureFormat, 0, 14)] * ratio + 0.5f);
+    height = std::clamp(fields ? height & ~1 : height, fields ? 2 : 1, most);
     if (height != VN_getTexedLong(dialog, HEIGHT))
         number(dialog, HEIGHT, height);
 }

@@ -107,18 +107,17 @@ void GhostPainter::drawKeys(int present, int forward, int count, const float col
     }
 }
 
+// Replayed like the ghosts, its lines cover theirs pixel by pixel where nothing moves.
 void GhostPainter::drawPresent(int present, bool ghostSelected)
 {
-    if (vn_fastPlayHas(view, present) || VN_playBackRun) {
-        record(present);
-        backTo(present);
-        gl::winset(view->glWindow);
-        gl::cpack(0xfffafafa);
-        return vn_fastPlayDraw(view, present);
-    }
+    record(present);
     backTo(present);
     gl::winset(view->glWindow);
     gl::cpack(0xfffafafa);
+    vn_fastPlayDraw(view, present);
+    if (VN_playBackRun)
+        return;
+
     VN_setGrafport(view);
     VN_drawGraflist(view, 1, 0, 1, ghostSelected);
     VN_unsetGrafport();

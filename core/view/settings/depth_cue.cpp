@@ -35,8 +35,8 @@ static constexpr int ranges[] = {23, 24, 25};
 
 static int paintColour(__VN_Dialog *dialog)
 {
-    const auto value = [=](int item) { return std::clamp(VN_getTexedFloat(dialog, item), 0.0f, 1.0f); };
-    vn_swatchDraw(dialog, SWATCH, {value(RED), value(GREEN), value(BLUE), 0});
+    vn_swatchDraw(dialog, SWATCH,
+                  {vn_shareOf(dialog, RED), vn_shareOf(dialog, GREEN), vn_shareOf(dialog, BLUE), 0});
     return 1;
 }
 
@@ -98,12 +98,9 @@ static void apply(__VN_Dialog *dialog, __VN_Grafport *view)
     cue.dcFar = std::max(scale.depthAt(VN_getTexedFloat(dialog, FAR)), cue.dcNear + 1);
     if (vn_itemIsOn(dialog, SWAP))
         std::swap(cue.dcNear, cue.dcFar);
-    const auto byte = [=](int item) {
-        return int(std::clamp(VN_getTexedFloat(dialog, item), 0.0f, 1.0f) * 255);
-    };
-    cue.dcRed = byte(RED);
-    cue.dcGreen = byte(GREEN);
-    cue.dcBlue = byte(BLUE);
+    cue.dcRed = int(vn_shareOf(dialog, RED) * 255);
+    cue.dcGreen = int(vn_shareOf(dialog, GREEN) * 255);
+    cue.dcBlue = int(vn_shareOf(dialog, BLUE) * 255);
     cue.dcAntialias = vn_itemIsOn(dialog, SMOOTH);
     VN_displaySetHardAliasing(view, cue.dcAntialias);
 }

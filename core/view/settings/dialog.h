@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
@@ -54,4 +56,13 @@ inline int vn_flipItem(__VN_Dialog *dialog, int item)
     const int on = !vn_itemIsOn(dialog, item);
     VN_setStateItem(dialog, item, on);
     return on;
+}
+
+// What was typed beyond 0 to 1 is taken, and shown, as the nearest of them.
+inline float vn_shareOf(__VN_Dialog *dialog, int item)
+{
+    const float typed = VN_getTexedFloat(dialog, item), share = typed > 0 ? std::min(typed, 1.0f) : 0;
+    if (share != typed)
+        VN_setTexed(dialog, item, share == 1 ? "1" : "0");
+    return share;
 }

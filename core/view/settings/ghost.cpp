@@ -132,9 +132,9 @@ void Editor::edit(int what)
 void Editor::takeColour()
 {
     if (VN_RGBA *colour = editedColour()) {
+        for (const int item : fields.values)
+            vn_shareOf(dialog, item);
         vn_colourFieldsTake(dialog, fields, VN_COLOUR_RGB, colour);
-        for (float *value : {&colour->red, &colour->green, &colour->blue})
-            *value = std::clamp(*value, 0.0f, 1.0f);
         if (edited >= NB_SWATCHES)
             markFixed(edited - NB_SWATCHES);
     }
