@@ -3,7 +3,9 @@
 #include <cmath>
 #include <vector>
 
+#include "platform/gl/detail.h"
 #include "platform/gl/gl.h"
+#include "platform/gl/screen_size.h"
 
 using namespace gl;
 
@@ -177,5 +179,27 @@ BENCHMARK(drawWire)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
+
+// A window over the whole display, all of whose pixels change each time: what it costs to show them
+void showOnDisplay(benchmark::State &state)
+{
+    gexit();
+    if (!filldisplay(nullptr))
+        return state.SkipWithError("there is no display");
+    prefposition(0, getgdesc(GD_XPMAX) - 1, 0, getgdesc(GD_YPMAX) - 1);
+    noborder();
+    winopen("");
+    everypixel();
+    RGBmode();
+    doublebuffer();
+    gconfig();
+    uint32_t colour = 0;
+    for (auto _ : state) {
+        czclear(colour += 0x10203, Z_FAR);
+        swapbuffers();
+    }
+    gexit();
+}
+BENCHMARK(showOnDisplay)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 
 } // namespace

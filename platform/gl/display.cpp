@@ -86,7 +86,7 @@ struct Display {
     size_t mostWords = 0; // of a request
 
     int wake = -1;
-    std::vector<uint32_t> shown; // top row first, as it was composed: every pixel of the display
+    std::vector<uint32_t> shown; // top row first, as the display has it: every pixel
     std::vector<xcb_keysym_t> symbols;
     int firstKey = 0, symbolsPerKey = 0;
     char mark = 0, markAlone = 0; // of a dead key, for the next letter
@@ -431,30 +431,75 @@ static bool anythingToShow()
     });
 }
 
-static uint32_t displayPixel(uint32_t colour)
+// Composed pixels as the display takes them
+static void makeDisplayPixels(std::vector<uint32_t> &row)
 {
-    const uint32_t pixel = (colour & 0xff) << display.redShift | (colour >> 8 & 0xff) << display.greenShift |
-                           (colour >> 16 & 0xff) << display.blueShift;
-    return display.swapped ? __builtin_bswap32(pixel) : pixel;
+    const int red = display.redShift, green = display.greenShift, blue = display.blueShift;
+    for (uint32_t &pixel : row)
+        pixel = (pixel & 0xff) << red | (pixel >> 8 & 0xff) << green | (pixel >> 16 & 0xff) << blue;
+    if (display.swapped)
+        for (uint32_t &pixel : row)
+            pixel = __builtin_bswap32(pixel);
+}
+
+namespace
+{
+// Columns of a row that are others than before; none where it ends before it begins
+struct Columns {
+    int left = INT_MAX, right = -1;
+
+    bool any() const { return left <= right; }
+    void add(const Columns &other)
+    {
+        left = std::min(left, other.left);
+        right = std::max(right, other.right);
+    }
+};
+} // namespace
+
+// Brings a row of the display up to date in what is shown. `row` still holds the one above it, which is often the same.
+static Columns renewRow(int y, bool isFirst, std::vector<uint32_t> &row)
+{
+    const int detail = screen().detail, line = screen().height - 1 - y / detail;
+    if (y % detail == 0 || isFine(line)) {
+        composeScreen(line, row.data(), {detail, detail - 1 - y % detail});
+        makeDisplayPixels(row);
+    }
+
+    Columns changed = {0, static_cast<int>(row.size()) - 1};
+    uint32_t *there = display.shown.data() + static_cast<size_t>(y) * row.size();
+    if (!isFirst) {
+        if (std::memcmp(row.data(), there, row.size() * sizeof row[0]) == 0)
+            return {};
+        while (row[static_cast<size_t>(changed.left)] == there[changed.left])
+            changed.left++;
+        while (row[static_cast<size_t>(changed.right)] == there[changed.right])
+            changed.right--;
+    }
+    std::copy(row.begin(), row.end(), there);
+    return changed;
 }
 
 // Sends part of what is shown, in pixels of the display; rows counted from the top.
-static void send(int left, int right, int from, int end)
+static void send(const Columns &columns, int from, int end)
 {
-    const int width = right - left + 1, stride = screen().width * screen().detail;
+    const int width = columns.right - columns.left + 1, stride = screen().width * screen().detail;
     const int most = std::max(static_cast<int>((display.mostWords - 16) / static_cast<size_t>(width)), 1);
     std::vector<uint32_t> block;
     for (int y = from; y < end; y += most) {
         const int rows = std::min(most, end - y);
-        block.resize(static_cast<size_t>(rows) * static_cast<size_t>(width));
-        for (int i = 0; i < rows; i++) {
-            const uint32_t *row = display.shown.data() + static_cast<size_t>(y + i) * stride + left;
-            std::transform(row, row + width, block.begin() + static_cast<ptrdiff_t>(i) * width, displayPixel);
+        const uint32_t *pixels = display.shown.data() + static_cast<size_t>(y) * stride + columns.left;
+        if (width < stride) {
+            block.clear();
+            for (int i = 0; i < rows; i++, pixels += stride)
+                block.insert(block.end(), pixels, pixels + width);
+            pixels = block.data();
         }
         xcb_put_image(display.server, XCB_IMAGE_FORMAT_Z_PIXMAP, display.window, display.context,
-                      static_cast<uint16_t>(width), static_cast<uint16_t>(rows), static_cast<int16_t>(left),
-                      static_cast<int16_t>(y), 0, display.depth, static_cast<uint32_t>(block.size() * 4),
-                      reinterpret_cast<const uint8_t *>(block.data()));
+                      static_cast<uint16_t>(width), static_cast<uint16_t>(rows),
+                      static_cast<int16_t>(columns.left), static_cast<int16_t>(y), 0, display.depth,
+                      static_cast<uint32_t>(width) * static_cast<uint32_t>(rows) * 4,
+                      reinterpret_cast<const uint8_t *>(pixels));
     }
 }
 
@@ -487,34 +532,32 @@ void showScreen()
     screen().changedHigh = INT_MIN;
     display.shown.resize(static_cast<size_t>(width) * static_cast<size_t>(height));
 
-    // Neighbouring rows that changed go together, as wide as the widest of them.
-    int left = width, right = -1, from = top;
-    std::vector<uint32_t> row(static_cast<size_t>(width));
-    for (int y = top; y < end; y++) {
-        const int line = screen().height - 1 - y / detail, number = detail - 1 - y % detail;
-        if (y % detail == 0 || isFine(line))
-            composeScreen(line, row.data(), {detail, number});
-        uint32_t *there = display.shown.data() + static_cast<size_t>(y) * row.size();
-        if (!all && std::memcmp(row.data(), there, row.size() * sizeof row[0]) == 0) {
-            if (right >= 0)
-                send(left, right, from, y);
-            left = width;
-            right = -1;
-            from = y + 1;
-            continue;
-        }
+    // Few rows are done sooner than a thread starts.
+    constexpr int STRIP = 32, FEW = 128;
+    const int strip = end - top > FEW ? STRIP * detail : std::max(end - top, 1);
+    std::vector<Columns> changed(static_cast<size_t>(std::max(end - top, 0)));
+    shareOut((changed.size() + strip - 1) / strip, [&](size_t number) {
+        std::vector<uint32_t> row(static_cast<size_t>(width));
+        const int from = top + static_cast<int>(number) * strip;
+        for (int y = from; y < std::min(from + strip, end); y++)
+            changed[static_cast<size_t>(y - top)] = renewRow(y, all, row);
+    });
 
-        int first = 0, last = width - 1;
-        while (!all && row[static_cast<size_t>(first)] == there[first])
-            first++;
-        while (!all && row[static_cast<size_t>(last)] == there[last])
-            last--;
-        left = std::min(left, first);
-        right = std::max(right, last);
-        std::copy(row.begin(), row.end(), there);
+    // Neighbouring rows that changed go together, as wide as the widest of them.
+    Columns columns;
+    int from = top;
+    for (int y = top; y < end; y++) {
+        const Columns &own = changed[static_cast<size_t>(y - top)];
+        columns.add(own);
+        if (own.any())
+            continue;
+        if (columns.any())
+            send(columns, from, y);
+        columns = {};
+        from = y + 1;
     }
-    if (right >= 0)
-        send(left, right, from, end);
+    if (columns.any())
+        send(columns, from, end);
     xcb_flush(display.server);
 }
 
