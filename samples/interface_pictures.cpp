@@ -1,10 +1,12 @@
 // Pictures of what the interface is made of: the screen page of each module, its menus and all dialogs, to look at
 // after a change to the tables in rsrc/ui.
 //
-//     interface_pictures FOLDER [DIALOG ...]
+//     interface_pictures [-geometry WIDTHxHEIGHT] FOLDER [DIALOG ...]
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <string>
 #include <vector>
 
@@ -18,6 +20,7 @@
 #include "core/ui/menu/open.h"
 #include "core/view/view.h"
 #include "platform/gl/gl_test.h"
+#include "platform/gl/screen_size.h"
 #include "samples/usage.h"
 
 namespace
@@ -115,11 +118,20 @@ void addMenus(Sheets &sheets, const VN_Group *groups, int count)
 
 int main(int count, char **arguments)
 {
-    if (const auto status = tellUsage(count, arguments, 1, 1000,
-                                      "interface_pictures FOLDER [DIALOG ...]\n"
-                                      "Writes pictures of the dialogs with these numbers into the folder; without "
-                                      "any of all dialogs, screen pages and menus."))
+    if (const auto status =
+            tellUsage(count, arguments, 1, 1000,
+                      "interface_pictures [-geometry WIDTHxHEIGHT] FOLDER [DIALOG ...]\n"
+                      "Writes pictures of the dialogs with these numbers into the folder; without "
+                      "any of all dialogs, screen pages and menus. The screen has 1280x1024 pixels "
+                      "unless a geometry is given."))
         return *status;
+    int width, height;
+    if (count > 3 && !strcmp(arguments[1], "-geometry") &&
+        sscanf(arguments[2], "%5dx%5d", &width, &height) == 2) {
+        gl::screensize(std::max<int>(width, gl::LEAST_WIDTH), std::max<int>(height, gl::LEAST_HEIGHT), 1);
+        count -= 2;
+        arguments += 2;
+    }
     const std::string folder = arguments[1], resources = vn_installedFolders("/rsrc");
     const std::string rsrc = resources.substr(0, resources.find(':')) + "/";
 

@@ -14,8 +14,6 @@
 #include "core/ui/dialog/draw.h"
 #include "platform/gl/gl.h"
 
-static constexpr int cell = 16, columns = 16, shownRows = 6;
-
 static void fill(uint32_t colour, int x1, int y1, int x2, int y2)
 {
     gl::cpack(colour);
@@ -88,9 +86,17 @@ void vn_PaletteEditor::markPlace(int x, int y) const
 
 // ---- Entries
 
+// The side of the square that an entry takes: the grid is smaller where the screen is.
+int vn_PaletteEditor::cellSize() const
+{
+    const Box box = boxOf(VN_PAL_GRID);
+    return std::max(std::min((box.x2 - box.x1 - 2) / columns, (box.y2 - box.y1 - 1) / shownRows), 1);
+}
+
 int vn_PaletteEditor::entryAt(int x, int y) const
 {
     const Box box = boxOf(VN_PAL_GRID);
+    const int cell = cellSize();
     const int column = (x - box.x1 - 3) / cell, row = (box.y2 - 2 - y) / cell;
     const bool isIn = x >= box.x1 + 3 && y <= box.y2 - 2 && column < columns && row < shownRows;
     return isIn ? (topRow() + row) * columns + column : -1;
@@ -112,6 +118,7 @@ void vn_PaletteEditor::drawEntry(int entry) const
     const vn_Palette &palette = work->palette;
     const vn_PaletteEntry &shown = palette.entries[size_t(entry)];
     const Box box = boxOf(VN_PAL_GRID);
+    const int cell = cellSize();
     const int place = entry - topRow() * columns, x = box.x1 + 3 + cell * (place % columns),
               y = box.y2 - 2 - cell * (place / columns) - (cell - 1);
     const bool isForeground = entry == palette.foreground, isBackground = entry == palette.background;

@@ -77,7 +77,6 @@ int vn_PaletteEditor::topRow() const
 void vn_PaletteEditor::show()
 {
     const vn_Palette &palette = work->palette;
-    constexpr int columns = 16, shownRows = 6;
     const int nbRows = (palette.size() + columns - 1) / columns;
     rows.set(std::vector<std::string>(size_t(nbRows > shownRows ? nbRows : 0)));
     showFields();
@@ -290,7 +289,8 @@ int vn_PaletteEditor::draggedEntry()
         VN_textviewSetTopItem(dialog, item(VN_PAL_SCROLL), topRow() + (y < box.y1 ? 1 : -1));
         vn_repeatPause();
     }
-    return std::min(entryAt(x, std::clamp(y, box.y1 + 3, box.y2 - 2)), work->palette.size() - 1);
+    const int lowest = box.y2 - 1 - shownRows * cellSize();
+    return std::min(entryAt(x, std::clamp(y, lowest, box.y2 - 2)), work->palette.size() - 1);
 }
 
 static bool holdsControl()

@@ -86,6 +86,7 @@ class vn_PaletteEditor
 
   private:
     enum Mode { NONE, SWAPPING, GRADATING };
+    static constexpr int columns = 16, shownRows = 6; // of the grid of entries
     struct Box {
         int x1, y1, x2, y2;
     };
@@ -97,6 +98,7 @@ class vn_PaletteEditor
     int item(int part) const { return items[size_t(part)]; }
     bool isOn(int part) const;
     Box boxOf(int part) const; // without its frame
+    int cellSize() const;
     int chosenEntry(int part) const;
     int topRow() const;
 

@@ -323,10 +323,12 @@ static bool readGeometry(const char *text, const Place &whole, Place &place)
 {
     text += *text == '=';
     Place read = place;
-    int used = 0;
-    if (std::sscanf(text, "%5dx%5d%n", &read.width, &read.height, &used) == 2) {
-        if (read.width < 1 || read.height < 1)
+    int used = 0, width, height;
+    if (std::sscanf(text, "%5dx%5d%n", &width, &height, &used) == 2) {
+        if (width < 1 || height < 1)
             return false;
+        read.width = width;
+        read.height = height;
         read.x = std::clamp(read.x, 0, std::max(whole.width - read.width, 0));
         read.y = std::clamp(read.y, 0, std::max(whole.height - read.height, 0));
         text += used;

@@ -3,11 +3,12 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include <algorithm>
+
 #include "core/graphic/colour.h"
 #include "core/system/text.h"
 #include "core/ui/dialog/draw.h"
 #include "core/ui/dialog/items.h"
-#include "platform/gl/gl.h"
 
 VN_Scroll *vn_dialogItem(const __VN_Dialog *dialog, int item)
 {
@@ -51,12 +52,14 @@ void VN_setDialogTitle(__VN_Dialog *dialog, const char *title)
 // What the dialog has no room for goes at the beginning: of a path the end tells more.
 static const char *fittingEnd(const __VN_Dialog *dialog, const VN_Scroll *item, const char *title)
 {
-    const int letter = gl::strwidth("e"), over = item->x1 + gl::strwidth(title) - dialog->x2;
-    if (over <= 0 || letter <= 0)
+    // The window that is drawn to at the moment may have other letters.
+    const size_t length = strlen(title);
+    const int over = item->x1 + int(length) * VN_texwidth - dialog->x2;
+    if (over <= 0 || VN_texwidth <= 0)
         return title;
     constexpr size_t margin = 3;
-    const size_t cut = size_t(over / letter) + margin, length = strlen(title);
-    return title + (cut < length ? cut : length);
+    const size_t cut = size_t(over / VN_texwidth) + margin;
+    return title + std::min(cut, length);
 }
 
 void VN_setItemTitle(__VN_Dialog *dialog, int item, const char *title)
