@@ -280,8 +280,14 @@ void Lighting::textureAndFog(const Point &eye, const float given[3], Vertex &v) 
 
 // ---- All of a vertex ----
 
+Matrix clipMatrix(const Window &window)
+{
+    const Matrix &view = window.stack.back();
+    return window.viewing ? view * window.projection : view;
+}
+
 VertexStage::VertexStage(const Window &window)
-    : view(window.stack.back()), clip(window.viewing ? view * window.projection : view),
+    : view(window.stack.back()), clip(clipMatrix(window)),
       textureMatrix(window.textureMatrix), lighting(window), rgb(window.rgbDrawn())
 {
     const bool textured = rgb && window.texture;

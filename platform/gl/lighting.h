@@ -37,6 +37,8 @@ class Lighting
     float fogStart, fogEnd;
 };
 
+Matrix clipMatrix(const Window &window); // from the caller's coordinates to clip space
+
 // The way of vertices from the caller's coordinates to clip space, as a window has it at one moment
 class VertexStage
 {

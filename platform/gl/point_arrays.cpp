@@ -1,12 +1,14 @@
 #include "platform/gl/point_arrays.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "platform/gl/call.h"
 #include "platform/gl/raster.h"
 
-// First all points are placed, then each processor takes a band of rows and draws there what reaches into it, in the order of
-// the calls.
+// Lines that leave the same pixels in any order are drawn by all processors at once, each a few arrays from their points to
+// their pixels. Of all else the points are placed first; then each processor takes a band of rows, and draws there what reaches
+// into it, in the order of the calls.
 namespace gl
 {
 
@@ -19,7 +21,7 @@ static thread_local int openBatches = 0;
 
 static PointDraw drawOf(Window &window, const Points &points, Target &&to)
 {
-    return {points, VertexStage(window), frameOf(window), std::move(to), window.colour(), nullptr, 0, 0, 0};
+    return {points, clipMatrix(window), frameOf(window), std::move(to), window.colour()};
 }
 
 static void add(Window &window, PointDraw &&draw)
@@ -30,6 +32,59 @@ static void add(Window &window, PointDraw &&draw)
     waiting.points.push_back(std::move(draw));
     if (!openBatches)
         drawWaiting(window);
+}
+
+static bool drawsPlainLines(const Window &window, const Target &to)
+{
+    return to.plain() && to.grain == 1 && !to.rgb && !window.lineStyle && window.lineWidth <= 1 &&
+           !thread().watched && !thread().picking.buffer;
+}
+
+bool batchIsOpen()
+{
+    return openBatches > 0;
+}
+
+static bool isSame(const Box &a, const Box &b)
+{
+    return a.left == b.left && a.right == b.right && a.bottom == b.bottom && a.top == b.top;
+}
+
+// Whether lines can go on with those of the last draw
+static bool continues(const PointDraw &last, const PointDraw &next)
+{
+    return !last.ownCourse.empty() && last.colour == next.colour && last.to.mask == next.to.mask &&
+           last.to.buffers == next.to.buffers && last.to.pixels[0] == next.to.pixels[0] &&
+           isSame(last.to.box, next.to.box) && isSame(last.frame.viewport, next.frame.viewport) &&
+           std::memcmp(&last.clip, &next.clip, sizeof last.clip) == 0;
+}
+
+bool joinBatch(Window &window, const Shape &shape)
+{
+    const std::vector<GivenVertex> &given = shape.given;
+    if (!openBatches || given.empty())
+        return false;
+    Target to = target(window, LINES);
+    const uint32_t colour = given.front().state.colour;
+    if (!drawsPlainLines(window, to) ||
+        !std::ranges::all_of(given, [=](const GivenVertex &v) { return v.state.colour == colour; }))
+        return false;
+
+    PointDraw draw = drawOf(window, {}, std::move(to));
+    draw.colour = colour;
+    Waiting &waiting = *window.waiting;
+    if (waiting.points.empty() || !continues(waiting.points.back(), draw))
+        add(window, std::move(draw));
+    PointDraw &into = waiting.points.back();
+    const auto first = static_cast<int32_t>(into.ownPoints.size());
+    for (const GivenVertex &v : given) {
+        into.ownCourse.push_back(static_cast<int32_t>(into.ownPoints.size()));
+        into.ownPoints.push_back({v.x, v.y, v.z});
+    }
+    if (shape.kind == CLOSED_LINE && given.size() > 2)
+        into.ownCourse.push_back(first);
+    into.ownCourse.push_back(-1);
+    return true;
 }
 
 static void drawOneByOne(const Points &points, const int32_t *course, size_t length)
@@ -54,9 +109,7 @@ void drawlines(const Points &points, const int32_t *course, size_t length)
         if (!window || !length)
             return;
         Target to = target(*window, LINES);
-        const bool isPlain =
-            to.plain() && to.grain == 1 && !to.rgb && !window->lineStyle && window->lineWidth <= 1;
-        if (isPlain && !thread().watched && !thread().picking.buffer) {
+        if (drawsPlainLines(*window, to)) {
             PointDraw draw = drawOf(*window, points, std::move(to));
             draw.course = course;
             draw.length = length;
@@ -96,7 +149,7 @@ static Point clipPlace(const PointDraw &draw, size_t number)
 {
     const auto *at = reinterpret_cast<const float *>(reinterpret_cast<const char *>(draw.points.first) +
                                                      number * draw.points.stride);
-    return draw.stage.place(at[0], at[1], at[2]);
+    return Point{at[0], at[1], at[2], 1} * draw.clip;
 }
 
 static uint8_t outcode(const Point &at)
@@ -116,26 +169,20 @@ struct Part {
 };
 } // namespace
 
-static void placePart(const Part &part, std::vector<PlacedPoint, Uncleared<PlacedPoint>> &places)
+static void placePoints(const PointDraw &draw, size_t from, size_t end, PlacedPoint *places)
 {
-    const PointDraw &draw = *part.draw;
-    for (size_t i = part.from; i < part.end; i++) {
+    for (size_t i = from; i < end; i++) {
         const Point at = clipPlace(draw, i);
-        PlacedPoint &placed = places[draw.firstPlace + i];
-        placed.outside = outcode(at);
-        placed.isPlaced = place(draw.frame, at, placed.spot);
+        Spot spot = {};
+        const bool isPlaced = place(draw.frame, at, spot);
+        places[i] = {spot.x, spot.y, outcode(at), isPlaced};
     }
 }
 
-static std::vector<Part> partsOf(std::vector<PointDraw> &draws, bool ofCourses)
+static void addParts(std::vector<Part> &parts, PointDraw &draw, size_t count)
 {
-    std::vector<Part> parts;
-    for (PointDraw &draw : draws) {
-        const size_t count = ofCourses && draw.course ? draw.length : draw.points.count;
-        for (size_t from = 0; from < count; from += PART)
-            parts.push_back({&draw, from, std::min(from + PART, count), 0, 0});
-    }
-    return parts;
+    for (size_t from = 0; from < count; from += PART)
+        parts.push_back({&draw, from, std::min(from + PART, count), 0, 0});
 }
 
 // ---- Pixels ----
@@ -162,8 +209,8 @@ static void findRows(Part &part, const Places &places)
     part.high = INT32_MIN;
     const int margin = part.draw->size;
     const auto reach = [&](const PlacedPoint &point) {
-        part.low = std::min(part.low, point.spot.row() - margin);
-        part.high = std::max(part.high, point.spot.row() + margin);
+        part.low = std::min(part.low, point.row() - margin);
+        part.high = std::max(part.high, point.row() + margin);
     };
     const bool isLine = part.draw->course;
     for (size_t i = isLine && part.from ? part.from - 1 : part.from; i < part.end; i++) {
@@ -189,10 +236,10 @@ static void drawSegments(const Part &part, const Places &places, const Target &t
         if (!from || !end || from->outside & end->outside)
             continue;
         if (!(from->outside | end->outside)) {
-            const int a = from->spot.row(), b = end->spot.row();
+            const int a = from->row(), b = end->row();
             if (from->isPlaced && end->isPlaced && std::max(a, b) >= to.box.bottom &&
                 std::min(a, b) <= to.box.top)
-                drawPlainLine(to, from->spot, end->spot, draw.colour);
+                drawPlainLine(to, from->spot(), end->spot(), draw.colour);
             continue;
         }
         Vertex a = {}, b = {};
@@ -208,51 +255,137 @@ static void drawSquares(const Part &part, const Places &places, const Target &to
 {
     const int size = part.draw->size;
     for (size_t i = part.from; i < part.end; i++) {
-        const PlacedPoint &point = places.first[i];
-        if (!point.isPlaced)
+        Spot spot;
+        if (!places.first[i].isPlaced || !place(part.draw->frame, clipPlace(*part.draw, i), spot))
             continue;
-        const int left = point.spot.column() - size / 2, low = point.spot.row() - size / 2;
-        fill(to, {left, left + size - 1, low, low + size - 1}, part.draw->colour,
-             static_cast<int>(point.spot.z));
+        const int left = spot.column() - size / 2, low = spot.row() - size / 2;
+        fill(to, {left, left + size - 1, low, low + size - 1}, part.draw->colour, static_cast<int>(spot.z));
     }
 }
 
-void drawPointArrays(Window &window)
+// ---- In which order ----
+
+namespace
 {
-    Waiting &waiting = *window.waiting;
-    if (waiting.points.empty())
-        return;
-    std::vector<PointDraw> draws;
-    draws.swap(waiting.points);
+// Draws into the same planes
+struct Layer {
+    uint32_t mask, colour;
+    bool isOneColour; // and of lines alone: their order doesn't matter
+    std::vector<PointDraw *> draws;
+};
+} // namespace
 
-    size_t count = 0, work = 0;
+// Layers share no planes, so that they can be drawn one after the other.
+static std::vector<Layer> layersOf(std::vector<PointDraw> &draws)
+{
+    std::vector<Layer> layers;
     for (PointDraw &draw : draws) {
-        draw.firstPlace = count;
-        count += draw.points.count;
-        work += draw.points.count + draw.length;
+        const auto shares = [&draw](const Layer &layer) { return layer.mask & draw.to.mask; };
+        auto layer = std::ranges::find_if(layers, shares);
+        const bool isSimple = draw.to.plain() && draw.to.buffers == draws[0].to.buffers &&
+                              draw.to.pixels[0] == draws[0].to.pixels[0];
+        if (layer == layers.end() && isSimple) {
+            layer = layers.insert(layers.end(), {draw.to.mask, draw.colour & draw.to.mask, true, {}});
+        } else if (!isSimple || layer->mask != draw.to.mask) {
+            // Between others' planes, or with more to heed than these: all in the order of the calls
+            Layer all = {~0u, 0, false, {}};
+            for (PointDraw &each : draws)
+                all.draws.push_back(&each);
+            return {all};
+        }
+        layer->isOneColour &= draw.course && layer->colour == (draw.colour & draw.to.mask);
+        layer->draws.push_back(&draw);
     }
-    std::vector<PlacedPoint, Uncleared<PlacedPoint>> &places = waiting.places;
+    return layers;
+}
+
+static size_t workOf(const PointDraw &draw)
+{
+    return draw.points.count + draw.length;
+}
+
+// Little work is done sooner than a thread starts.
+static constexpr size_t WORTH_SHARING = 1 << 13;
+
+static void share(size_t work, size_t times, const std::function<void(size_t)> &act)
+{
+    if (work >= WORTH_SHARING)
+        return shareOut(times, act);
+    for (size_t i = 0; i < times; i++)
+        act(i);
+}
+
+static void placeAll(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &places)
+{
+    std::vector<Part> parts;
+    size_t count = 0;
+    for (PointDraw *draw : draws) {
+        draw->firstPlace = count;
+        count += draw->points.count;
+        addParts(parts, *draw, draw->points.count);
+    }
     places.resize(count);
+    share(work, parts.size(), [&](size_t i) {
+        const auto &[draw, from, end, low, high] = parts[i];
+        placePoints(*draw, from, end, places.data() + draw->firstPlace);
+    });
+}
 
-    // Little work is done sooner than a thread starts.
-    constexpr size_t ENOUGH = 1 << 13;
-    const auto share = [work](size_t times, const std::function<void(size_t)> &act) {
-        if (work >= ENOUGH)
-            return shareOut(times, act);
-        for (size_t i = 0; i < times; i++)
-            act(i);
-    };
-    const std::vector<Part> points = partsOf(draws, false);
-    share(points.size(), [&](size_t i) { placePart(points[i], places); });
+static Places placesOf(const Part &part, const PlacedPoints &places)
+{
+    return {*part.draw, places.data() + part.draw->firstPlace};
+}
 
-    std::vector<Part> parts = partsOf(draws, true);
-    const auto placesOf = [&places](const Part &part) {
-        return Places{*part.draw, places.data() + part.draw->firstPlace};
-    };
-    share(parts.size(), [&](size_t i) { findRows(parts[i], placesOf(parts[i])); });
+static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &places)
+{
+    // Some at a time, while their points are near the processor
+    constexpr size_t SOME = 1 << 13, LARGE = 1 << 16;
+    std::vector<PointDraw *> small, large;
+    std::vector<size_t> ends;
+    size_t together = 0;
+    for (PointDraw *draw : draws) {
+        if (draw->to.box.empty())
+            continue;
+        if (workOf(*draw) >= LARGE) {
+            large.push_back(draw);
+            continue;
+        }
+        small.push_back(draw);
+        if ((together += workOf(*draw)) >= SOME) {
+            ends.push_back(small.size());
+            together = 0;
+        }
+    }
+    if (together)
+        ends.push_back(small.size());
+    share(work, ends.size(), [&](size_t i) {
+        PlacedPoints own;
+        for (size_t k = i ? ends[i - 1] : 0; k < ends[i]; k++) {
+            PointDraw &draw = *small[k];
+            own.resize(std::max(own.size(), draw.points.count));
+            placePoints(draw, 0, draw.points.count, own.data());
+            drawSegments({&draw, 0, draw.length, 0, 0}, {draw, own.data()}, draw.to);
+        }
+    });
 
-    const int rows = work >= ENOUGH ? BAND : window.height;
-    share(static_cast<size_t>((window.height + rows - 1) / rows), [&](size_t band) {
+    placeAll(large, work, places);
+    std::vector<Part> parts;
+    for (PointDraw *draw : large)
+        addParts(parts, *draw, draw->length);
+    share(work, parts.size(),
+          [&](size_t i) { drawSegments(parts[i], placesOf(parts[i], places), parts[i].draw->to); });
+}
+
+static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &places, int height)
+{
+    placeAll(draws, work, places);
+    std::vector<Part> parts;
+    for (PointDraw *draw : draws)
+        addParts(parts, *draw, draw->course ? draw->length : draw->points.count);
+    share(work, parts.size(), [&](size_t i) { findRows(parts[i], placesOf(parts[i], places)); });
+
+    const int rows = work >= WORTH_SHARING ? BAND : height;
+    share(work, static_cast<size_t>((height + rows - 1) / rows), [&](size_t band) {
         const int bottom = static_cast<int>(band) * rows, top = bottom + rows - 1;
         const PointDraw *present = nullptr;
         Target to;
@@ -266,10 +399,35 @@ void drawPointArrays(Window &window)
                 to.box.top = std::min(to.box.top, top);
             }
             if (!to.box.empty())
-                (present->course ? drawSegments : drawSquares)(part, placesOf(part), to);
+                (present->course ? drawSegments : drawSquares)(part, placesOf(part, places), to);
         }
     });
-    places.clear();
+}
+
+void drawPointArrays(Window &window)
+{
+    Waiting &waiting = *window.waiting;
+    if (waiting.points.empty())
+        return;
+    std::vector<PointDraw> draws;
+    draws.swap(waiting.points);
+    for (PointDraw &draw : draws)
+        if (!draw.ownCourse.empty()) {
+            draw.points = {draw.ownPoints[0].data(), draw.ownPoints.size(), sizeof draw.ownPoints[0]};
+            draw.course = draw.ownCourse.data();
+            draw.length = draw.ownCourse.size();
+        }
+
+    for (const Layer &layer : layersOf(draws)) {
+        size_t work = 0;
+        for (const PointDraw *draw : layer.draws)
+            work += workOf(*draw);
+        if (layer.isOneColour)
+            drawInAnyOrder(layer.draws, work, waiting.places);
+        else
+            drawInOrder(layer.draws, work, waiting.places, window.height);
+    }
+    waiting.places.clear();
     changeRows(window, 0, window.height - 1);
 }
 

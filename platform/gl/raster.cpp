@@ -254,25 +254,6 @@ void fill(const Target &t, const Box &box, uint32_t colour, int z)
 
 // ---- Places ----
 
-bool place(const ClipFrame &frame, const Point &p, Spot &spot)
-{
-    if (!(p.w > 0))
-        return false;
-
-    const Box &v = frame.viewport;
-    const double x = v.left + (double(p.x) / p.w + 1) * 0.5 * v.width();
-    const double y = v.bottom + (double(p.y) / p.w + 1) * 0.5 * v.height();
-    constexpr double LIMIT = 1 << 20;
-    if (!(x > -LIMIT && x < LIMIT && y > -LIMIT && y < LIMIT))
-        return false;
-
-    spot.x = static_cast<int32_t>(std::floor(x * 256 + 0.5));
-    spot.y = static_cast<int32_t>(std::floor(y * 256 + 0.5));
-    const double depth = std::clamp((double(p.z) / p.w + 1) * 0.5, 0.0, 1.0);
-    spot.z = frame.zNear + depth * (double(frame.zFar) - frame.zNear);
-    return true;
-}
-
 Vertex between(const Vertex &a, const Vertex &b, float t)
 {
     const auto mix = [t](float from, float to) { return from + (to - from) * t; };

@@ -4,6 +4,8 @@
 #include <emmintrin.h>
 #endif
 
+#include <algorithm>
+
 #include "platform/gl/lighting.h"
 #include "platform/gl/point_arrays.h"
 #include "platform/gl/state.h"
@@ -144,25 +146,35 @@ struct Uncleared : std::allocator<T> {
 // Lines and marks on the points of an array (point_arrays.h), with the state of the moment in which they were drawn
 struct PointDraw {
     Points points;
-    VertexStage stage;
+    Matrix clip;
     ClipFrame frame;
     Target to;
     uint32_t colour;
-    const int32_t *course; // null: squares
-    size_t length;
-    int size;          // of the squares
-    size_t firstPlace; // of its points among those of all
+    const int32_t *course = nullptr; // null: squares
+    size_t length = 0;
+    int size = 0;          // of the squares
+    size_t firstPlace = 0; // of its points among those of all
+
+    // Of single lines, which nobody else keeps
+    std::vector<std::array<float, 3>> ownPoints = {};
+    std::vector<int32_t> ownCourse = {};
 };
 
+// Without its depth, which only squares need: so more of them are near the processor.
 struct PlacedPoint {
-    Spot spot;
+    int32_t x, y;    // as in Spot
     uint8_t outside; // planes that cut, beyond which it lies
     bool isPlaced;
+
+    int row() const { return y >> 8; }
+    Spot spot() const { return {x, y, 0}; }
 };
+
+using PlacedPoints = std::vector<PlacedPoint, Uncleared<PlacedPoint>>;
 
 struct Waiting {
     std::vector<PointDraw> points; // before all else
-    std::vector<PlacedPoint, Uncleared<PlacedPoint>> places;
+    PlacedPoints places;
     std::vector<Run> runs =
         std::vector<Run>(1); // the first one of single calls; behind those in use wait empty ones
     size_t nbRuns = 1;
@@ -187,8 +199,33 @@ struct Waiting {
 
 // ---- Places on the window ----
 
-// False: it can't be placed, as it lies behind the eye or far beyond the viewport.
-bool place(const ClipFrame &frame, const Point &clip, Spot &spot);
+// The nearest whole number, halves up
+inline int32_t rounded(double value)
+{
+    value += 0.5;
+    const auto whole = static_cast<int32_t>(value);
+    return whole - (value < whole);
+}
+
+// False: it can't be placed, as it lies behind the eye or far beyond the viewport. Callers that want no depth don't pay for it.
+inline bool place(const ClipFrame &frame, const Point &p, Spot &spot)
+{
+    if (!(p.w > 0))
+        return false;
+
+    const Box &v = frame.viewport;
+    const double x = v.left + (double(p.x) / p.w + 1) * 0.5 * v.width();
+    const double y = v.bottom + (double(p.y) / p.w + 1) * 0.5 * v.height();
+    constexpr double LIMIT = 1 << 20;
+    if (!(x > -LIMIT && x < LIMIT && y > -LIMIT && y < LIMIT))
+        return false;
+
+    spot.x = rounded(x * 256);
+    spot.y = rounded(y * 256);
+    const double depth = std::clamp((double(p.z) / p.w + 1) * 0.5, 0.0, 1.0);
+    spot.z = frame.zNear + depth * (double(frame.zFar) - frame.zNear);
+    return true;
+}
 inline bool place(const Window &window, const Point &clip, Spot &spot)
 {
     return place(frameOf(window), clip, spot);
@@ -241,6 +278,8 @@ void drawStrip(Window &window, const std::vector<Vertex> &corners);
 void drawFan(Window &window, const std::vector<Vertex> &corners); // round the first one
 void drawWaiting(Window &window);                                 // arrays and triangles
 void drawPointArrays(Window &window);
+bool batchIsOpen();
+bool joinBatch(Window &window, const Shape &shape); // a line into an open one (PointBatch); false: it has to be drawn
 bool cutLine(Vertex &a, Vertex &b); // where it leaves the view; false: nothing is left
 void drawPlainLine(const Target &to, const Spot &from, const Spot &end, uint32_t colour);
 void placeArrays(Window &window);  // into runs

@@ -45,8 +45,27 @@ static void begin(ShapeKind kind)
     shape.drawn = 0;
 }
 
+// Of an open batch, without its vertices having been settled
+static bool endsInBatch(ShapeKind kind)
+{
+    Shape &shape = thread().shape;
+    if (kind != shape.kind || (kind != LINE && kind != CLOSED_LINE) || !shape.vertices.empty())
+        return false;
+    const auto lock = lockScreen();
+    Window *window = screen().find(thread().window);
+    if (!window || !joinBatch(*window, shape))
+        return false;
+    window->next = shape.next;
+    window->colour() = shape.next.colour;
+    shape.given.clear();
+    shape.kind = NONE;
+    return true;
+}
+
 static void end(ShapeKind kind)
 {
+    if (batchIsOpen() && endsInBatch(kind))
+        return;
     const Held window;
     Shape &shape = thread().shape;
     if (!window)
