@@ -287,8 +287,8 @@ Matrix clipMatrix(const Window &window)
 }
 
 VertexStage::VertexStage(const Window &window)
-    : view(window.stack.back()), clip(clipMatrix(window)),
-      textureMatrix(window.textureMatrix), lighting(window), rgb(window.rgbDrawn())
+    : view(window.stack.back()), clip(clipMatrix(window)), textureMatrix(window.textureMatrix),
+      lighting(window), rgb(window.rgbDrawn())
 {
     const bool textured = rgb && window.texture;
     movesTexture = textured && std::memcmp(&textureMatrix, &IDENTITY, sizeof IDENTITY) != 0;

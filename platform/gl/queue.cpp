@@ -26,7 +26,7 @@ static struct Input {
     int under = 0;                         // window under the pointer
     int dragged = 0, grabX = 0, grabY = 0; // window held by its title
     int64_t questions = 0;                 // since the last input
-    int askedFor = 0;                      // one part of the pointer's place, whose other part nobody asked for yet
+    int askedFor = 0; // one part of the pointer's place, whose other part nobody asked for yet
     short keyRepeat[2] = {20, 4}, mouseWarp[2] = {1, 1};
     int bell = 1;
 } input;

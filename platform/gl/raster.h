@@ -279,7 +279,8 @@ void drawFan(Window &window, const std::vector<Vertex> &corners); // round the f
 void drawWaiting(Window &window);                                 // arrays and triangles
 void drawPointArrays(Window &window);
 bool batchIsOpen();
-bool joinBatch(Window &window, const Shape &shape); // a line into an open one (PointBatch); false: it has to be drawn
+bool joinBatch(Window &window,
+               const Shape &shape); // a line into an open one (PointBatch); false: it has to be drawn
 bool cutLine(Vertex &a, Vertex &b); // where it leaves the view; false: nothing is left
 void drawPlainLine(const Target &to, const Spot &from, const Spot &end, uint32_t colour);
 void placeArrays(Window &window);  // into runs

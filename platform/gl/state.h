@@ -289,7 +289,7 @@ void wrongUse(const char *what); // says it once; under the lock or not
 
 // Where a window lies on the screen; false when it or a parent is hidden or off the screen.
 bool screenPlace(const Window &window, int &x, int &y);
-Window *windowAt(int x, int y);                                                // topmost with input, or null
+Window *windowAt(int x, int y); // topmost with input, or null
 
 // One of the rows that the display has for a row of the screen, with as many pixels for each of it. At first: all in one
 struct FineRow {

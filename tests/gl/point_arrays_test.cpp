@@ -41,21 +41,57 @@ struct PointArrays : Screen {
 
 TEST_F(PointArrays, HoldThePixelsOfSingleLines)
 {
-    const auto single = pictureOf([&] {
-        bgnline();
+    const auto drawSingle = [&] {
+        bgnclosedline();
         for (const int32_t number : course) {
             if (number >= 0) {
                 v3f(points[size_t(number)].data());
                 continue;
             }
-            endline();
-            bgnline();
+            endclosedline();
+            bgnclosedline();
         }
-        endline();
-    });
-    const auto together = pictureOf([&] { drawlines(all(), course.data(), course.size()); });
+        endclosedline();
+    };
+    std::vector<int32_t> closed;
+    int32_t first = -1;
+    for (const int32_t number : course) {
+        if (number < 0 && first >= 0)
+            closed.push_back(first);
+        first = number < 0 ? -1 : first < 0 ? number : first;
+        closed.push_back(number);
+    }
+    closed.push_back(first);
+    const auto single = pictureOf(drawSingle),
+               together = pictureOf([&] { drawlines(all(), closed.data(), closed.size()); }),
+               batch = pictureOf([&] {
+                   const PointBatch open;
+                   drawSingle();
+               });
     EXPECT_GT(std::count(together.begin(), together.end(), 5u), 1000);
     EXPECT_EQ(single, together);
+    EXPECT_EQ(single, batch);
+}
+
+// Lines that share planes keep their order, whichever way they are drawn; those of other planes leave them alone.
+TEST_F(PointArrays, CrossAsTheyWereDrawn)
+{
+    const auto draw = [&] {
+        for (int i = 0; i < 12; i++) {
+            writemask(i % 3 ? 7 : 0x18);
+            color(i % 3 ? 1 + i % 5 : 0x18);
+            drawlines(all(), course.data() + 700 * i, 700);
+            bgnline();
+            v3f(points[size_t(2 * i)].data());
+            v3f(points[size_t(2 * i + 1)].data());
+            endline();
+        }
+    };
+    const auto single = pictureOf(draw), batch = pictureOf([&] {
+                                             const PointBatch open;
+                                             draw();
+                                         });
+    EXPECT_EQ(single, batch);
 }
 
 TEST_F(PointArrays, HoldThePixelsOfLetters)
