@@ -204,7 +204,9 @@ TEST_F(SceneDraw, VisibilityCanTellHowTheMatteHasAModel)
         return std::vector<uint32_t>{at(-1, 0), at(-1, 0.5f), at(1, 0), at(0, 1), at(0, -1)};
     };
     const std::vector<uint32_t> plain = edge();
-    props.icons = 1; // as in a view, where other surfaces have lines around them
+    props.icons = 1; // as in a view, where selected surfaces have lines otherwise
+    props.highlightWidth = 2;
+    nodeOf(model)->selected = VN_SELECTED_NODE;
     EXPECT_EQ(plain, edge());
 }
 
