@@ -17,6 +17,7 @@
 #include "core/matter/texture2d.h"
 #include "core/picture/txtcache.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "platform/gl/gl.h"
 
 using namespace gl;
@@ -298,7 +299,7 @@ int VN_txtDefine(__VN_LclMap *texture, VN_GraphicProps *props)
     const int decal = texture->glFlagA ? 0 : shared.blending;
     char message[300];
     snprintf(message, sizeof message, "Defining: %s", texture->picName ? texture->picName : "");
-    VN_statusDisplayMessage(message, 0);
+    vn_statusWork(message);
     VN_showActivity();
     VN_PictureRGBA *picture = VN_picReadCrop(texture, decal, 0, shared.tiling == 1, !decal, props);
     if (!picture)

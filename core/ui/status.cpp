@@ -230,6 +230,16 @@ void vn_statusWork(const char *text)
         gl::gflush(); // the work may not ask for input until it has ended
 }
 
+vn_WorkPart::vn_WorkPart() : before(field.work) {}
+
+vn_WorkPart::~vn_WorkPart()
+{
+    if (field.work == before)
+        return;
+    field.work = before;
+    vn_statusRedraw();
+}
+
 static vn_ToldTroubles *listener = nullptr;
 
 vn_ToldTroubles::vn_ToldTroubles() : outer(std::exchange(listener, this)) {}

@@ -1,5 +1,7 @@
+#include <algorithm>
 #include <cmath>
 #include <functional>
+#include <utility>
 
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
@@ -330,6 +332,31 @@ TEST_F(Refresh, ViewsASceneThatIsNotTheCurrentOne)
     VN_elemdictRemove(other);
     VN_dialogDispose(dialog);
     VN_systemDialog.pop_back();
+}
+
+TEST_F(Refresh, EnlargesSurfacesWhereItIsZoomed)
+{
+    __VN_Grafport &view = VN_template.views[3];
+    ASSERT_EQ(1, VN_dispModeToggle(&view, VN_DISPLAY_SHADE));
+    view.gprops->icons = view.gprops->showGrid = 0;
+    const VN_Vector from = std::exchange(view.camera->position, {0, 0, 50}),
+                    to = std::exchange(view.camera->interest, {});
+    const auto covered = [&] {
+        VN_refreshAll(1);
+        vn_refreshNow();
+        const std::vector<uint32_t> pixels = gl::image(view.glWindow).pixels;
+        return pixels.size() - size_t(std::ranges::count(pixels, pixels[0]));
+    };
+    const size_t before = covered();
+    view.camera->pictureFit = 1;
+    view.camera->zoom = 2;
+    EXPECT_GT(before, 500u);
+    EXPECT_NEAR(4, double(covered()) / double(before), 0.2);
+    view.camera->pictureFit = 0;
+    view.camera->zoom = 1;
+    view.camera->position = from;
+    view.camera->interest = to;
+    VN_dispModeToggle(&view, VN_DISPLAY_WIRE);
 }
 
 // Each shaded window has definitions of its own, so each hears of a new and of a changed texture.

@@ -91,9 +91,12 @@ static VN_PictureSlot *nextSlot(VN_PictureBuf *buffer)
 
 // ---- Reading ----
 
+// Who types the name may give it with its suffix.
 static std::string stemOf(const VN_RotoSettings &settings, int number)
 {
-    const std::string name = settings.dovName ? settings.dovName : "";
+    std::string name = settings.dovName ? settings.dovName : "";
+    if (name.ends_with(".pic"))
+        name.resize(name.size() - 4);
     return settings.dovSequence ? name + "." + std::to_string(number) : name;
 }
 

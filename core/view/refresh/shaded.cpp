@@ -100,7 +100,7 @@ static void showLess(__VN_Grafport *view)
     VN_windowGadjet(view, VN_PART_NONE, 1);
 }
 
-// Viewport, shape and screen matrix; the scene's drawing sets the projection itself.
+// Viewport, shape and screen matrix; the scene's drawing sets the projection itself, from the window of a zoomed camera.
 static void followCamera(__VN_Grafport *view)
 {
     const VN_Irect &area = view->viewport;
@@ -108,6 +108,12 @@ static void followCamera(__VN_Grafport *view)
     gl::loadmatrix(VN_identite);
     VN_setView(view, area.xmin, area.xmax, area.ymin, area.ymax, 1);
     gl::popmatrix();
+    if (view->camera->viewType != VN_VIEW_PERSPECTIVE)
+        return;
+    VN_Frect seen;
+    VN_computePersProj(view, &seen);
+    const float window[] = {seen.left, seen.right, seen.bottom, seen.top};
+    std::copy_n(window, 4, view->camera->window);
 }
 
 void VN_rgbRefreshOne(__VN_Grafport *view, int swap)

@@ -20,6 +20,7 @@
 #include "core/system/thread.h"
 #include "core/ui/event.h"
 #include "core/ui/keymode.h"
+#include "core/ui/told.h"
 #include "core/view/main_window.h"
 #include "core/view/over_picture.h"
 #include "core/view/refresh.h"
@@ -328,9 +329,11 @@ bool vn_refreshNow()
         if (const auto known = std::ranges::find(due, view, &DueView::view); known != due.end())
             views.push_back({view, known->flags | VN_REFRESH_CLEAR | VN_REFRESH_SWAP});
     due.clear();
-    if (!views.empty())
-        draw(views);
-    return !views.empty();
+    if (views.empty())
+        return false;
+    const vn_WorkPart reading; // of pictures
+    draw(views);
+    return true;
 }
 
 void VN_refreshSystem(__VN_Grafport *only, VN_GrafList *list, int flags)
