@@ -5,6 +5,7 @@
 #include <string>
 
 #include "core/channel/tablet.h"
+#include "core/graphic/colour.h"
 #include "core/render/rencontrol.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
@@ -25,51 +26,51 @@ const char *vn_RenderStopped::what() const noexcept
 
 namespace
 {
-struct Colour {
-    short red, green, blue;
-};
-} // namespace
-static constexpr Colour alert = {255, 0, 0}, erased = {0, 0, 1};
-
-static void drawText(const std::string &text, int x, Colour colour)
-{
-    gl::font(VN_irisf);
-    gl::RGBcolor(colour.red, colour.green, colour.blue);
-    gl::cmov2i(x, VN_screenRes == 1 ? 60 : 80);
-    gl::charstr(text.c_str());
-}
-
-static int centred(const std::string &text)
-{
-    gl::font(VN_irisf);
-    return (VN_xmaxscreen + 1 - gl::strwidth(text.c_str())) / 2;
-}
-
-// Draws over what is seen, whatever buffers the window has
-class OverPicture
+// A line over the picture while this lives. It lies in the pop-up planes: it can be read on any picture, which stays as it is.
+class Notice
 {
   public:
-    OverPicture() : isDouble(gl::getdisplaymode() > 1)
+    explicit Notice(const std::string &text) : drawMode(gl::getdrawmode()), isDouble(gl::getdisplaymode() > 1)
     {
-        if (!isDouble)
-            return;
-        gl::pushviewport();
-        gl::viewport(0, VN_xmaxscreen, 0, VN_ymaxscreen);
-        gl::frontbuffer(1);
+        if (isDouble) {
+            gl::pushviewport();
+            gl::viewport(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+        }
+        gl::drawmode(gl::PUPDRAW);
+        gl::font(VN_irisf);
+        width = gl::strwidth(text.c_str());
+        left = (VN_xmaxscreen + 1 - width) / 2;
+        fill(VN_dialogLight);
+        gl::color(VN_dialogDark);
+        gl::cmov2i(left, low);
+        gl::charstr(text.c_str());
+        gl::gflush();
     }
-    ~OverPicture()
+    ~Notice()
     {
-        if (!isDouble)
-            return;
-        gl::frontbuffer(0);
-        gl::popviewport();
+        fill(0);
+        gl::drawmode(drawMode);
+        if (isDouble)
+            gl::popviewport();
+        gl::gflush();
     }
-    OverPicture(const OverPicture &) = delete;
-    OverPicture &operator=(const OverPicture &) = delete;
+    Notice(const Notice &) = delete;
+    Notice &operator=(const Notice &) = delete;
 
   private:
+    void fill(int colour) const
+    {
+        constexpr int margin = 8;
+        gl::color(colour);
+        VN_sboxfi(left - margin, low - margin, left + width + margin, low + VN_texheight + margin - 4);
+    }
+
+    const int drawMode;
     const bool isDouble;
+    const int low = VN_screenRes == 1 ? 60 : 80;
+    int left, width;
 };
+} // namespace
 
 static void keepMessage(const std::string &text)
 {
@@ -85,9 +86,7 @@ void vn_fatal(const char *text1, const char *text2, int seconds)
             VN_statusDisplayMessageToFileOnly(text.c_str(), VN_SEVERITY_ERROR);
     } else {
         keepMessage(text);
-        const OverPicture over;
-        drawText(text, centred(text), alert);
-        gl::gflush();
+        const Notice notice(text);
         VN_pause(float(seconds));
     }
     throw vn_RenderStopped();
@@ -101,11 +100,8 @@ void VN_warning(const char *text1, const char *text2, int seconds)
 
     if (VN_ren.renmode == 1)
         keepMessage(text);
-    const OverPicture over;
-    drawText(text, centred(text), alert);
-    gl::gflush();
+    const Notice notice(text);
     VN_pause(float(seconds));
-    drawText(text, centred(text), erased);
 }
 
 // ---- The user's stop
@@ -135,13 +131,8 @@ static bool userStops(int useStatusLine)
         return stops;
     }
 
-    const OverPicture over;
-    const int x = (VN_xmaxscreen + 1) / 2 - 200;
-    drawText(question, x, alert);
-    const bool stops = waitForAnswer();
-    if (!stops)
-        drawText(question, x, erased);
-    return stops;
+    const Notice notice(question);
+    return waitForAnswer();
 }
 
 int VN_voluntaryExit(int status, int useStatusLine)

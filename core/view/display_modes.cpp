@@ -155,6 +155,7 @@ static bool enterDepth(__VN_Grafport *view)
     VN_dispModeWindOpen(view, VN_WINDOW_DOUBLE);
     if (view->glWindow == -1)
         return false;
+    gl::everypixel();
     view->displayType = VN_DISPLAY_DEPTH;
     const VN_DepthCue &cue = view->depthCue;
     gl::RGBcolor(short(cue.dcRed), short(cue.dcGreen), short(cue.dcBlue));

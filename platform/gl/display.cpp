@@ -780,11 +780,13 @@ void bellOnDisplay(int loudness)
     xcb_flush(display.server);
 }
 
-// A bitmap of one bit. With an edge, each set pixel sets its neighbours too: the cursor's black outline.
+// A bitmap of one bit, with pixels as large as the screen's. With an edge, each set pixel sets its neighbours too: the
+// cursor's black outline.
 static xcb_pixmap_t bitmap(const CursorShape &shape, bool edge)
 {
     xcb_connection_t *server = display.server;
-    const uint16_t size = static_cast<uint16_t>(shape.size);
+    const int detail = screen().detail;
+    const uint16_t size = static_cast<uint16_t>(shape.size * detail);
     const xcb_pixmap_t map = xcb_generate_id(server);
     xcb_create_pixmap(server, 1, map, display.window, size, size);
 
@@ -801,9 +803,9 @@ static xcb_pixmap_t bitmap(const CursorShape &shape, bool edge)
     for (int y = 0; y < shape.size && !shape.rows.empty(); y++)
         for (int x = 0; x < shape.size; x++)
             if (shape.rows[static_cast<size_t>(y * across + x / 16)] >> (15 - x % 16) & 1) {
-                const int16_t left = static_cast<int16_t>(x - edge),
-                              top = static_cast<int16_t>(shape.size - 1 - y - edge);
-                const uint16_t side = edge ? 3 : 1;
+                const int16_t left = static_cast<int16_t>((x - edge) * detail),
+                              top = static_cast<int16_t>((shape.size - 1 - y - edge) * detail);
+                const uint16_t side = static_cast<uint16_t>((edge ? 3 : 1) * detail);
                 points.push_back({left, top, side, side});
             }
     if (!points.empty())
@@ -816,10 +818,10 @@ static xcb_cursor_t makeCursor(const CursorShape &shape)
 {
     const xcb_cursor_t cursor = xcb_generate_id(display.server);
     const xcb_pixmap_t source = bitmap(shape, false), mask = bitmap(shape, true);
-    const int last = shape.size - 1;
+    const int last = shape.size - 1, detail = screen().detail;
     xcb_create_cursor(display.server, cursor, source, mask, 0xffff, 0xffff, 0xffff, 0, 0, 0,
-                      static_cast<uint16_t>(std::clamp(shape.x, 0, last)),
-                      static_cast<uint16_t>(last - std::clamp(shape.y, 0, last)));
+                      static_cast<uint16_t>(std::clamp(shape.x, 0, last) * detail),
+                      static_cast<uint16_t>((last - std::clamp(shape.y, 0, last)) * detail));
     xcb_free_pixmap(display.server, source);
     xcb_free_pixmap(display.server, mask);
     return cursor;

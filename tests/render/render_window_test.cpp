@@ -131,6 +131,19 @@ TEST_F(RenderWindow, ShowsLinesAsTheyAreFinished)
     EXPECT_EQ(std::vector<uint32_t>({0xFFC8C8C8, 0xFF070707, 0xFFC8C8C8, 0xFFC8C8C8}), pixels);
 }
 
+TEST_F(RenderWindow, AQuestionLeavesThePictureAsItIs)
+{
+    VN_rgbwindow();
+    gl::RGBcolor(250, 240, 200);
+    gl::clear();
+    const auto picture = gl::image(0).pixels;
+    VN_ren = VN_defaultControl;
+    gl::qdevice(gl::LEFTMOUSE);
+    gl::play({gl::polls(1), gl::press(gl::LEFTMOUSE)});
+    EXPECT_EQ(0, VN_voluntaryExit(4, 0));
+    EXPECT_TRUE(picture == gl::image(0).pixels);
+}
+
 TEST_F(RenderWindow, TakesSubRegionsFromDialogs)
 {
     VN_RenControl &control = VN_defaultControl;
