@@ -11,6 +11,7 @@
 #include "core/deform/cluster.h"
 #include "core/deform/cluster/cluster_points.h"
 #include "core/deform/envelope.h"
+#include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/surface_of_curves.h"
@@ -212,6 +213,36 @@ void vn_renumberClusters(__VN_Model *model, const vn_Renumbering &numbers, int f
         renumber(cluster, model->type, nullptr, numbers);
     vn_klusterDisposeEmpty(model, full);
     renumberUserData(&model->vrtUserKl, &model->vrtUserData, model->type, numbers);
+}
+
+static void swapHandles(const VN_ClusterKey *key, int floats)
+{
+    float *entry = key->entries;
+    for (int i = 0; i < key->nbEntries; ++i, entry += floats)
+        std::swap_ranges(entry, entry + 3, entry + 6);
+}
+
+void vn_clustersFollowTurn(__VN_Model *model)
+{
+    constexpr int WITH_HANDLES = 9;
+    if (vn_clusterKeyFloats(model->type) == WITH_HANDLES)
+        for (const kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+            for (const VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next)
+                swapHandles(key, WITH_HANDLES);
+    if (model->type != VN_MODELTYPE_FACE || model->nbdef < 1)
+        return;
+
+    auto *face = static_cast<VN_Face *>(model->data[0]);
+    std::vector<int32_t> numbers;
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(face, model->type, i, &run); ++i) {
+        const int first = int(numbers.size());
+        for (int point = 0; point < run.count; ++point)
+            numbers.push_back(first + (run.rational
+                                           ? vn_nurbsReversedPoint(face->nurbsCurves[i].dir, point)
+                                           : run.count - 1 - point));
+    }
+    vn_renumberClusters(model, {numbers.data(), int32_t(numbers.size()), face, face}, 1);
 }
 
 void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, int full)

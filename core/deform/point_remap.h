@@ -33,6 +33,10 @@ int *VN_indexPolygonAllocate(__VN_Model *model);                   // identity; 
 void VN_indexModifPropagate(__VN_Model *model, int **table, int full);
 void VN_indexPolygonPropagate(__VN_Model *model, int **table);
 
+// After the shapes of a model were turned round: clusters keep the handles of curves beside their points, and the points of
+// faces, which have no table
+void vn_clustersFollowTurn(__VN_Model *model);
+
 // The clusters alone: those of a new model, which stand in the list of the one that they come from for as long. Its user
 // data and skin still belong to its own points
 void vn_indexClustersPropagate(__VN_Model *model, int **table);

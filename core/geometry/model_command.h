@@ -59,6 +59,7 @@ void VN_modelShift(__VN_Model *model, int fresh, int countU, int countV);
 // no normal
 __VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branch);
 
-// What the image and the models below it got from their originals since: lattices, shapes and clusters are mirrored, too
-void vn_modelMirrorCopied(__VN_Model *image);
+// What the image and the models below it got from their originals since: lattices, shapes, clusters and keys of their
+// placement are mirrored, too
+void vn_modelMirrorCopied(__VN_Model *original, __VN_Model *image, const VN_Plane *plane);
 void nurbsDump(int what); // prints the selected model

@@ -2,7 +2,12 @@
 
 #include <random>
 
+#include "core/geometry/model_command.h"
+#include "core/system/matrix.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
 #include "tests/anim/path_scene.h"
+#include "tests/dialog_user.h"
 
 // --- on the way
 
@@ -102,6 +107,63 @@ TEST_F(Paths, LetGoOfAllWhenTheyAreDeleted)
         EXPECT_EQ(kept, other->path);
         EXPECT_NE(nullptr, curveOf(other, VN_GRAF_MODEL));
     }
+}
+
+// --- and its mirror image
+
+// At each frame the image is where a mirror shows the original, whatever the plane and whatever moves it.
+TEST_F(Paths, AMirrorImageMovesBehindThePlane)
+{
+    const int32_t former = std::exchange(VN_glbDuplic.transfoAnim, 1);
+    const VN_Vector size = {2, 2, 2}, turn = {0.3f, 1, -0.5f}, place = {4, 5, 6}, none = {};
+    const struct {
+        const char *why;
+        int item; // of the dialog
+        VN_Vector normal;
+        bool isTurned, isOnPath;
+    } cases[] = {{"z", 10, {0, 0, 1}, false, false},      {"y", 11, {0, 1, 0}, false, false},
+                 {"x", 12, {1, 0, 0}, false, false},      {"a turned father", 12, {1, 0, 0}, true, false},
+                 {"a slanted plane", 13, {1, 2, -1}, false, false}, {"a path", 12, {1, 0, 0}, true, true}};
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.why);
+        __VN_Model *father = shown("father"), *model = shown("model", father), *son = shown("son", model);
+        VN_modelSetState(father, &size, test.isTurned ? &turn : &none, &place);
+        animate(model, VN_FCV_MODEL_ROTATION_X, {{0, 20}, {1, 80}});
+        animate(model, VN_FCV_MODEL_ROTATION_Y, {{0, -10}, {2, 50}});
+        animate(son, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {2, 90}});
+        animate(son, VN_FCV_MODEL_TRANSLATION_Z, {{0, 1}, {1, 3}});
+        if (test.isOnPath)
+            vn_itemFollowPath(model, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_LINEAR, threeSteps), 1, 61, 1);
+        else
+            animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {2, 9}});
+        at(1);
+
+        selectOnly(nodeOf(model, VN_GRAF_SUBMODEL));
+        nodeOf(model, VN_GRAF_SUBMODEL)->selected = VN_SELECTED_HEAD;
+        DialogUser user;
+        user.begin();
+        user.dialogs = {{{test.item},
+                         DialogUser::typed(3, std::to_string(test.normal.x)),
+                         DialogUser::typed(4, std::to_string(test.normal.y)),
+                         DialogUser::typed(5, std::to_string(test.normal.z)),
+                         {1}}};
+        if (test.item != 13)
+            user.dialogs[0] = {{test.item}, {1}};
+        ASSERT_EQ(1, vn_symmetrySelection());
+        user.end();
+        const __VN_Model *image = vn_grafnodeModel(list->lastSelected);
+        ASSERT_TRUE(image && image != model && image->son);
+
+        for (const float frame : {1.0f, 16.0f, 31.0f, 46.0f}) {
+            at(frame);
+            VN_Vector seen = {1, 2, 3}, behind = {1, 2, -3};
+            VN_vectorMultiplyMatrix(&seen, son->gmat, &seen, 1);
+            VN_vectorMultiplyMatrix(&behind, image->son->gmat, &behind, 1);
+            seen -= test.normal * (2 * dot(seen, test.normal) / dot(test.normal, test.normal));
+            EXPECT_LT(apart(seen, behind), 0.01f) << "frame " << frame;
+        }
+    }
+    VN_glbDuplic.transfoAnim = former;
 }
 
 // --- path keys

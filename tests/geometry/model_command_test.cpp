@@ -553,6 +553,51 @@ TEST_F(ModelCommand, CornersAreOnlyCutAsFarAsTheyGo)
 }
 
 // A curve that becomes a face is turned round.
+// Its key holds the handles, too, which change sides.
+TEST_F(ModelCommand, AClusterStaysOnItsPointWhenWhatHasItIsTurnedRoundOrMirrored)
+{
+    const VN_DuplicSettings former = VN_glbDuplic;
+    VN_glbDuplic.klusterDup = VN_glbDuplic.klusterAnim = 1;
+    for (const bool isFace : {false, true})
+        for (const bool isMirrored : {false, true}) {
+            SCOPED_TRACE(std::string(isFace ? "face" : "curve") + (isMirrored ? " mirrored" : " turned"));
+            vn_SplinePtr spline(
+                splineOf(VN_SPLINETYPE_BEZIER, {{1, 0, 0}, {4, 0, 0}, {4, 6, 0}, {1, 5, 0}}, true));
+            for (int i = 0; i < spline->nbKey; ++i)
+                spline->keys[i].outHandle = spline->keys[i].position + VN_Vector{0.25f, 0.5f, float(i)};
+            __VN_Model *model = add("curve", VN_MODELTYPE_SPLINE, spline.release());
+            VN_clearSelection(nullptr);
+            VN_selectGrafnode(list, VN_findGlData(list, model, VN_GRAF_MODEL), VN_SELECT_NODE);
+            if (isFace)
+                vn_createFace();
+            int16_t on = 1;
+            VN_ctrlVertexGetSetTagged(model, 1, 0, &on);
+            kluster *cluster = VN_klusterAddToList(model, vn_klusterNewName(model), 1);
+            ASSERT_TRUE(vn_klusterSetFromTagged(model, cluster));
+            ASSERT_EQ(vn_clusterAddKey(model), 0);
+
+            __VN_Model *now = model;
+            if (isMirrored)
+                now = made([] { vn_symmetrySelection(); }, {{12}, {1}});
+            else
+                vn_inverseSelection();
+            ASSERT_TRUE(now && now->klusters && now->klusters->anim && now->klusters->anim->keys);
+            const int32_t *index = now->klusters->indexes;
+            const VN_Spline *curve = isFace ? &static_cast<VN_Face *>(now->data[0])->contour
+                                            : static_cast<VN_Spline *>(now->data[0]);
+            const VN_SplineKey &key = curve->keys[index[isFace]];
+            const float *entry = now->klusters->anim->keys->entries;
+            EXPECT_NEAR(fabsf(key.position.x), 4, 1e-4f);
+            EXPECT_NEAR(key.position.y, 0, 1e-4f);
+            EXPECT_LT(length(vector(entry[0], entry[1], entry[2]) - key.inHandle), 1e-4f);
+            EXPECT_LT(length(vector(entry[3], entry[4], entry[5]) - key.position), 1e-4f);
+            EXPECT_LT(length(vector(entry[6], entry[7], entry[8]) - key.outHandle), 1e-4f);
+            VN_klusterDisposeAll(now);
+            VN_klusterDisposeAll(model);
+        }
+    VN_glbDuplic = former;
+}
+
 TEST_F(ModelCommand, AClusterStaysOnItsPointWhenANurbsCurveBecomesAFace)
 {
     __VN_Model *model = addNurbs({{0, 0, 0}, {4, 0, 0}, {4, 6, 0}, {0, 6, 0}, {-2, 3, 0}}, 4, true);

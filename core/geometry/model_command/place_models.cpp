@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <utility>
 
 #include "core/deform/metaball.h"
 #include "core/geometry/model_command.h"
@@ -60,7 +61,7 @@ static void mirror(__VN_GrafNode *node, VN_Plane plane)
     __VN_GrafNode *added = VN_graflistAddData(list, image, VN_GRAF_MODEL, 1);
     VN_copyInstanceRelation(source, image, 0);
     VN_modelCopyFromSetup(source, image);
-    vn_modelMirrorCopied(image);
+    vn_modelMirrorCopied(source, image, &plane);
     VN_modelRename(image, 1, 1);
     VN_dynamicChainsUpdate();
 
@@ -102,9 +103,12 @@ int vn_symmetrySelection()
         return 0;
     }
 
+    // On the same curve or surface an image would lie where the original does: it keeps the form that this one has now.
     vn_statusWork("Symmetrizing selection, please wait...");
+    const int32_t follows = std::exchange(VN_glbDuplic.deformAnim, 0);
     for (__VN_GrafNode *node : nodes)
         mirror(node, plane);
+    VN_glbDuplic.deformAnim = follows;
     VN_refreshAll(1);
     VN_refreshSchematics(1);
     VN_refreshSchematics(0);

@@ -65,7 +65,8 @@ void VN_modelInverse(__VN_Model *model)
 
     // What hangs on single points follows their new numbers. In a live inversion the numbers are those of the
     // source already.
-    VN_gblIndex = isLiveInversion(model) ? nullptr : VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
+    const bool hasNewNumbers = !isLiveInversion(model);
+    VN_gblIndex = hasNewNumbers ? VN_indexModifAllocate(model, VN_IMODIF_IDENTITY) : nullptr;
 
     const bool isRemade = VN_modelHasRegenModellingRel(model);
     const auto inverse = [=](void *geometry) {
@@ -85,6 +86,8 @@ void VN_modelInverse(__VN_Model *model)
         VN_patchZipUpdateIndex(model);
     if (VN_gblIndex)
         VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    if (hasNewNumbers)
+        vn_clustersFollowTurn(model);
 }
 
 // ---- Models that are made from others would lose the inversion when they are made anew: a relation to themselves repeats

@@ -19,6 +19,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
+#include "core/model/model/mirror_motion.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
 #include "core/system/settings.h"
@@ -36,14 +37,19 @@ static VN_Vector mirroredPoint(VN_Vector point)
     return {point.x, point.y, -point.z};
 }
 
-// The angles of what turns the model in the world, mirrored in its own space and in the world
-static VN_Vector anglesOfImage(const __VN_Model *model, const float mirror[4][4])
+void vn_mirroredAngles(const float turn[4][4], const VN_Vector &normal, VN_Vector *angles)
 {
-    float turn[4][4];
-    VN_matrixMultiplySub3(ALONG_Z, model->grot, turn);
-    VN_matrixMultiplySub3(turn, mirror, turn);
+    float mirror[4][4], mirrored[4][4];
+    VN_matrixSymmetry(&normal, mirror);
+    VN_matrixMultiplySub3(ALONG_Z, turn, mirrored);
+    VN_matrixMultiplySub3(mirrored, mirror, mirrored);
+    VN_matrixExtractXyzRotation(mirrored, angles);
+}
+
+static VN_Vector anglesOfImage(const __VN_Model *model, const VN_Vector &normal)
+{
     VN_Vector angles = mirroredAngles(model->vrot);
-    VN_matrixExtractXyzRotation(turn, &angles);
+    vn_mirroredAngles(model->grot, normal, &angles);
     return angles;
 }
 
@@ -86,10 +92,8 @@ __VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branc
         VN_envelopRebuild(image, 0, 0);
 
     const VN_Vector normal = plane->normal * (1 / size);
-    float mirror[4][4];
-    VN_matrixSymmetry(&normal, mirror);
     image->scal = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL ? model->cScl : model->gscl;
-    image->vrot = anglesOfImage(model, mirror);
+    image->vrot = anglesOfImage(model, normal);
     image->trans = model->gtrs - normal * (2 * dot(model->gtrs - plane->point, normal));
     mirrorInside(image);
 
@@ -97,7 +101,7 @@ __VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *plane, int branc
     __VN_Model *original = VN_modelNextSon(model, nullptr), *part = VN_modelNextSon(image, nullptr);
     for (; part && original;
          part = VN_modelNextSon(image, part), original = VN_modelNextSon(model, original)) {
-        part->vrot = vn_effectorTurnsByItself(original->father, original) ? anglesOfImage(original, mirror)
+        part->vrot = vn_effectorTurnsByItself(original->father, original) ? anglesOfImage(original, normal)
                                                                           : mirroredAngles(part->vrot);
         part->trans = mirroredPoint(part->trans);
         mirrorInside(part);
@@ -130,12 +134,9 @@ static void mirrorLattice(VN_Lattice *lattice)
 static void mirrorKey(VN_ClusterKey *key, int floats)
 {
     for (float *entry = key->entries, *end = entry + ptrdiff_t(key->nbEntries) * floats; entry < end;
-         entry += floats) {
+         entry += floats)
         for (int z = 2; z < floats; z += 3)
             entry[z] = -entry[z];
-        if (floats == 9) // the handles of a curve that runs the other way
-            std::swap_ranges(entry, entry + 3, entry + 6);
-    }
 }
 
 static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
@@ -152,11 +153,16 @@ static void mirrorClusters(__VN_Model *model, const vn_GeometryKind &kind)
         kind.dispose(scratch);
     }
     VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    vn_clustersFollowTurn(model);
     model->envRole = role;
 }
 
-void vn_modelMirrorCopied(__VN_Model *image)
+void vn_modelMirrorCopied(__VN_Model *original, __VN_Model *image, const VN_Plane *plane)
 {
+    for (__VN_Model *part = image, *of = original; part && of;
+         part = VN_modelNextSon(image, part), of = VN_modelNextSon(original, of))
+        vn_mirrorMotion(of, part, part == image ? plane : nullptr);
+
     for (__VN_Model *model = image; model; model = VN_modelNextSon(image, model)) {
         std::for_each_n(model->nodeLat, model->nodeLat ? model->nbNodeLat : 0, mirrorLattice);
         std::for_each_n(model->branchLat, model->branchLat ? model->nbBranchLat : 0, mirrorLattice);
