@@ -167,7 +167,7 @@ void vn_EyeSamples::gather(int sample)
             }
     }
     if (last >= 0 && hits.size() < mostSurfaces)
-        hits.push_back({end, {weights[0][sample], weights[1][sample], weights[2][sample]}, last});
+        hits.push_back(opaqueHit(sample));
 }
 
 float vn_EyeSamples::leastOpacity(const Hit &hit) const
@@ -201,6 +201,11 @@ VN_Ray vn_EyeSamples::rayTo(const Hit &hit, int sample) const
     return ray;
 }
 
+vn_EyeSamples::Hit vn_EyeSamples::opaqueHit(int sample) const
+{
+    return {key[sample], {weights[0][sample], weights[1][sample], weights[2][sample]}, nearest[sample]};
+}
+
 void vn_EyeSamples::traceSecondary(const int *samples, int count)
 {
     for (int i = 0; i < nbAhead; ++i)
@@ -209,28 +214,23 @@ void vn_EyeSamples::traceSecondary(const int *samples, int count)
     if (!VN_database.boxes)
         return;
 
-    VN_Ray rays[vn_mostBundled];
     for (int i = 0; i < count; ++i) {
         const int sample = samples[i];
         if (nearest[sample] < 0)
             continue;
-        const Hit hit = {
-            key[sample], {weights[0][sample], weights[1][sample], weights[2][sample]}, nearest[sample]};
-        rays[nbAhead] = rayTo(hit, sample);
+        raysAhead[nbAhead] = rayTo(opaqueHit(sample), sample);
+        ahead[sample] = &raysAhead[nbAhead];
         owners[nbAhead++] = sample;
     }
-    secondaryRays.look(rays, nbAhead);
-    for (int i = 0; i < nbAhead; ++i)
-        ahead[owners[i]] = rays[i].secondaryHits;
+    secondaryRays.look(raysAhead, nbAhead);
 }
 
 VN_RGBAZO vn_EyeSamples::shade(size_t number, int sample, const VN_RGBAZO &behind) const
 {
-    VN_Ray ray = rayTo(hits[number], sample);
+    const bool isAhead = hits[number].triangle == nearest[sample] && ahead[sample];
+    VN_Ray ray = isAhead ? *ahead[sample] : rayTo(hits[number], sample);
     ray.depth = int32_t(number + 1);
     ray.share = shares[number];
-    if (hits[number].triangle == nearest[sample])
-        ray.secondaryHits = ahead[sample];
     return VN_shade(&ray, behind, 1);
 }
 
@@ -240,8 +240,13 @@ VN_RGBAZO vn_EyeSamples::colour(int sample)
 {
     VN_RGBAZO colour = vn_background();
     seen.clear();
-    if (nearest[sample] < 0 && layers.empty())
-        return colour;
+    if (layers.empty()) { // as in most pictures: what is seen is one opaque surface, or none
+        if (nearest[sample] < 0)
+            return colour;
+        VN_Ray ray = ahead[sample] ? *ahead[sample] : rayTo(opaqueHit(sample), sample);
+        seen.push_back(ray.triangle->elemIndex);
+        return VN_shade(&ray, colour, 1);
+    }
 
     gather(sample);
     const size_t nbVisible = measureShares();

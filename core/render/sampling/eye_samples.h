@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "core/render/ray.h"
 #include "core/render/ray/eye_triangle.h"
 #include "core/render/sample.h"
 #include "core/render/shading/secondary_rays.h"
@@ -41,6 +42,7 @@ class vn_EyeSamples
         Hit hit;
     };
 
+    Hit opaqueHit(int sample) const; // the nearest
     float leastOpacity(const Hit &hit) const;
     void meetOpaque(const vn_EyeTriangle &triangle, int first, int last);
     void meetLayer(const vn_EyeTriangle &triangle, int first, int last);
@@ -81,7 +83,8 @@ class vn_EyeSamples
     std::vector<int32_t> seen;
 
     vn_SecondaryRays secondaryRays;
-    // For the opaque surface of each sample, null unless its secondary rays are traced
-    std::vector<const vn_SecondaryHits *> ahead;
+    // To the opaque surface of each sample, null unless its secondary rays are traced
+    std::vector<const VN_Ray *> ahead;
+    VN_Ray raysAhead[vn_mostBundled];
     int owners[vn_mostBundled], nbAhead = 0; // the samples that are
 };

@@ -1,6 +1,7 @@
 #include "core/render/sampling/sample_refine.h"
 
 #include <math.h>
+#include <string.h>
 
 #include <algorithm>
 
@@ -13,31 +14,65 @@
 namespace
 {
 
-VN_RGBAZO mean(const VN_RGBAZO (&c)[4])
+// Red, green, blue and alpha go through the same steps at once.
+using Channels = float __attribute__((vector_size(16)));
+using Mask = int32_t __attribute__((vector_size(16)));
+
+inline Channels channelsOf(const VN_RGBAZO &colour)
 {
-    return {(c[0].r + c[1].r + c[2].r + c[3].r) / 4,    (c[0].g + c[1].g + c[2].g + c[3].g) / 4,
-            (c[0].b + c[1].b + c[2].b + c[3].b) / 4,    (c[0].a + c[1].a + c[2].a + c[3].a) / 4,
-            std::max({c[0].z, c[1].z, c[2].z, c[3].z}), std::min({c[0].o, c[1].o, c[2].o, c[3].o})};
+    Channels channels;
+    memcpy(&channels, &colour, sizeof channels);
+    return channels;
+}
+
+inline VN_RGBAZO mean(const VN_RGBAZO (&c)[4])
+{
+    VN_RGBAZO middle;
+    const Channels channels =
+        (channelsOf(c[0]) + channelsOf(c[1]) + channelsOf(c[2]) + channelsOf(c[3])) / 4;
+    memcpy(&middle, &channels, sizeof channels);
+    middle.z = std::max(std::max(c[0].z, c[1].z), std::max(c[2].z, c[3].z));
+    middle.o = std::min(std::min(c[0].o, c[1].o), std::min(c[2].o, c[3].o));
+    return middle;
 }
 
 // What is blurred needs no finer look.
-bool isSharp(const VN_RGBAZO &colour)
+inline bool isSharp(const VN_RGBAZO &colour)
 {
     return VN_database.camera.dofType == VN_DOF_NONE || fabsf(colour.o) < VN_database.dofStep;
 }
 
-// By luminance, and by what is covered: the edge of something dark counts too when the picture is laid over another.
-bool differs(const VN_RGBAZO &corner, const VN_RGBAZO &mean)
+// Which of four corners differ from their mean, a bit for each. By luminance, and by what is covered: the edge of something
+// dark counts too when the picture is laid over another.
+inline unsigned differing(const VN_RGBAZO (&c)[4], const VN_RGBAZO &mean)
 {
-    const float luminance =
-        0.299f * (corner.r - mean.r) + 0.587f * (corner.g - mean.g) + 0.114f * (corner.b - mean.b);
-    return std::max(fabsf(luminance), fabsf(corner.a - mean.a)) > VN_ren.divthres && isSharp(corner);
+    const Channels middle = channelsOf(mean), a = channelsOf(c[0]) - middle, b = channelsOf(c[1]) - middle,
+                   d = channelsOf(c[2]) - middle, e = channelsOf(c[3]) - middle;
+
+    // From the channels of each corner to the corners of each channel
+    const Channels ab = __builtin_shufflevector(a, b, 0, 4, 1, 5), de = __builtin_shufflevector(d, e, 0, 4, 1, 5),
+                   abRest = __builtin_shufflevector(a, b, 2, 6, 3, 7),
+                   deRest = __builtin_shufflevector(d, e, 2, 6, 3, 7);
+    const Channels red = __builtin_shufflevector(ab, de, 0, 1, 4, 5),
+                   green = __builtin_shufflevector(ab, de, 2, 3, 6, 7),
+                   blue = __builtin_shufflevector(abRest, deRest, 0, 1, 4, 5),
+                   alpha = __builtin_shufflevector(abRest, deRest, 2, 3, 6, 7);
+
+    const Channels luminance = 0.299f * red + 0.587f * green + 0.114f * blue;
+    const float most = VN_ren.divthres;
+    const Mask isFar = (luminance > most) | (-luminance > most) | (alpha > most) | (-alpha > most);
+    unsigned bits = 0;
+    using Halves = int64_t __attribute__((vector_size(16)));
+    if (const auto halves = (Halves)isFar; (halves[0] | halves[1]) != 0)
+        for (int i = 0; i < 4; ++i)
+            bits |= unsigned(isFar[i] && isSharp(c[i])) << i;
+    return bits;
 }
 
 // Lower left, lower right, upper left, upper right
 enum Corner : int { LOWER_LEFT, LOWER_RIGHT, UPPER_LEFT, UPPER_RIGHT };
 
-void readCorners(const vn_SampleRows &corners, int column, int row, VN_RGBAZO (&c)[4])
+inline void readCorners(const vn_SampleRows &corners, int column, int row, VN_RGBAZO (&c)[4])
 {
     const VN_RGBAZO *low = corners.at(column, row), *high = corners.at(column, row + 1);
     c[LOWER_LEFT] = low[0];
@@ -46,10 +81,9 @@ void readCorners(const vn_SampleRows &corners, int column, int row, VN_RGBAZO (&
     c[UPPER_RIGHT] = high[1];
 }
 
-bool needsRefining(const VN_RGBAZO (&c)[4], const VN_RGBAZO &mean)
+inline bool needsRefining(const VN_RGBAZO (&c)[4], const VN_RGBAZO &mean)
 {
-    return isSharp(mean) &&
-           std::any_of(c, c + 4, [&](const VN_RGBAZO &corner) { return differs(corner, mean); });
+    return isSharp(mean) && differing(c, mean) != 0;
 }
 
 // ---- Which triangles the pixels to be refined may see
@@ -258,14 +292,13 @@ class Refinement
             return middle;
 
         const int h = division.middle(left, right), v = division.middle(low, high);
-        bool changed = false;
+        const unsigned coarse = differing(c, middle);
         for (int i = 0; i < 4; ++i)
-            if (differs(c[i], middle)) {
+            if (coarse & 1u << i) {
                 const bool isRight = i & 1, isUpper = i & 2;
                 c[i] = colour(isRight ? h : left, isRight ? right : h, isUpper ? v : low, isUpper ? high : v);
-                changed = true;
             }
-        return changed ? mean(c) : middle;
+        return coarse ? mean(c) : middle;
     }
 
     // The samples that `colour` will ask for first, unless a neighbour has them
@@ -275,8 +308,9 @@ class Refinement
         readCorners(*corners, column, row, c);
         const VN_RGBAZO middle = mean(c);
         const int cells = division.cells, half = division.middle(0, cells);
+        const unsigned coarse = differing(c, middle);
         for (int i = 0; i < 4; ++i)
-            if (differs(c[i], middle))
+            if (coarse & 1u << i)
                 for (int corner = 0; corner < 4; ++corner)
                     traceAhead(i & 1 ? (corner & 1 ? cells : half) : (corner & 1 ? half : 0),
                                i & 2 ? (corner & 2 ? cells : half) : (corner & 2 ? half : 0));
