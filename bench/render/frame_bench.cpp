@@ -22,8 +22,13 @@
 #include "core/database/elementfile.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/envelope.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
 #include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -38,6 +43,7 @@
 #include "core/render/rencontrol.h"
 #include "core/render/render_scene.h"
 #include "core/render/sampling/sampling.h"
+#include "core/system/alloc.h"
 #include "core/system/chunk.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
@@ -109,6 +115,41 @@ class HillyScene
         std::filesystem::remove_all(folder);
     }
 
+    // Hills of so many patches or NURBS surfaces of 12 x 9 points, all of one shape
+    void addSurfaces(VN_ModelType type, int count)
+    {
+        const int side = int(ceilf(sqrtf(float(count))));
+        for (int i = 0; i < count; ++i) {
+            VN_Patch *patch = VN_patchAllocate();
+            patch->uType = patch->vType = VN_SPLINETYPE_BSPLINE;
+            patch->uNbPoints = 12;
+            patch->vNbPoints = 9;
+            patch->uStep = patch->vStep = 4;
+            patch->points = static_cast<VN_Hvector *>(VN_calloc(12 * 9, sizeof(VN_Hvector)));
+            patch->pointFlags = static_cast<uint16_t *>(VN_calloc(12 * 9, sizeof(uint16_t)));
+            for (int k = 0; k < 12 * 9; ++k) {
+                const float x = float(k / 9) / 11, z = float(k % 9) / 8;
+                patch->points[k] = {x, 0.3f * sinf(6 * x) * cosf(5 * z), z, 1};
+            }
+            VN_patchUpdateMatrix(patch);
+            VN_patchUpdateSurface(patch);
+
+            __VN_Model *model = VN_modelAllocate("hill");
+            if (type == VN_MODELTYPE_PATCH) {
+                VN_modelAddDefinition(model, type, patch);
+            } else {
+                VN_modelAddDefinition(model, type, VN_patchConvertToNurbsSrf(patch));
+                VN_patchDispose(&patch);
+            }
+            add(model);
+            const VN_Vector place = {30 * (float(i % side) / float(side) - 0.5f), 2,
+                                     30 * (float(i / side) / float(side) - 0.5f)};
+            const VN_Vector size = {30 / float(side), 1, 30 / float(side)};
+            VN_modelSetScaling(model, &size, VN_SELECT_BRANCH, 0);
+            VN_modelSetTranslation(model, &place, VN_SELECT_BRANCH, 0);
+        }
+    }
+
     void lookFrom(VN_Vector place) { camera.position = place; }
 
     void lift(size_t step, float height)
@@ -142,6 +183,12 @@ class HillyScene
     }
 
   private:
+    void add(__VN_Model *model)
+    {
+        models.push_back(model);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    }
+
     template <class Place>
     void addSheet(const char *name, int columns, int rows, VN_RGBA colour, Place place)
     {
@@ -177,8 +224,7 @@ class HillyScene
             model = VN_omodelBinaryRead(path.c_str(), nullptr, 0);
             loading += std::chrono::steady_clock::now() - start;
         }
-        models.push_back(model);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        add(model);
         __VN_Material *material = VN_materialAllocate();
         strcpy(material->name, name);
         material->diffuse = colour;
@@ -269,6 +315,34 @@ void FirstPicture(benchmark::State &state)
     state.counters["ms loading"] = 1000 * loading / double(state.iterations());
 }
 
+int64_t kilobytesOf(const char *field)
+{
+    int64_t kilobytes = 0;
+    if (FILE *status = fopen("/proc/self/status", "r")) {
+        for (char line[256]; fgets(line, sizeof line, status);)
+            if (strncmp(line, field, strlen(field)) == 0)
+                sscanf(line + strlen(field), "%" SCNd64, &kilobytes);
+        fclose(status);
+    }
+    return kilobytes;
+}
+
+// What each patch or NURBS surface takes: as it stands in the scene, and at most while a frame is rendered
+void SurfaceMemory(benchmark::State &state)
+{
+    HillyScene scene(2, int(state.range(2)));
+    VN_sequenceRender();
+    malloc_trim(0);
+    const int64_t before = kilobytesOf("VmRSS:");
+    scene.addSurfaces(VN_ModelType(state.range(0)), int(state.range(1)));
+    const int64_t loaded = kilobytesOf("VmRSS:");
+    for (auto _ : state)
+        VN_sequenceRender();
+    const auto count = double(state.range(1));
+    state.counters["KB in the scene"] = double(loaded - before) / count;
+    state.counters["KB rendered"] = double(kilobytesOf("VmHWM:") - before) / count;
+}
+
 // What the process takes at most for each triangle of a loaded model, the model included, in as many frames
 void Memory(benchmark::State &state)
 {
@@ -283,13 +357,7 @@ void Memory(benchmark::State &state)
             VN_sequenceRender();
         }
 
-    int64_t kilobytes = 0;
-    if (FILE *status = fopen("/proc/self/status", "r")) {
-        for (char line[256]; fgets(line, sizeof line, status);)
-            sscanf(line, "VmHWM: %" SCNd64, &kilobytes);
-        fclose(status);
-    }
-    state.counters["bytes a triangle"] = double(kilobytes) * 1024 / double(1000 * state.range(0));
+    state.counters["bytes a triangle"] = double(kilobytesOf("VmHWM:")) * 1024 / double(1000 * state.range(0));
 }
 
 void Prepare(benchmark::State &state)
@@ -402,6 +470,12 @@ BENCHMARK(Sample)->Apply(steps);
 BENCHMARK(Memory)
     ->ArgsProduct({{100, 4000}, {NONE, SHADOWS}, {1, 16}})
     ->Iterations(1)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK(SurfaceMemory)
+    ->ArgNames({"type", "count", "rays"})
+    ->ArgsProduct({{VN_MODELTYPE_PATCH, VN_MODELTYPE_NURBS_SURFACE}, {2000}, {NONE, SHADOWS}})
+    ->Iterations(2)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 BENCHMARK(FileForRays)

@@ -130,19 +130,18 @@ void vn_patch2triangle(VN_Patch *ref, VN_Patch *patch, int, __VN_Material **mat,
     const RowLayout v(patchDirection(patch, true), step > 0 ? step : patch->vStep);
     Grid grid = {u, v, nullptr, nullptr};
 
-    // Other steps than the patch's own leave its grid as it is.
+    // The patch's own samples serve where they are there already. Thousands of patches don't keep them for one use.
     Samples ownPoints, ownNormals;
-    if (step > 0) {
+    if (step <= 0 && patch->subdivDone) {
+        grid.points = patch->subdivPoints;
+        grid.normals = patch->subdivNormals;
+    } else {
         VN_Vector *points, *normals;
-        vn_patchSubdivide(patch, step, step, &points, &normals);
+        vn_patchSubdivide(patch, u.steps, v.steps, &points, &normals);
         ownPoints.reset(points);
         ownNormals.reset(normals);
         grid.points = points;
         grid.normals = normals;
-    } else {
-        VN_patchComputesSubdivision(patch);
-        grid.points = patch->subdivPoints;
-        grid.normals = patch->subdivNormals;
     }
     if (!grid.points)
         return;
