@@ -60,9 +60,9 @@ class HillyScene
 {
   public:
     // From a file it consists of triangles as they are loaded, else of quadrilaterals that were just made. The ground is a
-    // square of side x side models
-    HillyScene(int64_t triangles, int rays, bool isFromFile = false, int side = 1)
-        : rays(rays), isFromFile(isFromFile)
+    // square of side x side models, or a skin
+    HillyScene(int64_t triangles, int rays, bool isFromFile = false, int side = 1, bool isSkin = false)
+        : rays(rays), isFromFile(isFromFile), isSkin(isSkin)
     {
         VN_standaloneRenderer = 1;
         VN_matterInit();
@@ -150,6 +150,15 @@ class HillyScene
         }
     }
 
+    // The limb of a ground that is a skin
+    void bend(float angle)
+    {
+        for (__VN_Model *joint : joints)
+            joint->vrot.z = angle;
+        VN_modelUpdateSonState(nullptr, models.front(), 1);
+        VN_envelopCompUpdate(skin);
+    }
+
     void lookFrom(VN_Vector place) { camera.position = place; }
 
     void lift(size_t step, float height)
@@ -183,6 +192,33 @@ class HillyScene
     }
 
   private:
+    // Answers the limb that bends it
+    __VN_Model *bound(__VN_Model *ground)
+    {
+        skin = ground;
+        __VN_Model *limb = addBone(nullptr, VN_MODELTYPE_NULL, VN_ALGO_CHAIN, -15), *last = limb;
+        for (int i = 0; i < 30; ++i)
+            joints.push_back(last = addBone(last, VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, i ? 1 : 0));
+        addBone(last, VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, 1);
+        VN_modelCreateParentship(joints[0], skin);
+        skin->trans.x = 15;
+        skin->envRole = VN_ENV_LOCAL;
+        VN_modelUpdateSonState(nullptr, limb, 1);
+        VN_envelopSkelAssign(skin, limb, 1000, VN_ASSMTHD_WEIGHTED);
+        return limb;
+    }
+
+    static __VN_Model *addBone(__VN_Model *father, VN_ModelType type, VN_AlgoType role, float x)
+    {
+        __VN_Model *bone = VN_modelAllocate("bone");
+        bone->type = type;
+        bone->role = role;
+        bone->trans.x = x;
+        if (father)
+            VN_modelCreateParentship(father, bone);
+        return bone;
+    }
+
     void add(__VN_Model *model)
     {
         models.push_back(model);
@@ -224,7 +260,7 @@ class HillyScene
             model = VN_omodelBinaryRead(path.c_str(), nullptr, 0);
             loading += std::chrono::steady_clock::now() - start;
         }
-        add(model);
+        add(isSkin && models.empty() ? bound(model) : model);
         __VN_Material *material = VN_materialAllocate();
         strcpy(material->name, name);
         material->diffuse = colour;
@@ -234,12 +270,13 @@ class HillyScene
     }
 
     int rays;
-    bool isFromFile;
+    bool isFromFile, isSkin;
     VN_ElemDict *dict;
     VN_GrafList *list;
     VN_Camera camera = {};
     std::string folder;
-    std::vector<__VN_Model *> models;
+    std::vector<__VN_Model *> models, joints;
+    __VN_Model *skin = nullptr;
     std::unique_ptr<vn_RenderScene> scene;
 };
 
@@ -296,6 +333,18 @@ void ManyModels(benchmark::State &state)
     for (auto _ : state) {
         if (state.range(2))
             scene.lift(10, 0.01f * float(++frame % 16));
+        VN_sequenceRender();
+    }
+}
+
+// A limb bends, and its skin with it
+void BendingSkin(benchmark::State &state)
+{
+    HillyScene scene(1000 * state.range(0), SHADOWS, false, 1, true);
+    int frame = 0;
+    VN_sequenceRender();
+    for (auto _ : state) {
+        scene.bend(0.001f * float(++frame % 16));
         VN_sequenceRender();
     }
 }
@@ -462,6 +511,11 @@ BENCHMARK(Flight)->Apply(steps)->MeasureProcessCPUTime();
 BENCHMARK(ManyModels)
     ->ArgNames({"thousand triangles", "side", "moving"})
     ->ArgsProduct({{1000}, {10, 70}, {0, 1}})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
+BENCHMARK(BendingSkin)
+    ->Arg(1000)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
