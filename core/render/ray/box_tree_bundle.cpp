@@ -42,6 +42,17 @@ struct Waiting {
     uint32_t rays;
 };
 
+// What waits is on its way into the cache meanwhile.
+VN_LANES_INLINE void fetch(const vn_BoxTree &boxes, int32_t child)
+{
+    constexpr int line = 64;
+    const char *record = child >= 0 ? reinterpret_cast<const char *>(&boxes.nodes[child])
+                                    : reinterpret_cast<const char *>(&boxes.blocks[~child]);
+    const int size = child >= 0 ? int(sizeof(vn_BoxNode)) : int(sizeof(vn_TriangleBlock));
+    for (int at = 0; at < size; at += line)
+        __builtin_prefetch(record + at);
+}
+
 // Rays that end early leave the others. kinds: what each has found, as vn_FoundHit tells it
 template <vn_Seek seek>
 VN_LANES_INLINE void follow(const vn_BoxTree &boxes, VN_Ray *rays, const tn *const *from, int count,
@@ -92,6 +103,7 @@ VN_LANES_INLINE void follow(const vn_BoxTree &boxes, VN_Ray *rays, const tn *con
                     distances[place - first] = nearest[child];
                 }
                 waiting[place] = {node.child[child], meetings.raysOf(child)};
+                fetch(boxes, node.child[child]);
             }
         } else {
             const vn_TriangleBlock &block = boxes.blocks[~next.node];

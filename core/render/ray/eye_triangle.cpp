@@ -1,9 +1,11 @@
 #include "core/render/ray/eye_triangle.h"
 
 #include "core/render/ray/triangle_plane.h"
+#include "core/render/render_flags.h"
 #include "core/system/vector_operators.h"
 
-vn_EyeTriangle::vn_EyeTriangle(tn *triangle) : triangle(triangle)
+vn_EyeTriangle::vn_EyeTriangle(tn *triangle)
+    : triangle(triangle), isLayered(triangle->renderFlags & VN_RENDER_LAYERED)
 {
     const vn_TrianglePlane plane(*triangle);
     normal[0] = plane.normal.x;

@@ -20,8 +20,10 @@ void vn_forTriangles(const std::vector<tn *> &triangles, Visit visit)
     constexpr size_t far = 16, near = 8;
     const size_t count = triangles.size();
     for (size_t i = 0; i < count + far; ++i) {
-        if (i < count)
+        if (i < count) {
             __builtin_prefetch(triangles[i]);
+            __builtin_prefetch(&triangles[i]->renderFlags); // a record may lie in two lines of the cache
+        }
         if (i >= near && i - near < count)
             for (const VN_RVertex *vertex : triangles[i - near]->vertex)
                 __builtin_prefetch(&vertex->camPosition);
@@ -39,6 +41,7 @@ struct vn_EyeTriangle {
     // through between the two.
     float edges[3][3];
     tn *triangle;
+    bool isLayered; // something may show through
 
     explicit vn_EyeTriangle(tn *triangle);
 

@@ -124,7 +124,7 @@ void vn_EyeSamples::meet(const vn_EyeTriangle &triangle, int first, int last)
         return;
     if (triangles.empty() || triangles.back() != triangle.triangle)
         triangles.push_back(triangle.triangle);
-    if (triangle.triangle->renderFlags & VN_RENDER_LAYERED)
+    if (triangle.isLayered)
         meetLayer(triangle, first, last);
     else
         meetOpaque(triangle, first, last);
@@ -214,10 +214,20 @@ void vn_EyeSamples::traceSecondary(const int *samples, int count)
     if (!VN_database.boxes)
         return;
 
+    // Their surfaces have left the cache since the samples met them: all are fetched at once.
+    for (int i = 0; i < count; ++i)
+        if (const int32_t triangle = nearest[samples[i]]; triangle >= 0) {
+            __builtin_prefetch(triangles[triangle]);
+            __builtin_prefetch(&triangles[triangle]->renderFlags);
+        }
     for (int i = 0; i < count; ++i) {
         const int sample = samples[i];
         if (nearest[sample] < 0)
             continue;
+        for (const VN_RVertex *vertex : triangles[nearest[sample]]->vertex) {
+            __builtin_prefetch(&vertex->camPosition);
+            __builtin_prefetch(&vertex->camNormal.z);
+        }
         raysAhead[nbAhead] = rayTo(opaqueHit(sample), sample);
         ahead[sample] = &raysAhead[nbAhead];
         owners[nbAhead++] = sample;

@@ -213,11 +213,21 @@ class Refinement
     void begin(const vn_SampleRows &samples)
     {
         corners = &samples;
+        width = corners->right - corners->left + 1;
         for (int i = 0; i < 2; ++i) {
-            edges[i].assign(size_t(corners->right - corners->left + 1) * division.cells, {});
+            edges[i].resize(width * division.cells);
             sides[i].assign(division.cells + 1, {});
         }
         inside.assign(inside.size(), {});
+    }
+
+    // What other rows find here: nothing. To clear all of it takes longer than to refine a few pixels
+    void forget(const std::vector<std::pair<int, int>> &pixels)
+    {
+        for (const auto &[column, row] : pixels)
+            for (std::vector<Entry> &edge : edges)
+                for (int cell = 0; cell < division.cells; ++cell)
+                    edge[cell * width + size_t(column - corners->left)].column = INT32_MIN;
     }
 
     // Pixels that are refined one after the other are looked at together.
@@ -275,7 +285,7 @@ class Refinement
     {
         const int cells = division.cells;
         if (cellRow % cells == 0)
-            return edges[(row + cellRow / cells) & 1][size_t(column - corners->left) * cells + cellColumn];
+            return edges[(row + cellRow / cells) & 1][cellColumn * width + size_t(column - corners->left)];
         if (cellColumn % cells == 0)
             return sides[(column + cellColumn / cells) & 1][cellRow];
         return inside[cellRow * cells + cellColumn];
@@ -347,7 +357,8 @@ class Refinement
     const Division division;
     const Candidates &candidates;
     const vn_SampleRows *corners;
-    std::vector<Entry> edges[2], sides[2], inside;
+    size_t width; // of their rows
+    std::vector<Entry> edges[2], sides[2], inside; // edges: by cell, then by column
 
     int column, row, first; // the pixel in hand, and its first sample
     vn_EyeSamples samples;
@@ -398,4 +409,5 @@ void vn_PixelRefiner::refine(const vn_SampleRows &corners, const vn_SampleRows &
             *pixels.at(column, row) = refinement.refine({column, row}, k);
         }
     }
+    refinement.forget(coarse);
 }
