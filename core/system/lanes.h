@@ -27,6 +27,19 @@ VN_LANES_INLINE void vn_spread(float value, VN_Floats &lanes)
     lanes = VN_Floats{value, value, value, value, value, value, value, value};
 }
 
+VN_LANES_INLINE void vn_squareRoots(VN_Floats &lanes)
+{
+#ifdef __SSE__
+    using Half = float __attribute__((vector_size(16)));
+    const Half low = _mm_sqrt_ps(__builtin_shufflevector(lanes, lanes, 0, 1, 2, 3));
+    const Half high = _mm_sqrt_ps(__builtin_shufflevector(lanes, lanes, 4, 5, 6, 7));
+    lanes = __builtin_shufflevector(low, high, 0, 1, 2, 3, 4, 5, 6, 7);
+#else
+    for (int i = 0; i < 8; ++i)
+        lanes[i] = __builtin_sqrtf(lanes[i]);
+#endif
+}
+
 // Bit i is set where lane i of a comparison holds.
 VN_LANES_INLINE unsigned vn_laneBits(const VN_Ints &mask)
 {

@@ -59,6 +59,10 @@ static vn_Box fitBlock(const vn_BoxTree &boxes, vn_TriangleBlock &block)
 {
     vn_Box box;
     for (int lane = 0; lane < lanes; ++lane)
+        if (block.kind[lane])
+            for (const VN_RVertex *vertex : boxes.triangle(block.triangle[lane])->vertex)
+                __builtin_prefetch(&vertex->camPosition);
+    for (int lane = 0; lane < lanes; ++lane)
         if (block.kind[lane]) {
             vn_fitLane(boxes, block, lane, block.triangle[lane]);
             box.add(vn_boxOf(*boxes.triangle(block.triangle[lane])));

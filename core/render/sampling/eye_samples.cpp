@@ -70,6 +70,21 @@ VN_LANES_INLINE void store(const Lanes &lanes, std::vector<Item> &items, int fir
 
 constexpr VN_Ints ascending = {0, 1, 2, 3, 4, 5, 6, 7};
 
+VN_EIGHT_LANES void vn_EyeSamples::aimRow(int first, int count, int column, int row)
+{
+    const VN_FrameState &frame = VN_database;
+    const float y = frame.gridOrigin.y + float(row) * frame.gridStep[1], z = frame.gridOrigin.z;
+    for (int i = 0; i < count; i += 8) { // the last ones go beyond the row, where the next one overwrites them
+        const VN_Floats columns = __builtin_convertvector(column + i + ascending, VN_Floats);
+        const VN_Floats x = frame.gridOrigin.x + columns * frame.gridStep[0];
+        VN_Floats size = x * x + y * y + z * z;
+        vn_squareRoots(size);
+        store(x / size, direction[0], first + i);
+        store(y / size, direction[1], first + i);
+        store(z / size, direction[2], first + i);
+    }
+}
+
 VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle &triangle, int first, int last)
 {
     const auto number = int32_t(triangles.size() - 1);

@@ -16,6 +16,7 @@ class vn_EyeSamples
   public:
     void begin(int count);
     void aim(int sample, float column, float row); // a place in the frame's grid
+    void aimRow(int first, int count, int column, int row); // samples side by side, rows from below in turn
 
     // The triangle counts for these samples only. Of surfaces in one place the later one is seen
     void meet(const vn_EyeTriangle &triangle, int first, int last);

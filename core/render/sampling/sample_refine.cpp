@@ -139,6 +139,16 @@ class Candidates
             sorted[next[pixel]++] = triangle;
     }
 
+    // What `visit` will need soon
+    void fetch(int column, int row) const
+    {
+        const int pixel = number(column, row);
+        for (int i = first[pixel]; i < first[pixel + 1]; ++i) {
+            __builtin_prefetch(&triangles[sorted[i]]);
+            __builtin_prefetch(&triangles[sorted[i]].isLayered);
+        }
+    }
+
     template <class Visit>
     void visit(int column, int row, Visit visit) const
     {
@@ -237,6 +247,8 @@ class Refinement
         const int cells = division.cells;
         samples.begin(count * division.nbSamples());
         nbAhead = 0;
+        for (int i = 0; i < count; ++i)
+            candidates.fetch(pixels[i].first, pixels[i].second);
         for (int i = 0; i < count; ++i) {
             moveTo(pixels[i], i);
             for (int r = 0; r <= cells; ++r)

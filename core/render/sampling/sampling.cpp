@@ -126,8 +126,7 @@ class Picture
         vn_EyeSamples &samples = lent->samples;
         samples.begin(width * (high - low + 1));
         for (int row = low; row <= high; ++row)
-            for (int i = 0; i < width; ++i)
-                samples.aim((row - low) * width + i, float(rows.left + i), float(row));
+            samples.aimRow((row - low) * width, width, rows.left, row);
 
         const int margin = VN_database.margin();
         meetTriangles(*lent, {rows.left + margin, rows.right + margin, low + margin, high + margin});
