@@ -97,7 +97,7 @@ TEST_F(ExpressionDialog, RefusesACircleAndKeepsWhatWasThere)
 {
     edit(wheel, {{CHECK, -1, wheelY, TARGET}, {OK, -1, ballX, FORMULA}});
     EXPECT_EQ(edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, wheelY, FORMULA}, {CANCEL}}), 0);
-    EXPECT_NE(user.seen.at(2)[MESSAGE].find("cycle"), std::string::npos);
+    EXPECT_NE(user.seen.at(2)[MESSAGE].find("depend on itself"), std::string::npos);
     EXPECT_FALSE(drives(ball, VN_FCV_MODEL_TRANSLATION_X));
 
     edit(ball, {{CHECK, -1, ballX, TARGET}, {OK, -1, "5", FORMULA}});

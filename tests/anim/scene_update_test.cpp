@@ -122,7 +122,7 @@ TEST_F(SceneUpdate, ACycleIsToldAndTheRestEvaluated)
         testing::internal::CaptureStderr();
         at(1);
         EXPECT_NE(std::string::npos,
-                  testing::internal::GetCapturedStderr().find("A cycle has been detected"));
+                  testing::internal::GetCapturedStderr().find("makes a cycle"));
     }
     VN_standaloneRenderer = former;
     EXPECT_TRUE(near(free->gtrs, {10, 0, 0}));

@@ -176,7 +176,7 @@ TEST(CurvePrimitive, NurbsArcsThatCannotBeBuiltAreRefusedWithAMessage)
     for (const auto &[why, start, end, order, steps] : cases) {
         testing::internal::CaptureStderr();
         EXPECT_EQ(VN_nurbsArc(1, start, end, order, steps), nullptr) << why;
-        EXPECT_NE(testing::internal::GetCapturedStderr().find("Unable to create"), std::string::npos) << why;
+        EXPECT_NE(testing::internal::GetCapturedStderr().find("be made with these values"), std::string::npos) << why;
     }
     VN_pauseFactor = 1;
 

@@ -479,7 +479,7 @@ TEST_F(SolidOfCurves, WithTooFewPointsARelationEndsAndItsSolidStays)
         testing::internal::CaptureStderr();
         at(1);
         const std::string told = testing::internal::GetCapturedStderr();
-        EXPECT_EQ(told.find("Not enough points on the curve path") != std::string::npos, ends);
+        EXPECT_EQ(told.find("too few points on the path") != std::string::npos, ends);
         EXPECT_EQ(dataOf(solid) == nullptr, ends);
         EXPECT_EQ(dataOf(other) == nullptr, ends);
         if (ends) {
