@@ -122,32 +122,43 @@ bool cutLine(Vertex &a, Vertex &b)
     return true;
 }
 
-// Several threads may draw lines of one colour at the same time. Where lines are dense, most pixels have it already, and
-// not to write them again leaves them in the caches of all.
 static void drawPlain(const Target &to, const Course &course, int shift, int64_t first, int64_t last,
                       uint32_t colour)
 {
     Pen pen(course, shift, first);
+    if (!course.steep && !course.slope) {
+        const int count = static_cast<int>(last - first + 1);
+        return span(to, course.way > 0 ? pen.x() : pen.x() - count + 1, pen.y(), count, &colour, 0, nullptr,
+                    0);
+    }
     for (int64_t i = first; i <= last; i++, pen.step()) {
         const size_t at = static_cast<size_t>(pen.y()) * to.stride + pen.x();
-        for (int k = 0; k < to.buffers; k++) {
-            const std::atomic_ref<uint32_t> pixel(to.pixels[k][at]);
-            const uint32_t before = pixel.load(std::memory_order_relaxed),
-                           after = (before & ~to.mask) | (colour & to.mask);
-            if (before != after)
-                pixel.store(after, std::memory_order_relaxed);
-        }
+        for (int k = 0; k < to.buffers; k++)
+            to.pixels[k][at] = (to.pixels[k][at] & ~to.mask) | (colour & to.mask);
     }
 }
 
-void drawPlainLine(const Target &to, const Spot &from, const Spot &end, uint32_t colour)
+// Where many threads draw dense lines of one colour, most pixels have it already: not to write them again leaves them in the
+// caches of all.
+void drawSharedLine(const Target &to, const Spot &from, const Spot &end, uint32_t colour)
 {
     const Course course(from, end);
     int64_t first = 0, last = course.length;
     if (!to.box.holds(from.column(), from.row()) || !to.box.holds(end.column(), end.row()))
         course.clip(to.box, 0, first, last);
-    if (first <= last)
-        drawPlain(to, course, 0, first, last, colour);
+    if (first > last)
+        return;
+
+    const uint32_t kept = ~to.mask, added = colour & to.mask;
+    Pen pen(course, 0, first);
+    for (int64_t i = first; i <= last; i++, pen.step())
+        for (int k = 0; k < to.buffers; k++) {
+            const std::atomic_ref<uint32_t> pixel(
+                to.pixels[k][static_cast<size_t>(pen.y()) * to.stride + pen.x()]);
+            const uint32_t before = pixel.load(std::memory_order_relaxed), after = (before & kept) | added;
+            if (before != after)
+                pixel.store(after, std::memory_order_relaxed);
+        }
 }
 
 namespace

@@ -239,7 +239,7 @@ static void drawSegments(const Part &part, const Places &places, const Target &t
             const int a = from->row(), b = end->row();
             if (from->isPlaced && end->isPlaced && std::max(a, b) >= to.box.bottom &&
                 std::min(a, b) <= to.box.top)
-                drawPlainLine(to, from->spot(), end->spot(), draw.colour);
+                drawSharedLine(to, from->spot(), end->spot(), draw.colour);
             continue;
         }
         Vertex a = {}, b = {};
@@ -247,7 +247,7 @@ static void drawSegments(const Part &part, const Places &places, const Target &t
         b.at = clipPlace(draw, static_cast<size_t>(end - places.first));
         Spot cutFrom, cutEnd;
         if (cutLine(a, b) && place(draw.frame, a.at, cutFrom) && place(draw.frame, b.at, cutEnd))
-            drawPlainLine(to, cutFrom, cutEnd, draw.colour);
+            drawSharedLine(to, cutFrom, cutEnd, draw.colour);
     }
 }
 

@@ -279,10 +279,11 @@ void drawFan(Window &window, const std::vector<Vertex> &corners); // round the f
 void drawWaiting(Window &window);                                 // arrays and triangles
 void drawPointArrays(Window &window);
 bool batchIsOpen();
-bool joinBatch(Window &window,
-               const Shape &shape); // a line into an open one (PointBatch); false: it has to be drawn
+// A line into an open batch (PointBatch); false: it has to be drawn
+bool joinBatch(Window &window, const Shape &shape);
 bool cutLine(Vertex &a, Vertex &b); // where it leaves the view; false: nothing is left
-void drawPlainLine(const Target &to, const Spot &from, const Spot &end, uint32_t colour);
+// To a plain target, into which others draw the same colour at the same time
+void drawSharedLine(const Target &to, const Spot &from, const Spot &end, uint32_t colour);
 void placeArrays(Window &window);  // into runs
 int presentTarget(Window &window); // number of the target of triangles
 
