@@ -3,10 +3,13 @@
 #include "core/database/relation.h"
 
 #include <algorithm>
+#include <atomic>
 #include <limits.h>
+#include <mutex>
 #include <new>
 #include <stdlib.h>
 #include <string.h>
+#include <unordered_set>
 #include <utility>
 
 #include "core/database/chapters.h"
@@ -25,6 +28,7 @@ static const int nbGroups = 6;
 static const int noLimit = 32767; // as fan-out
 
 static int serialNumber = 0;
+static std::atomic<int64_t> removals = 0; // from any group
 
 int VN_elemdictGetRelSerialNumber()
 {
@@ -105,6 +109,7 @@ void vn_relAllocate(VN_Relations *side)
 
 void vn_relDispose(VN_Relations *side)
 {
+    ++removals;
     for (int group = 0; group < side->nbGroups; ++group) {
         VN_RelList &relations = side->groups[group];
         for (int i = 0; i < relations.nbRels; ++i) {
@@ -205,12 +210,64 @@ static int findPlace(Ranks ranks, const VN_RelList *list, const VN_ARelation &re
     return limited && afterEqual && nbEqual >= link.fanout ? -1 : place;
 }
 
+namespace
+{
+// Who a long group holds. Elements are mostly joined with many others one after the other: the group that they share
+// is searched twice at most. Threads have scenes of their own, so there is a lock.
+class KnownGroup
+{
+  public:
+    // Whether it has learned the group, which it does at the second question about it
+    bool knows(const VN_RelList *list)
+    {
+        if (group != list || removalsThen != removals) {
+            group = list;
+            removalsThen = removals;
+            count = -1;
+            return false;
+        }
+        if (count != list->nbRels) {
+            ends.clear();
+            for (int i = 0; i < list->nbRels; ++i)
+                ends.insert(endOf(*list->rels[i]));
+            count = list->nbRels;
+        }
+        return true;
+    }
+    bool holds(const VN_ARelation &rel) const { return ends.contains(endOf(rel)); }
+    void add(const VN_RelList *list, const VN_ARelation &rel)
+    {
+        if (group != list || count != list->nbRels - 1)
+            return;
+        ends.insert(endOf(rel));
+        ++count;
+    }
+
+  private:
+    static uint64_t endOf(const VN_ARelation &rel)
+    {
+        return uint64_t(uint32_t(rel.elem)) << 32 | uint64_t(uint16_t(rel.id)) << 16 |
+               uint64_t(uint16_t(rel.chapter)) << 3 | uint64_t(rel.group);
+    }
+
+    const VN_RelList *group = nullptr;
+    int64_t removalsThen = 0;
+    int count = -1;
+    std::unordered_set<uint64_t> ends;
+};
+} // namespace
+
+static const int shortGroup = 32; // is searched as quickly
+static std::mutex knownLock;
+static KnownGroup knownForward, knownBackward;
+
 // Whether the group holds a relation of this type with that element.
-static bool holds(const VN_RelList *list, int id, int chapter, int elem, int group)
+static bool holds(const VN_RelList *list, const VN_ARelation &wanted)
 {
     for (int i = list->nbRels - 1; i >= 0; --i) {
         const VN_ARelation *rel = list->rels[i];
-        if (rel->elem == elem && rel->id == id && rel->chapter == chapter && rel->group == group)
+        if (rel->elem == wanted.elem && rel->id == wanted.id && rel->chapter == wanted.chapter &&
+            rel->group == wanted.group)
             return true;
     }
     return false;
@@ -238,6 +295,11 @@ static bool insert(VN_RelList *list, int place, const VN_ARelation &rel)
     list->nbRels++;
     if (place < list->cursor)
         list->cursor++;
+    if (list->nbRels > shortGroup) {
+        const std::lock_guard lock(knownLock);
+        knownForward.add(list, rel);
+        knownBackward.add(list, rel);
+    }
     return true;
 }
 
@@ -249,11 +311,17 @@ static VN_RelList *groupOf(VN_Relations *side, int group)
 }
 
 // Whether the two elements are joined by such a relation. Both know; the shorter group tells sooner.
-static bool areJoined(const VN_RelList *forward, const VN_RelList *backward, const Link &link)
+static bool areJoined(const VN_RelList *forward, const VN_RelList *backward, const VN_ARelation &toDest,
+                      const VN_ARelation &toSource)
 {
-    return forward->nbRels <= backward->nbRels
-               ? holds(forward, link.id, link.dstChapter, link.dest, link.dstGroup)
-               : holds(backward, link.id, link.srcChapter, link.source, link.srcGroup);
+    if (std::min(forward->nbRels, backward->nbRels) > shortGroup) {
+        const std::lock_guard lock(knownLock);
+        if (knownForward.knows(forward))
+            return knownForward.holds(toDest);
+        if (knownBackward.knows(backward))
+            return knownBackward.holds(toSource);
+    }
+    return forward->nbRels <= backward->nbRels ? holds(forward, toDest) : holds(backward, toSource);
 }
 
 // False when the source has reached its limit, or holds the relation already.
@@ -261,32 +329,35 @@ static bool storeBothCopies(Ranks ranks, __VN_Elem *source, __VN_Elem *dest, con
 {
     VN_RelList *forward = groupOf(&source->forward, link.srcGroup);
     VN_RelList *backward = groupOf(&dest->backward, link.dstGroup);
-    if (!forward || !backward || (link.single && areJoined(forward, backward, link)))
+    if (!forward || !backward)
         return false;
 
-    VN_ARelation copy = {};
-    copy.id = link.id;
-    copy.active = link.active;
-    copy.fcvElem = -1;
-    copy.serial = link.serial;
+    VN_ARelation toDest = {};
+    toDest.id = link.id;
+    toDest.active = link.active;
+    toDest.fcvElem = -1;
+    toDest.serial = link.serial;
+    VN_ARelation toSource = toDest;
 
-    copy.chapter = link.dstChapter;
-    copy.elem = link.dest;
-    copy.group = link.dstGroup;
-    copy.data = link.data;
+    toDest.chapter = link.dstChapter;
+    toDest.elem = link.dest;
+    toDest.group = link.dstGroup;
+    toDest.data = link.data;
+    toSource.chapter = link.srcChapter;
+    toSource.elem = link.source;
+    toSource.group = link.srcGroup;
+    if (link.single && areJoined(forward, backward, toDest, toSource))
+        return false;
+
     const bool plain = link.serial == -1 && (link.position <= 0 || link.fanout < 2);
     const bool limited = link.checkFanout && link.fanout < noLimit;
     int place =
-        plain && !limited ? findEnd(ranks, forward, link) : findPlace(ranks, forward, copy, link, true);
-    if (place < 0 || !insert(forward, place, copy))
+        plain && !limited ? findEnd(ranks, forward, link) : findPlace(ranks, forward, toDest, link, true);
+    if (place < 0 || !insert(forward, place, toDest))
         return false;
 
-    copy.chapter = link.srcChapter;
-    copy.elem = link.source;
-    copy.group = link.srcGroup;
-    copy.data = nullptr;
-    place = plain ? findEnd(ranks, backward, link) : findPlace(ranks, backward, copy, link, false);
-    insert(backward, place, copy);
+    place = plain ? findEnd(ranks, backward, link) : findPlace(ranks, backward, toSource, link, false);
+    insert(backward, place, toSource);
     return true;
 }
 
@@ -415,6 +486,7 @@ static VN_ARelation *takeOut(VN_RelList *list, int i)
 {
     VN_CHECK(i >= 0 && i < list->nbRels);
     VN_ARelation *rel = list->rels[i];
+    ++removals;
     list->nbRels--;
     if (i < list->cursor)
         list->cursor--; // a walk goes on behind it

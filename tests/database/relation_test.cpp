@@ -120,6 +120,35 @@ TEST_F(Relations, NoLimitIsNoLimit)
               33000);
 }
 
+// Long groups aren't searched for each new member. Still none is in twice, and one that left may come back.
+TEST_F(Relations, OfManyWithManyStandOnce)
+{
+    const int id = VN_REL_MODEL_MATERIAL, count = 60;
+    addRule(id, 1, noLimit);
+    while (addModel("m") < count - 1)
+        ;
+    const auto joinAll = [&](bool bySource) {
+        for (int i = 0; i < count; ++i)
+            for (int j = 0; j < count; ++j)
+                bySource ? relate(i, j, id) : relate(j, i, id);
+    };
+    for (const bool bySource : {true, false, true}) {
+        joinAll(bySource);
+        for (int i = 0; i < count; ++i) {
+            EXPECT_EQ(stored(i, true).size(), size_t(count)) << i;
+            EXPECT_EQ(stored(i, false).size(), size_t(count)) << i;
+        }
+        relate(3, 8, id);
+        relate(3, 9, id);
+        VN_elemdictRemoveRelationPair(&dict, &rules, 3, 7, id, 1, 0);
+        EXPECT_EQ(stored(3, true).size(), size_t(count - 1));
+        relate(3, 7, id);
+        relate(3, 7, id);
+        EXPECT_EQ(stored(3, true).back(), 7);
+        EXPECT_EQ(stored(3, true).size(), size_t(count));
+    }
+}
+
 TEST_F(Relations, WalksNestWithTheirOwnCursors)
 {
     int objects[3];
