@@ -84,6 +84,18 @@ void vn_keyCurve(fcurve *fcv, float value)
         VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(VN_frameCurrent, value, 0, 0, fcv->interp));
 }
 
+void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value)
+{
+    const VN_Attribute *attribute = attributeOf(fcvType);
+    const vn_CurveTarget *target = attribute ? vn_curveTarget(attribute->id, fcvType) : nullptr;
+    vn_keyCurve(VN_fcurveCheckAdd(elem, fcvType), value);
+    void *record = target ? target->table->recordOf(object) : nullptr;
+    if (!record)
+        return;
+    vn_curveStore(*target, record, value);
+    target->table->changed(target->row, record);
+}
+
 void vn_keyAttributes(__VN_Elem *elem, void *object, std::initializer_list<int> attributes)
 {
     for (const int relation : attributes) {
@@ -92,7 +104,7 @@ void vn_keyAttributes(__VN_Elem *elem, void *object, std::initializer_list<int> 
             const int fcvType = attribute->fcvIds[i];
             const vn_CurveTarget *target = vn_curveTarget(relation, fcvType);
             if (const void *record = target ? target->table->recordOf(object) : nullptr)
-                vn_keyCurve(VN_fcurveCheckAdd(elem, fcvType), vn_curveValue(*target, record));
+                vn_keyParameter(elem, object, fcvType, vn_curveValue(*target, record));
         }
     }
 }

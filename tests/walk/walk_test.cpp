@@ -4,7 +4,7 @@
 // line here. Each is tried in a process of its own, on the same scene.
 //
 // exceptions.txt has who may break a promise, and why. WALK=all tries each command with each object, which takes long;
-// WALK="Surface, Revolution" that one alone, with all that it breaks.
+// WALK="Surface, Revolution" that one alone, with all that it breaks; WALK_WITH=crate,wire+rope only with these.
 
 #include <gtest/gtest.h>
 
@@ -170,6 +170,21 @@ class Visitor
 
 using Written = std::map<std::string, std::string>;
 
+// Some bytes from there on, those that are no text as hexadecimal numbers
+std::string legible(const std::string &content, size_t from)
+{
+    std::string text;
+    for (const char each : content.substr(std::min(from, content.size()), 24))
+        if (each >= ' ' && each <= '~') {
+            text += each;
+        } else {
+            char number[8];
+            snprintf(number, sizeof number, "<%02x>", static_cast<unsigned char>(each));
+            text += number;
+        }
+    return text;
+}
+
 std::string difference(const Written &now, const Written &then)
 {
     std::string text;
@@ -179,7 +194,8 @@ std::string difference(const Written &now, const Written &then)
         else if (const std::string &own = now.at(name); own != content) {
             const auto at = std::mismatch(own.begin(), own.end(), content.begin(), content.end()).first;
             text += " " + name + " from byte " + std::to_string(at - own.begin()) + " of " +
-                    std::to_string(own.size()) + ", " + std::to_string(content.size());
+                    std::to_string(own.size()) + ", " + std::to_string(content.size()) + " [" +
+                    legible(own, at - own.begin()) + " <- " + legible(content, at - own.begin()) + "]";
             if (name == "SCENES") {
                 std::istringstream a(now.at(name)), b(content);
                 std::string first, second;
@@ -610,6 +626,15 @@ const std::vector<std::vector<std::string>> selections = {
     {"shaped"}, {"sea"},   {"tied"},  {"driven"},        {"sun1"},         {"rider"},
 };
 
+bool isWanted(const std::vector<std::string> &selection)
+{
+    const char *with = getenv("WALK_WITH");
+    std::string names;
+    for (const std::string &name : selection)
+        names += (names.empty() ? "" : "+") + name;
+    return !with || ("," + std::string(with) + ",").find("," + names + ",") != std::string::npos;
+}
+
 TEST_F(Walk, FindsNoBrokenPromise)
 {
     const char *wanted = getenv("WALK");
@@ -625,14 +650,16 @@ TEST_F(Walk, FindsNoBrokenPromise)
             enter(module = command.module);
         if (one.empty() ? exceptions.has(command.name, "WALK") : !(command.name + ",").starts_with(one))
             continue;
-        if (all || !one.empty())
+        if (all || !one.empty()) {
             for (const auto &selection : selections)
                 for (const Reaction reaction : {CONFIRMS, CHANGES, CANCELS})
-                    trials.start({command, selection, reaction});
-        else
-            for (const size_t i : __asan_init ? std::vector<size_t>{number % selections.size()}
-                                              : std::vector<size_t>{1, number % selections.size()})
-                trials.start({command, selections[i], CONFIRMS});
+                    if (isWanted(selection))
+                        trials.start({command, selection, reaction});
+            continue;
+        }
+        for (const size_t i : __asan_init ? std::vector<size_t>{number % selections.size()}
+                                          : std::vector<size_t>{1, number % selections.size()})
+            trials.start({command, selections[i], CONFIRMS});
     }
     trials.finish();
     std::cout << commands.size() << " commands, " << trials.count << " trials\n";

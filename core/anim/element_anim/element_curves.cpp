@@ -260,12 +260,32 @@ static std::vector<fcurve *> disposeCurves(__VN_Elem *elem, int chapter, Choose 
     return unused;
 }
 
+// Cameras and spots have two elements, one for where they look.
+static std::vector<__VN_Elem *> elementsOf(void *data, int chapter)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    std::vector<__VN_Elem *> elems;
+    if (chapter != VN_cid.id[VN_CHAP_CAMERAS] && chapter != VN_cid.id[VN_CHAP_LIGHTS]) {
+        if (__VN_Elem *elem = VN_elemdictGetElemFromData(dict, chapter, data, nullptr))
+            elems.push_back(elem);
+        return elems;
+    }
+    const VN_ElemList *list = vn_elemdictChapter(dict, chapter);
+    for (int i = 0; list && i < list->nbElems; ++i)
+        if (list->elems[i]->data == data && list->elems[i]->deleteState == VN_ELEM_LIVE)
+            elems.push_back(list->elems[i]);
+    return elems;
+}
+
 template <class Choose>
 static std::vector<fcurve *> disposeCurves(void *data, int chapter, Choose choose)
 {
-    VN_ElemDict *dict = vn_currentDict();
-    const int index = dict ? VN_elemdictFindElemByData(dict, chapter, data) : -1;
-    return disposeCurves(index < 0 ? nullptr : VN_elemdictGetElem(dict, chapter, index), chapter, choose);
+    std::vector<fcurve *> unused;
+    for (__VN_Elem *elem : elementsOf(data, chapter)) {
+        const std::vector<fcurve *> more = disposeCurves(elem, chapter, choose);
+        unused.insert(unused.end(), more.begin(), more.end());
+    }
+    return unused;
 }
 
 static auto ofRelations(int group, int first, int last)
@@ -288,13 +308,9 @@ void vn_edFcvRemove(void *data, int chapter, int group, int first, int last)
 
 void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv)
 {
-    // Cameras and spots have two elements, one for where they look.
-    const VN_ElemList *list = vn_elemdictChapter(vn_currentDict(), chapter);
-    for (int i = 0; list && i < list->nbElems; ++i)
-        if (list->elems[i]->data == data && list->elems[i]->deleteState == VN_ELEM_LIVE)
-            for (fcurve *unused : disposeCurves(list->elems[i], chapter,
-                                                [=](const fcurve *each, int, int) { return each == fcv; }))
-                VN_fcurveRemove(&unused);
+    for (fcurve *unused :
+         disposeCurves(data, chapter, [=](const fcurve *each, int, int) { return each == fcv; }))
+        VN_fcurveRemove(&unused);
 }
 
 void vn_edRemoveSwitch(VN_ARelation *relation, void *owner, int chapter)

@@ -9,6 +9,7 @@
 #include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/light/sun_dialog.h"
 #include "core/ui/status.h"
 
 static int relationOf(int fcvType)
@@ -45,7 +46,7 @@ void VN_savekeySingleCam(VN_Camera *camera, int fcvType, float value, int link)
     if ((relation == VN_ATTR_CAMERA_POSITION && !vn_mayKeyTranslation(camera, VN_GRAF_CAMERA)) ||
         (relation == VN_ATTR_CAMERA_INTEREST && !vn_mayKeyTranslation(camera, VN_GRAF_CAMERA_INTEREST)))
         return;
-    vn_keyCurve(VN_fcurveCheckAdd(elem, fcvType), value);
+    vn_keyParameter(elem, camera, fcvType, value);
 }
 
 void VN_savekeyCamera(VN_Camera *camera, __VN_GrafNode *node)
@@ -117,7 +118,7 @@ void VN_savekeyLit(light *lit, int fcvType, float value, int link)
     if (relation == VN_REL_LIGHT_PATH || relation == VN_REL_LIGHT_INTEREST_PATH)
         vn_keyOnPath(lit, nodeTypeOf(relation), link);
     else
-        vn_keyCurve(VN_fcurveCheckAdd(elem, fcvType), value);
+        vn_keyParameter(elem, lit, fcvType, value);
 }
 
 void vn_savekeyTripleLit(light *lit, int firstType, VN_Vector value)
@@ -150,8 +151,8 @@ void vn_savekeyLight(light *lit, __VN_GrafNode *node)
     if (!elem)
         return;
 
-    if (lit->type == VN_LIGHT_SUN)
-        VN_displaySunPositionDialog(lit, 1);
+    if (lit->type == VN_LIGHT_SUN && !vn_askSunPosition(lit, 1))
+        return;
     VN_savekeyLightMatter(lit);
     VN_savekeyLit(lit, VN_FCV_LIGHT_VISIBLE, vn_keyOfVisibility(node), 0);
 

@@ -16,6 +16,9 @@ struct fcurve;
 
 void vn_keyCurve(fcurve *fcv, float value); // null ignored
 
+// The object gets what the key will give: an angle in degrees may come back as its neighbour
+void vn_keyParameter(__VN_Elem *elem, void *object, int fcvType, float value);
+
 // object: of the element, or for the scene its render control. Attributes that the object lacks are left out
 void vn_keyAttributes(__VN_Elem *elem, void *object, std::initializer_list<int> attributes);
 

@@ -1,5 +1,7 @@
 // Lights take their place from what constrains them or from the sun, are shown or hidden, and have areas that turn.
 
+#include <algorithm>
+
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
@@ -7,6 +9,7 @@
 #include "core/database/sceneelem.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/light.h"
+#include "core/system/matrix.h"
 
 void vn_animLigConstrUpdate(VN_UpdNode *node, float time)
 {
@@ -48,7 +51,10 @@ void vn_animAreaRotationUpdate(VN_UpdNode *node, float time)
 
     VN_matrixExtractXyzRotation(lit->areaMatrix, &lit->areaRotation);
     vn_animCurvesUpdate(node, time);
-    VN_matrixXyzRotation(&lit->areaRotation, lit->areaMatrix);
+    float turned[4][4];
+    VN_matrixXyzRotation(&lit->areaRotation, turned);
+    if (!std::equal(&turned[0][0], &turned[0][0] + 16, &lit->areaMatrix[0][0])) // else a 0 might change its sign
+        VN_matrixCopy(turned, lit->areaMatrix);
     updateArea(lit);
 }
 

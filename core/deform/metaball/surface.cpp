@@ -6,13 +6,16 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/anim/savekey.h"
+#include "core/anim/savekey/keying.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
 #include "core/deform/metaball_engine.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/errors.h"
@@ -222,9 +225,10 @@ void VN_metaballSaveInternalParameters(VN_Metaball *ball, int frame)
 
     const int frameBefore = VN_frameCurrent;
     VN_frameCurrent = frame;
-    VN_savekeyModel(ball->owner, VN_FCV_METABALL_WEIGHT, float(ball->weight), 0);
+    __VN_Elem *elem = VN_edGetElemFromModel(ball->owner, nullptr);
+    vn_keyParameter(elem, ball->owner, VN_FCV_METABALL_WEIGHT, float(ball->weight));
     for (int axis = 0; axis < 3; ++axis)
-        VN_savekeyModel(ball->owner, VN_FCV_METABALL_FIELD1 + axis, float(ball->exponents[axis]), 0);
+        vn_keyParameter(elem, ball->owner, VN_FCV_METABALL_FIELD1 + axis, float(ball->exponents[axis]));
     VN_frameCurrent = frameBefore;
 }
 
@@ -235,6 +239,8 @@ void VN_metaSystemSaveShape()
         return;
 
     for (VN_Metaball *ball : vn_metaBallsOf(system)) {
+        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), ball->owner, VN_GRAF_MODEL),
+                                    VN_GEOTARGET_GEOMETRY);
         VN_metaballSaveInternalParameters(ball, VN_frameCurrent);
         VN_savekeyObjectAll(ball->owner);
     }

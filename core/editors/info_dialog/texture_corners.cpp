@@ -18,6 +18,7 @@
 #include "core/graphic/graflist.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture_seam.h"
+#include "core/matter/users.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
@@ -285,6 +286,19 @@ static bool convert(__VN_LclMap *texture)
     return true;
 }
 
+// A texture that is converted moves the corners of all models that wear it.
+static void saveCorners(__VN_Model *edited, __VN_LclMap *texture)
+{
+    std::vector<__VN_Model *> models;
+    if (texture->method != VN_T2D_UV)
+        models = vn_modelsWithTexture(texture);
+    if (std::find(models.begin(), models.end(), edited) == models.end())
+        models.push_back(edited);
+    for (__VN_Model *model : models)
+        VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
+                                    VN_GEOTARGET_GEOMETRY);
+}
+
 void DIALOGMeshUVTxtCoord(int global)
 {
     const VN_GrafList *graphs = vn_currentGrafList();
@@ -321,7 +335,7 @@ void DIALOGMeshUVTxtCoord(int global)
     }
     VN_dialogClose(dialog);
     if (item == OK) {
-        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_GEOMETRY);
+        saveCorners(model, texture);
         if (convert(texture)) {
             auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
             for (const Corner &corner : corners) {

@@ -20,6 +20,7 @@
 #include "core/editors/playbox.h"
 #include "core/geometry/spline.h"
 #include "core/matter/light.h"
+#include "core/matter/light/sun_dialog.h"
 #include "core/matter/pick_command.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
@@ -215,6 +216,7 @@ static bool saveModel(__VN_GrafNode *node, int entry)
         vn_latticeAddKey(model, entry == BRANCH_LATTICE);
         return true;
     case CLUSTER:
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
         return vn_clusterAddKey(model) != -1;
     default:
         return true;
@@ -264,8 +266,8 @@ static bool saveSun(const __VN_GrafNode &node, int menu)
 {
     if (node.type != VN_GRAF_SUN || (menu != 805 && menu != 806))
         return false;
-    VN_displaySunPositionDialog(static_cast<light *>(node.data), 1);
-    saveKey(node, VN_FCV_SUN_TIME, 0);
+    if (vn_askSunPosition(static_cast<light *>(node.data), 1))
+        saveKey(node, VN_FCV_SUN_TIME, 0);
     return true;
 }
 

@@ -79,7 +79,7 @@ void vn_saveClusterKey()
     if (!model)
         return;
     VN_modelSaveHistoryGeometry(VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL),
-                                VN_GEOTARGET_CLUSTERS);
+                                VN_GEOTARGET_WITH_CLUSTERS); // the first key notes the points at rest
     enum : int { CANCELLED = -3, REPLACED, FAILED };
     const int key = vn_clusterAddKey(model);
     if (key == FAILED)

@@ -10,6 +10,7 @@
 
 #include "core/matter/light.h"
 #include "core/matter/light/locations.h"
+#include "core/matter/light/sun_dialog.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/event.h"
@@ -240,9 +241,14 @@ static void store(__VN_Dialog *dialog, light *lig, const vn_Location &location)
 
 void VN_displaySunPositionDialog(light *lig, int mayMove)
 {
+    vn_askSunPosition(lig, mayMove);
+}
+
+int vn_askSunPosition(light *lig, int mayMove)
+{
     __VN_Dialog *dialog = lig ? VN_dialogOpen(SUN_DIALOG) : nullptr;
     if (!dialog)
-        return;
+        return 1; // without a screen the sun stands where it is
     dialog->source = lig;
     dialog->sourceKind = VN_SOURCE_SUN;
 
@@ -286,4 +292,5 @@ void VN_displaySunPositionDialog(light *lig, int mayMove)
     dialog->source = nullptr;
     dialog->sourceKind = VN_SOURCE_NONE;
     VN_dialogClose(dialog);
+    return accepted.has_value();
 }

@@ -1,12 +1,15 @@
 // The geometry of models, with their shapes, and their lattices.
 
+#include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 
 #include <algorithm>
+#include <string>
 #include <utility>
 #include <vector>
 
+#include "core/database/elementfile/chunks.h"
 #include "core/database/reldata.h"
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/weights_copy.h"
@@ -82,6 +85,30 @@ static bool isSameMesh(const VN_Mesh *a, const VN_Mesh *b)
     return !a->edges == !b->edges;
 }
 
+static std::string written(VN_ModelType type, void *geometry)
+{
+    char *bytes = nullptr;
+    size_t size = 0;
+    FILE *file = open_memstream(&bytes, &size);
+    if (!file)
+        return "";
+    RecordWriter out{{file, VN_versionOutput}};
+    vn_geometryChunk(type)->write(out, geometry);
+    fclose(file);
+    std::string content(bytes, size);
+    free(bytes);
+    return content;
+}
+
+// Curves and other surfaces have much that follows from their points: what a save would write of them tells.
+static bool isSameGeometry(VN_ModelType type, void *a, void *b)
+{
+    if (type == VN_MODELTYPE_MESH)
+        return isSameMesh(static_cast<VN_Mesh *>(a), static_cast<VN_Mesh *>(b));
+    const std::string one = written(type, a);
+    return !one.empty() && one == written(type, b);
+}
+
 namespace
 {
 
@@ -117,18 +144,15 @@ class Geometry : public State
     }
     bool isWhole() const { return whole; } // else there wasn't the memory for it
 
-    // Of other kinds nobody knows.
     bool isIdle() const override
     {
         const __VN_Model *model = object.model();
-        if (!model || type != VN_MODELTYPE_MESH || model->type != type || model->nbdef != count ||
-            !model->orgdef != !original)
+        if (!model || model->type != type || model->nbdef != count || !model->orgdef != !original)
             return false;
         for (int i = 0; i < count; ++i)
-            if (!isSameMesh(static_cast<VN_Mesh *>(model->data[i]), static_cast<VN_Mesh *>(data[i])))
+            if (!isSameGeometry(type, model->data[i], data[i]))
                 return false;
-        return !original ||
-               isSameMesh(static_cast<VN_Mesh *>(model->orgdef), static_cast<VN_Mesh *>(original));
+        return !original || isSameGeometry(type, model->orgdef, original);
     }
 
     bool exchange(Changes &changes) override
@@ -198,6 +222,15 @@ class Ball : public State
 {
   public:
     Ball(const __VN_GrafNode *node) : object(node), saved(*ballOf(static_cast<__VN_Model *>(node->data))) {}
+
+    bool isIdle() const override
+    {
+        __VN_Model *model = object.model();
+        const VN_Metaball *ball = model && model->type == VN_MODELTYPE_METABALL ? ballOf(model) : nullptr;
+        return ball && memcmp(&ball->matrix, &saved.matrix, sizeof saved.matrix) == 0 &&
+               ball->ratio == saved.ratio && ball->weight == saved.weight &&
+               memcmp(&ball->exponents, &saved.exponents, sizeof saved.exponents) == 0;
+    }
 
     bool exchange(Changes &changes) override
     {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -21,6 +22,7 @@
 #include "core/model/history/state.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/text.h"
 
 using namespace history;
 
@@ -127,13 +129,17 @@ class Curve : public State
     CurveCopy copy;
 };
 
-// What the views and renderers write stays, and what others own.
+// What the views and renderers write stays, and what others own. The picture's format is a setting of the views, too.
 VN_Camera settingsOf(VN_Camera camera, const VN_Camera &kept)
 {
     camera.name = kept.name;
     camera.viewType = kept.viewType;
     camera.schematicFlags = kept.schematicFlags;
     camera.aspect = kept.aspect;
+    camera.pictureFormat = kept.pictureFormat;
+    camera.customAspect = kept.customAspect;
+    camera.customWidth = kept.customWidth;
+    camera.customHeight = kept.customHeight;
     camera.positionPath = kept.positionPath;
     camera.interestPath = kept.interestPath;
     memcpy(camera.window, kept.window, sizeof kept.window);
@@ -211,7 +217,51 @@ class Settings : public State
     Record saved;
 };
 using CameraView = Settings<VN_Camera>;
-using LightSettings = Settings<light>;
+
+// With the place and time of a sun
+class LightSettings : public Settings<light>
+{
+  public:
+    explicit LightSettings(const __VN_GrafNode *node) : Settings(node), object(node), sun(sunOf(node)) {}
+
+    bool isIdle() const override
+    {
+        const __VN_GrafNode *node = object.node();
+        return !node || (Settings::isIdle() && sunOf(node) == sun);
+    }
+
+    bool exchange(Changes &changes) override
+    {
+        const __VN_GrafNode *node = object.node();
+        VN_SunData *present = node ? static_cast<light *>(node->data)->sun : nullptr;
+        if (const std::optional<Sun> former = sun; present && former) {
+            sun = sunOf(node);
+            VN_strSet(&present->location, former->location.c_str());
+            present->latitude = former->latitude;
+            present->longitude = former->longitude;
+            present->time = former->time;
+        }
+        return Settings::exchange(changes);
+    }
+
+  private:
+    struct Sun {
+        std::string location;
+        int32_t latitude, longitude;
+        int64_t time;
+        bool operator==(const Sun &) const = default;
+    };
+    static std::optional<Sun> sunOf(const __VN_GrafNode *node)
+    {
+        const VN_SunData *data = static_cast<const light *>(node->data)->sun;
+        if (!data)
+            return std::nullopt;
+        return Sun{data->location ? data->location : "", data->latitude, data->longitude, data->time};
+    }
+
+    Object object;
+    std::optional<Sun> sun;
+};
 
 // A wave is where its icon is.
 class WavePlacement : public State
