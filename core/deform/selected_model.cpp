@@ -5,6 +5,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/ui/dialog.h"
+#include "core/ui/status.h"
 
 __VN_GrafNode *vn_nodeToDeform(const char *purpose)
 {
@@ -15,7 +16,10 @@ __VN_GrafNode *vn_nodeToDeform(const char *purpose)
         VN_systemNotice(purpose, "you must be in single selection mode.", "");
         return nullptr;
     }
-    return list->lastSelected && vn_grafnodeModel(list->lastSelected) ? list->lastSelected : nullptr;
+    if (list->lastSelected && vn_grafnodeModel(list->lastSelected))
+        return list->lastSelected;
+    displayStatusWarning("A model must be selected.");
+    return nullptr;
 }
 
 __VN_Model *vn_modelToDeform(const char *purpose)

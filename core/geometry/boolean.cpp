@@ -6,6 +6,7 @@
 #include "core/geometry/boolean/tree.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/errors.h"
+#include "core/ui/long_work.h"
 
 static csg_face *facesOf(VN_Mesh *mesh, int operand, const VN_BoolSetup &setup)
 {
@@ -92,6 +93,10 @@ int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_M
             if (compute(*setup, coarseness * size, false, first, second, result, result2))
                 return 0;
         return compute(*setup, size, true, first, second, result, result2) ? 0 : 1;
+    } catch (const vn_GivenUp &) {
+        VN_meshDispose(result);
+        VN_meshDispose(result2);
+        return -1;
     } catch (const std::bad_alloc &) {
         VN_meshDispose(result);
         VN_meshDispose(result2);

@@ -23,6 +23,7 @@
 #include "core/system/settings.h"
 #include "core/ui/event.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 
 static void warn(const char *text)
@@ -97,6 +98,7 @@ static void fromPicked(const Give &give)
     }
 
     VN_statusDisplayMessage("Select the source object.", VN_SEVERITY_MODE);
+    VN_statusDisplayMouse("Pick", "Pick", "Pick");
     VN_Event *event = VN_getEvent();
     while (event && event->type == VN_EVENT_NONE)
         event = VN_getEvent();
@@ -114,6 +116,8 @@ static void fromPicked(const Give &give)
                 give(source, model);
         vn_checkScene();
         VN_cleanUpTriangle(1);
+    } else if (event && event->type == VN_EVENT_VIEW) {
+        vn_statusNothingPicked("model");
     }
     VN_refreshAll(1);
     VN_displayStatus("");

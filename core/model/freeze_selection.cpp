@@ -21,8 +21,8 @@
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "core/ui/dialog.h"
+#include "core/ui/long_work.h"
 #include "core/ui/status.h"
-#include "core/ui/told.h"
 #include "core/view/view.h"
 
 // ---- Transformations
@@ -58,6 +58,8 @@ static void freezeTransformation(int kind, const std::vector<__VN_GrafNode *> &m
     void (*const freeze[])(__VN_Model *) = {VN_modelFreeze, VN_modelFreezeScaling, VN_modelFreezeRotation,
                                             VN_modelFreezeTranslation};
     for (__VN_GrafNode *node : models) {
+        if (vn_isGivenUp())
+            break;
         VN_modelSaveHistoryTransform(node, 0, 1, VN_TRSFTARGET_MODEL);
         freeze[kind](vn_grafnodeModel(node));
     }
@@ -143,7 +145,7 @@ void vn_freezeSelection(int kind)
     if (kind == VN_FREEZE_ROTATION && !userAgrees(models))
         return;
 
-    vn_statusWork("Freezing selection, please wait...");
+    const vn_LongWork work("Freezing the selection");
     const int opened = VN_historyOpenCluster();
     if (kind == VN_FREEZE_CONSTRUCTION)
         freezeConstruction(models);

@@ -293,6 +293,22 @@ void vn_historyEndCommand()
     VN_historyCloseCluster();
 }
 
+bool vn_historyTakeBackCommand()
+{
+    if (!recording)
+        return vn_historyEndCommand(), false;
+    vn_historyEndCommand();
+    if (!groupHasStep)
+        return true;
+    if (!VN_historyUndoRedo(0))
+        return false;
+    while (steps.size() > done) { // the newest first, as in openStep()
+        const Step undone = std::move(steps.back());
+        steps.pop_back();
+    }
+    return true;
+}
+
 void vn_historyNextStep()
 {
     if (!commandIsOpen())

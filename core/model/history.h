@@ -56,6 +56,7 @@ int vn_historyClusterIsOpen(); // whoever changes things for a command saves the
 // what undo tells, "Parent" or "Surface, Revolution"
 int vn_historyBeginCommand(const char *name);
 void vn_historyEndCommand();
+bool vn_historyTakeBackCommand(); // ends it as if it had never been; false: something stays
 void vn_historyNextStep(); // for dialogs with an "Undo" of their own: what comes now can be undone alone
 
 // A better name for the step saved last: "move" of "arm2", or of 3 objects. node null: the name says it all

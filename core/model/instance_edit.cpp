@@ -31,8 +31,8 @@
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/ui/long_work.h"
 #include "core/ui/status.h"
-#include "core/ui/told.h"
 #include "core/view/view.h"
 
 static __VN_GrafNode *nodeOf(__VN_Model *model)
@@ -183,7 +183,7 @@ void VN_modelExpandInstance(__VN_Model *instance, int all)
 
 void VN_expandInstance(int all)
 {
-    vn_statusWork("Expanding, please wait...");
+    const vn_LongWork work("Expanding");
     const int32_t noRefresh = vn_schematicNoRefreshFlag;
     VN_schematicNoRefresh(1);
 
@@ -195,8 +195,11 @@ void VN_expandInstance(int all)
         if (model && node->selected && static_cast<__VN_Model *>(node->data)->role == VN_ALGO_INSTANCE)
             instances.push_back(static_cast<__VN_Model *>(node->data));
     }
-    for (__VN_Model *instance : instances)
+    for (__VN_Model *instance : instances) {
+        if (vn_isGivenUp())
+            break;
         VN_modelExpandInstance(instance, all);
+    }
     vn_checkScene();
 
     VN_schematicNoRefresh(noRefresh);

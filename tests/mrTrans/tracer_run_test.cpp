@@ -77,7 +77,7 @@ TEST_F(TracerRun, FramesBecomePictures)
 TEST_F(TracerRun, WithoutATracerTheSceneIsWritten)
 {
     unsetenv("VN_MI_TRACER");
-    EXPECT_NE(std::string::npos, run().find("Redirecting render to out file"));
+    EXPECT_NE(std::string::npos, run().find("the render goes into a file"));
     EXPECT_TRUE(exists("scene.mi"));
 }
 

@@ -20,6 +20,7 @@
 #include "core/database/scenefile.h"
 #include "core/editors/info_dialog.h"
 #include "core/editors/playbox.h"
+#include "core/geometry/model_command/frame.h"
 #include "core/graphic/colour.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
@@ -35,7 +36,9 @@
 #include "core/ui/canvas/status_boxes.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/ui/long_work.h"
 #include "core/ui/menu.h"
+#include "core/ui/module/client.h"
 #include "core/view/depth_scale.h"
 #include "core/view/view.h"
 #include "platform/gl/gl_test.h"
@@ -229,6 +232,33 @@ TEST_F(Vant, BringsBackWhatWasDeleted)
     const Image after = image(VN_sysid);
     EXPECT_GT(changed(view, before, without), 100);
     EXPECT_EQ(changed(view, before, after), 0);
+}
+
+// With Escape, pressed while the command works
+TEST_F(Vant, TakesBackWhatIsGivenUp)
+{
+    static constexpr VN_ModuleCommand commands[] = {{9999, 0, [](VN_Event **) {
+                                                         vn_addNewModel(VN_modelAllocate("half"));
+                                                         qenter(ESCKEY, 1);
+                                                         const vn_LongWork work("Working");
+                                                         EXPECT_TRUE(vn_isGivenUp());
+                                                     }}};
+    static int32_t mode;
+    const VN_ModuleClient client = {VN_ModuleKind(VN_active), commands, {}, &mode, nullptr};
+    const auto objects = [] {
+        int count = 0;
+        for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+            ++count;
+        return count;
+    };
+    const int before = objects(), steps = vn_historySteps();
+    vn_pushQE(VN_EVENT_MENU, 9999, 0, 0, 0, nullptr);
+    VN_Event *event = nullptr;
+    play({});
+    vn_clientRun(client, &event);
+    EXPECT_EQ(objects(), before);
+    EXPECT_EQ(vn_historySteps(), steps);
+    EXPECT_FALSE(vn_isGivenUp()) << "the next one has its own";
 }
 
 // With all axes of the panel's translation lit: the panel follows, and undo brings all back.

@@ -20,6 +20,7 @@
 #include <fstream>
 #include <iostream>
 #include <map>
+#include <regex>
 #include <set>
 #include <sstream>
 
@@ -35,6 +36,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/module.h"
 #include "core/system/process.h"
 #include "core/system/thread.h"
 #include "core/ui/canvas.h"
@@ -45,6 +47,7 @@
 #include "core/ui/event.h"
 #include "core/ui/menu.h"
 #include "core/ui/status.h"
+#include "core/ui/told.h"
 #include "core/view/view.h"
 #include "platform/gl/gl_test.h"
 #include "platform/irix/clock.h"
@@ -94,13 +97,16 @@ class Visitor
             idle = 0;
         if (!shown.empty())
             return answer(*shown.back());
+        if (vn_historyClusterIsOpen() && !isMode())
+            isAtALoss = true;
         if (isMode() && gestures < 3)
             return gesture();
         ++idle; // the next thing may not be there yet
         return {post(INPUTCHANGE, VN_sysid)};
     }
 
-    int dialogs = 0, patience = 40;
+    int dialogs = 0, patience = 40, gestures = 0;
+    bool isAtALoss = false; // a command waits, and doesn't say what the mouse buttons do
 
   private:
     static bool isMode() { return VN_currentLeftmouse && *VN_currentLeftmouse; }
@@ -162,7 +168,7 @@ class Visitor
     }
 
     Reaction reaction;
-    int idle = 0, gestures = 0;
+    int idle = 0;
     std::set<int> changed; // dialogs
 };
 
@@ -291,6 +297,50 @@ std::string unlikeRedraw()
     return text;
 }
 
+// What the status line says of the mouse
+std::string mouseLine()
+{
+    return std::string(VN_currentLeftmouse) + "|" + VN_currentMiddlemouse + "|" + VN_currentRightmouse;
+}
+
+void enterAgain(int module)
+{
+    vn_pushQE(VN_EVENT_REENTER, 0, 0, 0, 0, nullptr);
+    VN_Event *event = nullptr;
+    VN_moduleRun(module, &event);
+}
+
+// A loaded scene lists its elements in another order, so their numbers differ.
+Written withoutNumbers(Written written)
+{
+    std::istringstream text(written["SCENES"]);
+    written.erase("SCENES");
+    static const std::regex numbers("^ *[0-9]+ ([0-9]+ (?=[0-9]))?|ELEM [0-9]+");
+    std::string line;
+    while (getline(text, line))
+        written["'" + std::regex_replace(line, numbers, "") + "'"] += "+";
+    return written;
+}
+
+// What a scene is after a save that isn't there after a load
+std::string lostBySaving()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int former = std::exchange(VN_standaloneRenderer, 1); // nobody answers
+    std::string lost = " refused";
+    if (VN_dbSaveScene(VN_pDbiout, dict, 0, 0, nullptr, 0)) {
+        const std::string name = VN_elemdictCreateDefaultDsc(dict)->listNode->fullName;
+        evaluate();
+        const Written saved = writtenScene();
+        VN_deleteAll();
+        lost = VN_dbLoadScene(dict, VN_pDbiin, name.c_str()) ? "" : " can't be loaded";
+        evaluate();
+        lost += difference(withoutNumbers(writtenScene()), withoutNumbers(saved));
+    }
+    VN_standaloneRenderer = former;
+    return lost;
+}
+
 // In the process of the trial. One line for each broken promise
 void tryOut(const Trial &trial, std::ostream &broken)
 {
@@ -301,6 +351,8 @@ void tryOut(const Trial &trial, std::ostream &broken)
     clearMarks();
     VN_historyDispose();
     const Written before = writtenScene();
+    vn_statusUserGoesOn();
+    const Image window = image(VN_sysid);
 
     Visitor visitor(trial.reaction);
     seat(Person{[&] { return visitor.isThere(); }, [&] { return visitor.act(); }});
@@ -315,6 +367,12 @@ void tryOut(const Trial &trial, std::ostream &broken)
         return; // it waits for something that the person can't do
     }
     play({});
+    const __VN_Menu *menu = command.entry < 0 ? nullptr : vn_menuFindMenu(command.module, command.menu);
+    const bool isMarked = menu && menu->entries[command.entry].kind != VN_MENU_PLAIN; // that tells enough
+    const bool isSilent =
+        !isMarked && visitor.dialogs == 0 && visitor.gestures == 0 && image(VN_sysid).pixels == window.pixels;
+    if (visitor.isAtALoss)
+        broken << "SPEECHLESS: " << (VN_currentMsg ? VN_currentMsg : "") << "\n";
     if (visitor.dialogs > 0)
         broken << "DIALOG: " << visitor.dialogs << "\n";
 
@@ -322,6 +380,10 @@ void tryOut(const Trial &trial, std::ostream &broken)
         trial.selected == std::vector<std::string>{"crate"}; // once for each command: it takes long
     if (const std::string views = looks ? unlikeRedraw() : ""; !views.empty())
         broken << "SCREEN:" << views << "\n";
+    const std::string mouse = mouseLine();
+    enterAgain(command.module);
+    if (const std::string now = mouseLine(); now != mouse)
+        broken << "MOUSE: " << mouse << " <- " << now << "\n";
     const Written raw = writtenScene();
     evaluate();
     const Written after = writtenScene();
@@ -334,6 +396,8 @@ void tryOut(const Trial &trial, std::ostream &broken)
     if (after == before) {
         if (steps > 0)
             broken << "EMPTY STEP: " << steps << "\n";
+        if (isSilent)
+            broken << "SILENT:\n";
         return;
     }
     broken << "CHANGED:" << difference(after, before) << "; " << steps << " steps\n";
@@ -357,6 +421,8 @@ void tryOut(const Trial &trial, std::ostream &broken)
     const Written again = writtenScene();
     if (again != after)
         broken << "REDO:" << difference(again, after) << "\n";
+    else if (const std::string lost = lostBySaving(); !lost.empty())
+        broken << "LOAD:" << lost << "\n";
 }
 
 // ---- The walk

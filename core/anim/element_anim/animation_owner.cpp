@@ -253,9 +253,9 @@ __VN_Model *vn_modelActive()
                          "Select one model to use this button.", "Ok");
         return nullptr;
     }
-    if (active && !isModel(active)) {
+    if (!active || !isModel(active)) {
         VN_displayStatusError("A model must be selected.");
         return nullptr;
     }
-    return active ? static_cast<__VN_Model *>(active->data) : nullptr;
+    return static_cast<__VN_Model *>(active->data);
 }

@@ -7,6 +7,7 @@
 #include "core/graphic/pick.h"
 #include "core/model/history.h"
 #include "core/ui/event.h"
+#include "core/ui/status.h"
 #include "core/view/view.h"
 
 // Tags select keys in the f-curve editor, locks hold them at their times, structure marks belong to the dope sheet.
@@ -81,15 +82,19 @@ enum class Undo { NO, YES };
 template <class Edit>
 static void editAllKeys(Undo undo, Edit edit)
 {
+    bool isAny = false;
     for (const __VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next) {
         fcurve *fcv = selectedCurve(node);
         if (!fcv)
             continue;
+        isAny = true;
         if (undo == Undo::YES)
             saveHistory(fcv);
         for (int i = 0; i < fcv->nbKeys; ++i)
             edit(fcv->keys[i]);
     }
+    if (!isAny)
+        displayStatusWarning("An f-curve must be selected.");
 }
 
 static __VN_GrafNode *firstNode(const __VN_Grafport *view)

@@ -30,6 +30,7 @@ struct OnCurve {
                                                    "Tree curve deformation is being reactivated..."},
                                 *present[2] = {"Selected model already has node curve deformation...",
                                                "Selected model already has branch curve deformation..."},
+                                *missing = "Selected model has no such curve deformation.",
                                 *unusable = "This curve has no length to lie along.";
 
     static Fitting *&of(__VN_Model *model, int branch)
@@ -59,6 +60,7 @@ struct OnSurface {
                                                    "Branch surface deformation is being reactivated..."},
                                 *present[2] = {"Selected model already has node surface deformation.",
                                                "Selected model already has branch surface deformation."},
+                                *missing = "Selected model has no such surface deformation.",
                                 *unusable = "This surface has no extent to lie on.";
 
     static Fitting *&of(__VN_Model *model, int branch)
@@ -150,11 +152,17 @@ void vn_patchFittingCreate(VN_Event **event, int branch)
 
 // ---- Back to its first place, off for a while, off for good
 
+// Null: the user was told
 template <class Kind>
 static typename Kind::Fitting *activeOn(__VN_Model *model, int branch)
 {
-    auto *fitting = model ? Kind::of(model, branch) : nullptr;
-    return fitting && fitting->active ? fitting : nullptr;
+    if (!model)
+        return nullptr;
+    auto *fitting = Kind::of(model, branch);
+    if (fitting && fitting->active)
+        return fitting;
+    displayStatusWarning(Kind::missing);
+    return nullptr;
 }
 
 template <class Kind>
@@ -189,8 +197,10 @@ template <class Kind>
 static void remove(int branch)
 {
     __VN_Model *model = vn_modelToDeform(Kind::remove);
-    if (!model || !Kind::of(model, branch))
+    if (!model)
         return;
+    if (!Kind::of(model, branch))
+        return displayStatusWarning(Kind::missing);
     vn_saveDeformers();
     VN_modelRemoveFitting(model, Kind::isCurve, branch, 1);
     Kind::touch(model, branch);

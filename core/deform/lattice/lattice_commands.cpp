@@ -142,13 +142,21 @@ void vn_dialogInfoLattice(int branch)
 
 // ---- Without a dialog
 
+static void tellMissing(int branch)
+{
+    displayStatusWarning(branch ? "Selected model has no branch lattice."
+                                : "Selected model has no local lattice.");
+}
+
 void vn_resetLattice(int branch)
 {
     __VN_GrafNode *node = vn_nodeToDeform("To reset a lattice,");
     __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model)
+        return;
     VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model);
     if (!lattice)
-        return;
+        return tellMissing(branch);
 
     VN_modelSaveHistoryGeometry(node, branch ? VN_GEOTARGET_BRANCH_LATTICES : VN_GEOTARGET_NODE_LATTICES);
     VN_latticeReset(lattice);
@@ -159,11 +167,14 @@ void vn_resetLattice(int branch)
 void vn_deactivateLattice(int branch)
 {
     __VN_Model *model = vn_modelToDeform("To deactivate a lattice,");
-    if (VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model)) {
-        vn_saveDeformers();
-        lattice->active = 0;
-        applyChange(model, branch);
-    }
+    if (!model)
+        return;
+    VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model);
+    if (!lattice)
+        return tellMissing(branch);
+    vn_saveDeformers();
+    lattice->active = 0;
+    applyChange(model, branch);
 }
 
 void vn_removeLattice(int branch)
@@ -172,8 +183,7 @@ void vn_removeLattice(int branch)
     if (!model)
         return;
     if (!headOf(model, branch))
-        return displayStatusWarning(branch ? "Selected model has no branch lattice."
-                                           : "Selected model has no local lattice.");
+        return tellMissing(branch);
     vn_saveDeformers();
     VN_modelRemoveLattice(model, branch, 1);
     VN_latticeTouch(model, branch);

@@ -14,6 +14,7 @@
 #include "core/model/transform/step.h"
 #include "core/system/vector.h"
 #include "core/ui/event.h"
+#include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -45,6 +46,14 @@ std::vector<fcurve *> vn_selectedCurves()
     return curvesOfEditor(true);
 }
 
+std::vector<fcurve *> vn_curvesToChange()
+{
+    std::vector<fcurve *> curves = vn_selectedCurves();
+    if (curves.empty())
+        displayStatusWarning("An f-curve must be selected.");
+    return curves;
+}
+
 // ---- Before and after a change
 
 static bool moveTheScene = false; // curves that were saved since it was evaluated
@@ -71,7 +80,7 @@ void vn_saveCurves(const std::vector<fcurve *> &curves)
 
 void vn_eachSelectedCurve(const std::function<void(fcurve *)> &change)
 {
-    inOneStep(vn_selectedCurves(), change);
+    inOneStep(vn_curvesToChange(), change);
 }
 
 void vn_keysChanged(fcurve *fcv)

@@ -18,6 +18,7 @@ struct __VN_Grafport;
 
 std::vector<fcurve *> vn_editedCurves();   // all of the editor, in its order
 std::vector<fcurve *> vn_selectedCurves(); // those of them that are selected
+std::vector<fcurve *> vn_curvesToChange(); // the same for a command: if there are none, the user is told
 
 void vn_saveCurve(fcurve *fcv);                                         // for an undo, before a change
 void vn_saveCurves(const std::vector<fcurve *> &curves);                // of all in one step

@@ -64,14 +64,14 @@ void VN_fcurveCopyCutPasteTag(VN_Event *event)
 
 void VN_snapshotSelectedFcvs()
 {
-    for (fcurve *fcv : vn_selectedCurves())
+    for (fcurve *fcv : vn_curvesToChange())
         VN_fcvSnapshot(fcv);
     vn_showCurves();
 }
 
 void VN_swapSelectedFcvsToAux()
 {
-    const std::vector<fcurve *> curves = vn_selectedCurves();
+    const std::vector<fcurve *> curves = vn_curvesToChange();
     vn_saveCurves(curves);
     for (fcurve *fcv : curves) {
         VN_fcvSwapWithAux(fcv);
@@ -85,7 +85,7 @@ void VN_swapSelectedFcvsToAux()
 template <class Change>
 static void changeSelected(Change change)
 {
-    std::vector<fcurve *> curves = vn_selectedCurves();
+    std::vector<fcurve *> curves = vn_curvesToChange();
     std::erase_if(curves, [](const fcurve *fcv) { return fcv->nbKeys <= 0; });
     vn_saveCurves(curves);
     for (fcurve *fcv : curves) {

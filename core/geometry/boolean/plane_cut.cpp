@@ -9,6 +9,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/errors.h"
 #include "core/system/vector_operators.h"
+#include "core/ui/long_work.h"
 #include "core/ui/status.h"
 
 static bsp_tree *makePlane(const VN_PlaneCoef &plane)
@@ -82,6 +83,8 @@ VN_Mesh *VN_meshClipPlanes(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes)
 
     try {
         return clip(mesh, count, planes);
+    } catch (const vn_GivenUp &) {
+        return nullptr;
     } catch (const std::bad_alloc &) {
         VN_error(VN_ERR_MEMORY, "VN_meshClipPlanes()");
         return nullptr;
@@ -135,6 +138,8 @@ VN_Mesh *VN_meshCutPlanes(VN_Mesh *mesh, VN_Vector min, VN_Vector max, int nx, i
     }
     try {
         return cutByGrid(ordered ? ordered.get() : mesh, min, max, {nx, ny, nz}, tooMany);
+    } catch (const vn_GivenUp &) {
+        return nullptr;
     } catch (const std::bad_alloc &) {
         VN_error(VN_ERR_MEMORY, "VN_meshCutPlanes()");
         return nullptr;

@@ -9,6 +9,7 @@
 #include "core/geometry/boolean/tree.h"
 #include "core/geometry/mesh.h"
 #include "core/system/vector_operators.h"
+#include "core/ui/long_work.h"
 
 thread_local vn_BoolState vn_bool;
 
@@ -21,6 +22,7 @@ class Pool
     {
         size = (size + 15) & ~size_t(15);
         if (used + size > room) {
+            vn_leaveIfGivenUp();
             room = std::max(size, std::min<size_t>(2 * room + (size_t(1) << 17), size_t(1) << 24));
             blocks.emplace_back(new char[room]);
             used = 0;

@@ -190,7 +190,6 @@ void vn_freeFormNurbsDraw(VN_Event *event)
 {
     if (!showsScene(event))
         return;
-    VN_statusDisplayMouse("", "", "");
     __VN_NurbsCrv *curve = newNurbs(2);
     __VN_GrafNode *drawn = vn_addNewModel(VN_modelGetNode(curve, VN_MODELTYPE_NURBS_CURVE, "nurbs"));
     followPointer(event, [=](const VN_Vector &place) {

@@ -18,6 +18,7 @@
 #include "core/system/matrix.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/ui/long_work.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 
@@ -97,7 +98,8 @@ static bool askHow(VN_BoolSetup *setup)
 
 static __VN_Model *pickOperand(VN_Event **event)
 {
-    VN_displayStatusMessage("Pick an object.");
+    VN_statusDisplayMessage("Pick an object.", VN_SEVERITY_MODE);
+    VN_statusDisplayMouse("Pick", "Pick", "Pick");
     while ((*event = VN_getEvent())) {
         if ((*event)->type == VN_EVENT_NONE)
             continue;
@@ -169,8 +171,13 @@ static void compute(__VN_Model *first, __VN_Model *second, VN_BoolSetup *setup)
     setup->materialOffset = setup->materialMode == VN_BOOLEAN_MATERIAL_RESPECTIVE ? first->nbMtrl : 0;
     setup->materialLimit = std::max(int(materials.size()) - 1, 0);
 
+    const vn_LongWork work("Joining the objects");
     VN_Mesh *results[2] = {};
     const int answer = VN_computeBoolean(setup, a.get(), b.get(), &results[0], &results[1]);
+    if (vn_isGivenUp()) {
+        VN_meshDispose(&results[0]);
+        return VN_meshDispose(&results[1]);
+    }
     if (answer < 0)
         return displayStatusWarning("A fatal error has occurred. Operation aborted !!!");
     if (answer > 0)

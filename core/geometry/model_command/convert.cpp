@@ -28,6 +28,7 @@
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/ui/dialog.h"
+#include "core/ui/long_work.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 
@@ -41,6 +42,7 @@ static bool changeKind(__VN_GrafNode *node, VN_ModelType type, Make make)
     __VN_Model *model = vn_grafnodeModel(node), *fresh = VN_modelAllocate(model->name);
     if (!fresh)
         return false;
+    const vn_LongWork work("Converting");
     bool isWhole = true;
     for (int i = 0; isWhole && i < model->nbdef; ++i) {
         void *made = make(model->data[i]);
@@ -352,6 +354,9 @@ void vn_convert()
                 if (__VN_GrafNode *face = vn_convertFace(model))
                     added = face;
             } else if (model->type == VN_MODELTYPE_MESH) {
+                const vn_LongWork work("Triangulating");
+                if (vn_isGivenUp())
+                    break;
                 isTooMuch |= !triangulate(node);
             } else if (model->type == VN_MODELTYPE_PATCH) {
                 isTooMuch |= !convertPatch(node);

@@ -19,8 +19,8 @@
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "core/ui/dialog.h"
+#include "core/ui/long_work.h"
 #include "core/ui/status.h"
-#include "core/ui/told.h"
 #include "core/view/view.h"
 
 static constexpr float samePlace = 0.0001f;
@@ -68,10 +68,13 @@ static void subdivideMesh(__VN_GrafNode *node)
         low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
         high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
     }
+    const vn_LongWork work("Subdividing");
     bool tooMany;
     VN_Mesh *made = VN_meshCutPlanes(mesh, low, high, counts[0], counts[1], counts[2], &tooMany);
     if (tooMany)
         return VN_maxNbPolWarning();
+    if (vn_isGivenUp())
+        return VN_meshDispose(&made);
     if (!made)
         return VN_displayStatusError("Bad polygon structure. Unable to subdivide !!!");
     VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
@@ -132,9 +135,11 @@ static VN_Mesh *clipMesh(const VN_Mesh *mesh, const float world[4][4])
 
 static void clip(__VN_GrafNode *node)
 {
-    vn_statusWork("Clipping selection, please wait...");
+    const vn_LongWork work("Clipping the selection");
     __VN_Model *model = vn_grafnodeModel(node);
     vn_MeshPtr made(clipMesh(static_cast<VN_Mesh *>(model->data[0]), model->gmat));
+    if (vn_isGivenUp())
+        return;
     if (!made)
         return vn_warnUser("Clipping plane does not intersect any polygons");
 

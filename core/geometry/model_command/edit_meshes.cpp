@@ -23,8 +23,8 @@
 #include "core/system/matrix.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
+#include "core/ui/long_work.h"
 #include "core/ui/status.h"
-#include "core/ui/told.h"
 #include "core/view/view.h"
 
 namespace
@@ -143,9 +143,10 @@ void cutCorners(int number, vn_MeshMaker make)
 
     bool isTooMuch = false;
     {
+        const vn_LongWork work("Cutting the corners");
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : nodes)
-            if (make == roundOff || cut.space.take(vn_grafnodeModel(node)))
+            if (!vn_isGivenUp() && (make == roundOff || cut.space.take(vn_grafnodeModel(node))))
                 isTooMuch |= !vn_remakeMeshes(node, make, &cut);
     }
     VN_refreshSelectedBothBuffers(1);
@@ -245,10 +246,12 @@ void vn_recomputeNormal()
     if (vn_selectedModels(VN_WALK_ONCE).empty())
         return displayStatusWarning("An object must be selected.");
 
-    vn_statusWork("Recomputing normals, please wait...");
+    const vn_LongWork work("Recomputing normals");
     {
         const vn_HistoryStep step;
         for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
+            if (vn_isGivenUp())
+                break;
             __VN_Model *model = vn_grafnodeModel(node);
             int branch = 0;
             if (VN_modelLattice(model, &branch)) {

@@ -20,6 +20,7 @@
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/dialog.h"
+#include "core/ui/long_work.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 
@@ -199,10 +200,13 @@ static vn_MeshPtr uniteAll(std::vector<vn_MeshPtr> &parts, int materials, float 
 static vn_MeshPtr merge(const std::vector<__VN_Model *> &models, const MergeOptions &options)
 {
     constexpr uint16_t faceted = 0x2, keepsNormals = 0x4;
+    const vn_LongWork work("Merging the objects");
     std::vector<vn_MeshPtr> parts;
     int materials = 0;
     uint16_t all = faceted, any = 0;
     for (__VN_Model *model : models) {
+        if (vn_isGivenUp())
+            return nullptr;
         parts.push_back(placedMesh(model, materials));
         materials += std::max(model->nbMtrl, 1);
         if (!parts.back()) {

@@ -26,8 +26,8 @@
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
+#include "core/ui/long_work.h"
 #include "core/ui/status.h"
-#include "core/ui/told.h"
 #include "core/view/view.h"
 
 // ---- Mirrored
@@ -104,10 +104,13 @@ int vn_symmetrySelection()
     }
 
     // On the same curve or surface an image would lie where the original does: it keeps the form that this one has now.
-    vn_statusWork("Symmetrizing selection, please wait...");
+    const vn_LongWork work("Mirroring the selection");
     const int32_t follows = std::exchange(VN_glbDuplic.deformAnim, 0);
-    for (__VN_GrafNode *node : nodes)
+    for (__VN_GrafNode *node : nodes) {
+        if (vn_isGivenUp())
+            break;
         mirror(node, plane);
+    }
     VN_glbDuplic.deformAnim = follows;
     VN_refreshAll(1);
     VN_refreshSchematics(1);

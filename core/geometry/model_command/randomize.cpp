@@ -20,8 +20,8 @@
 #include "core/system/errors.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
+#include "core/ui/long_work.h"
 #include "core/ui/status.h"
-#include "core/ui/told.h"
 #include "core/view/view.h"
 
 // ---- Shaken
@@ -118,11 +118,14 @@ int vn_randomizeSelection()
     shake = {{twice(X), twice(Y), twice(Z)},
              abs(std::clamp(VN_getTexedLong(dialog, STEPS), -INT16_MAX, INT16_MAX)),
              taggedOnly};
-    vn_statusWork("Randomizing selection, please wait...");
+    const vn_LongWork work("Randomizing the selection");
     {
         const vn_HistoryStep step;
-        for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL))
+        for (__VN_GrafNode *node : vn_selectedModels(VN_WALK_ALL)) {
+            if (vn_isGivenUp())
+                break;
             shakeModel(node);
+        }
     }
     VN_refreshSelectedBothBuffers(1);
     VN_mdlStatusMessages();

@@ -26,8 +26,8 @@
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/record_dialog.h"
+#include "core/ui/long_work.h"
 #include "core/ui/status.h"
-#include "core/ui/told.h"
 #include "core/view/view.h"
 
 namespace
@@ -226,10 +226,12 @@ static bool isPath(const __VN_Model *path)
 static void extrudeContours(const std::vector<__VN_GrafNode *> &nodes, __VN_Model *path,
                             const __VN_ExtrusionData &data)
 {
+    const vn_LongWork work("Extruding");
     std::string refusal;
     for (__VN_GrafNode *node : nodes) {
+        if (vn_isGivenUp())
+            break;
         __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
-        vn_statusWork("Extruding contour, please wait...");
         if (!vn_contourIsDrawn(contour))
             continue;
         const VN_Spline *spline = vn_modelSpline(contour);

@@ -26,8 +26,8 @@
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/number_fields.h"
 #include "core/ui/dialog/record_dialog.h"
+#include "core/ui/long_work.h"
 #include "core/ui/status.h"
-#include "core/ui/told.h"
 #include "core/view/view.h"
 
 namespace
@@ -178,9 +178,11 @@ void vn_revolution()
     if (data->AXIS == VN_REVOL_PICKED_CURVE && !axis)
         return VN_mdlStatusMessages();
 
+    const vn_LongWork work("Revolving");
     std::string refusal;
     for (const __VN_GrafNode *node : nodes) {
-        vn_statusWork("Revolving the contour, please wait...");
+        if (vn_isGivenUp())
+            break;
         __VN_Model *contour = vn_grafnodeModel(node), *solid = nullptr;
         if (data->AXIS == VN_REVOL_NEW_CURVE)
             axis = newAxis();

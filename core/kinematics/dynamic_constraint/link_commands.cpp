@@ -240,13 +240,11 @@ int vn_doDynamicControlShow(int obstacles)
         return 0;
     }
     const __VN_GrafNode *node = list ? list->lastSelected : nullptr;
-    if (!node) {
-        vn_actorTell("An item must be selected.", VN_SEVERITY_WARNING);
+    const __VN_Model *model = node ? vn_grafnodeModel(node) : nullptr;
+    if (!model) {
+        vn_actorTell("A model must be selected.", VN_SEVERITY_WARNING);
         return 0;
     }
-    const __VN_Model *model = vn_grafnodeModel(node);
-    if (!model)
-        return 0;
 
     int count = showLinksOf(model, obstacles);
     if (isWholeChain(node, model))

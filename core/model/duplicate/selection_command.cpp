@@ -22,8 +22,8 @@
 #include "core/system/matrix.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
+#include "core/ui/long_work.h"
 #include "core/ui/status.h"
-#include "core/ui/told.h"
 #include "core/view/view.h"
 
 // ---- Polygons, inside their mesh
@@ -189,7 +189,7 @@ static void duplicateObjects(VN_GrafList *list, int instance, const __VN_Repetit
     if (sources.empty())
         return;
 
-    vn_statusWork("Duplicating selection, please wait...");
+    const vn_LongWork work("Duplicating the selection");
     const __VN_RepetitionData once = {1, {}, {}, {}}, &each = steps ? *steps : once;
     int models = 0;
     for (const Source &source : sources)
@@ -202,7 +202,7 @@ static void duplicateObjects(VN_GrafList *list, int instance, const __VN_Repetit
             vn_copyObject(node);
             continue;
         }
-        for (int i = 0; i < each.count; ++i) {
+        for (int i = 0; i < each.count && !vn_isGivenUp(); ++i) {
             __VN_GrafNode *copy = VN_duplicAndConnectGrafnode(
                 node, group.null, model, each.scaling, each.rotation, each.translation, state, group.link,
                 group.always, group.roots, steps != nullptr, 0, 1, instance);

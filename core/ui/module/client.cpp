@@ -1,4 +1,5 @@
 #include "core/ui/module/client.h"
+#include "core/ui/long_work.h"
 
 #include <string>
 
@@ -261,8 +262,12 @@ static void asOneStep(void (*act)(const VN_ModuleClient &, VN_Event **), const V
 {
     const int begun = vn_historyBeginCommand(nameOfStep(client, **event).c_str());
     act(client, event);
-    if (begun)
-        vn_historyEndCommand();
+    if (!begun)
+        return;
+    if (!vn_wasGivenUp())
+        return vn_historyEndCommand();
+    const bool isBack = vn_historyTakeBackCommand();
+    VN_displayStatusMessage(isBack ? "Given up: all is as it was." : "Given up: some of it is done.");
 }
 
 // ---- The loop ----

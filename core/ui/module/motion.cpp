@@ -135,7 +135,7 @@ static void toggleGroups(VN_Event **event)
 
 static void extrapolate(VN_Event **event)
 {
-    const std::vector<fcurve *> curves = vn_selectedCurves();
+    const std::vector<fcurve *> curves = vn_curvesToChange();
     vn_saveCurves(curves);
     for (fcurve *fcv : curves) {
         fcv->preExtrap = fcv->postExtrap = int16_t((*event)->code);

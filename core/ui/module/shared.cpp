@@ -162,6 +162,12 @@ static constexpr VN_ModuleCommand saveCommand(int menu, int entry)
     return {menu, entry, saveOf<Kind>};
 }
 
+static void clearHistory()
+{
+    VN_historyDispose();
+    VN_displayStatusMessage("Nothing is left to undo.");
+}
+
 static void deleteSelection(VN_Event **)
 {
     const int target = VN_glbManip.target;
@@ -260,7 +266,7 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_deleteAll>(40, 1),
     vn_command<vn_historyUndoCommand>(1002, 0),
     vn_command<vn_historyRedoCommand>(1002, 1),
-    vn_command<VN_historyDispose>(1002, 2),
+    vn_command<clearHistory>(1002, 2),
     vn_command<VN_historySetup>(1002, 3),
 
     // Camera

@@ -1,0 +1,58 @@
+#include "core/ui/long_work.h"
+
+#include <time.h>
+
+#include <string>
+#include <utility>
+
+#include "core/system/process.h"
+#include "core/ui/press.h"
+#include "core/ui/status.h"
+#include "core/ui/told.h"
+#include "platform/gl/gl.h"
+
+static thread_local int depth = 0;
+static double nextLook = 0;
+static bool isGivenUp = false, wasGivenUp = false;
+
+vn_LongWork::vn_LongWork(const char *what)
+{
+    if (depth++ == 0) {
+        isGivenUp = false;
+        nextLook = 0;
+    }
+    vn_statusWork((std::string(what) + "... Escape ends it.").c_str());
+}
+
+vn_LongWork::~vn_LongWork()
+{
+    --depth;
+}
+
+bool vn_isGivenUp()
+{
+    if (!depth || VN_standaloneRenderer || isGivenUp)
+        return depth && isGivenUp;
+
+    timespec time;
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &time);
+    const double now = double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
+    if (now < nextLook)
+        return false;
+    nextLook = now + 0.1;
+    VN_showActivity();
+    isGivenUp = vn_wasPressed(gl::ESCKEY);
+    wasGivenUp |= isGivenUp;
+    return isGivenUp;
+}
+
+bool vn_wasGivenUp()
+{
+    return std::exchange(wasGivenUp, false);
+}
+
+void vn_leaveIfGivenUp()
+{
+    if (vn_isGivenUp())
+        throw vn_GivenUp();
+}
