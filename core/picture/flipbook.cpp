@@ -45,6 +45,7 @@ class Flipbook
             }
         } catch (const gl::NoInput &) { // nobody is there any more
         }
+        vn_statusUserGoesOn(); // how to exit need not be read any more
         gl::qreset();
         gl::winset(window);
         gl::rectzoom(1, 1);
@@ -114,7 +115,8 @@ class Flipbook
 
     // ---- The window
 
-    bool fits(int x, int y) const { return width * x <= VN_xmaxscreen && height * y <= VN_ymaxscreen; }
+    // The frame around it may lie outside.
+    bool fits(int x, int y) const { return width * x <= VN_xmaxscreen + 1 && height * y <= VN_ymaxscreen + 1; }
 
     VN_Irect place() const
     {
