@@ -402,12 +402,18 @@ bool filldisplay(const char *geometry)
     if (!reach() || lost())
         return false;
 
-    const xcb_screen_t *root = display.root;
-    display.place = freeArea();
+    const Place whole = {0, 0, display.root->width_in_pixels, display.root->height_in_pixels},
+                free = freeArea();
+    Place &place = display.place = free;
     display.follows = true;
-    display.fills =
-        !geometry ||
-        !readGeometry(geometry, {0, 0, root->width_in_pixels, root->height_in_pixels}, display.place);
+    display.fills = !geometry || !readGeometry(geometry, whole, place);
+    // As much as there is leaves no room for a title bar.
+    if (place.width >= free.width && place.height >= free.height && place.width <= whole.width &&
+        place.height <= whole.height) {
+        const bool isWhole = place.width == whole.width && place.height == whole.height;
+        place = isWhole ? whole : free;
+        display.fills = true;
+    }
     fitScreen(display.place, detailOf(display.place));
     return true;
 }

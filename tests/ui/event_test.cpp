@@ -102,8 +102,10 @@ TEST_F(Events, APressInterruptsAndNothingElseDoes)
     qenter(AKEY, 1);
     qenter(WINQUIT, VN_sysid);
     EXPECT_EQ(VN_mouseInterrupt(), 0);
-    qenter(LEFTMOUSE, 1);
-    EXPECT_EQ(VN_mouseInterrupt(), 1);
+    for (const int device : {int{LEFTMOUSE}, int{ESCKEY}}) {
+        qenter(device, 1);
+        EXPECT_EQ(VN_mouseInterrupt(), 1) << device;
+    }
     EXPECT_EQ(qtest(), WINQUIT);
     qreset();
 }

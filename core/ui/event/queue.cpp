@@ -330,7 +330,7 @@ static void putBack(const std::vector<Entry> &entries)
         gl::qenter(entry.device, entry.value);
 }
 
-// What the window system said meanwhile goes back into the queue.
+// Escape stops as a button does. What the window system said meanwhile goes back into the queue.
 int VN_mouseInterrupt()
 {
     if (VN_standaloneRenderer)
@@ -346,7 +346,8 @@ int VN_mouseInterrupt()
             kept.push_back(entry);
         const int kind =
             isWindowEvent(entry.device) ? VN_QUEUE_OTHER : VN_fndEvent(entry.device, entry.value);
-        pressed = kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN;
+        pressed = kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN ||
+                  (entry.device == gl::ESCKEY && entry.value);
         if (kind == VN_QUEUE_BUTTON_DOWN) {
             vn_tiedPosition(VN_coordx);
             vn_tiedPosition(VN_coordy);
