@@ -1,7 +1,10 @@
 // Four cameras that a view remembers, each behind a small button in its title bar
 
 #include "core/graphic/colour.h"
+#include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/ui/status.h"
@@ -84,6 +87,9 @@ static void store(VN_Memocam *memo, const VN_Camera &camera, float angle)
 
 static void recall(const VN_Memocam &memo, VN_Camera *camera)
 {
+    if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), camera, VN_GRAF_CAMERA)) // the scene's
+        if (VN_cameraSaveHistory(node))
+            vn_historyNameStep("Recall Camera", nullptr, 0);
     camera->position = memo.position;
     camera->interest = memo.interest;
     camera->rotation.z = memo.roll;

@@ -2,6 +2,7 @@
 
 #include "core/geometry/mesh.h"
 #include "core/matter/texture3d.h"
+#include "core/model/history.h"
 #include "core/model/transform.h"
 
 class TexturedPictures : public WorkedOut
@@ -21,6 +22,25 @@ class TexturedPictures : public WorkedOut
         return VN_Dvector{double(red), double(green), double(blue)} * (1 / 255.0);
     }
 };
+
+// What a render works out in a texture is no change of it.
+TEST_F(TexturedPictures, LeaveNothingToUndo)
+{
+    __VN_Material *material = paint("white", 1, 1, 1);
+    addSurface("floor", material, {{-4, -1, 4}, {4, -1, 4}, {4, -1, -12}, {-4, -1, -12}}, {{0, 1, 2, 3}});
+    __VN_LclMap *texture = addColours(material, "tiles", VN_T2D_SPHERICAL);
+    VN_historySetActive(1);
+    const auto stepsOf = [](const auto &command) {
+        EXPECT_EQ(1, vn_historyBeginCommand("command"));
+        command();
+        vn_historyEndCommand();
+        return vn_historySteps();
+    };
+    EXPECT_EQ(0, stepsOf([&] { render(); }));
+    EXPECT_EQ(1, stepsOf([&] { texture->uRepeat = 3; }));
+    VN_historyDispose();
+    VN_historySetActive(0);
+}
 
 // ---- A picture on the floor, in perspective
 

@@ -107,9 +107,19 @@ class Texture2DSettings : public State
     }
 
   private:
-    // Without what a copy has of its own
+    // Without what a copy has of its own, and what pictures and renders work out
     static std::vector<char> bare(__VN_LclMap texture)
     {
+        const __VN_LclMap none{};
+        for (float(__VN_LclMap::*field)[4] : {&__VN_LclMap::window, &__VN_LclMap::windowFrac})
+            memcpy(texture.*field, none.*field, sizeof none.window);
+        memcpy(texture.effectOn, none.effectOn, sizeof none.effectOn);
+        memcpy(texture.renderAmount, none.renderAmount, sizeof none.renderAmount);
+        texture.uFactor = texture.vFactor = texture.uOffsetFrac = texture.vOffsetFrac = 0;
+        texture.uFlip = texture.vFlip = texture.uWrapWindow = texture.vWrapWindow = 0;
+        texture.uWrap = texture.vWrap = 0; // they follow from the method
+        texture.geo = texture.ctr = {};
+        texture.glUpdate = 0;
         texture.picName = texture.name = texture.fileName = texture.frameName = nullptr;
         texture.mapEntry = nullptr;
         texture.shader = nullptr;

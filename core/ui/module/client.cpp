@@ -252,6 +252,8 @@ static std::string nameOfStep(const VN_ModuleClient &client, const VN_Event &eve
         const VN_Group *group = vn_groupFind(event.value);
         return group && group->count > 0 ? plain(group->controls[0].label) : "";
     }
+    if (event.type == VN_EVENT_FASTKEY)
+        return VN_getSupraDescription(event.code);
     const VN_ModuleMode *mode = findMode(client, *client.mode);
     return mode && mode->text ? mode->text : "";
 }

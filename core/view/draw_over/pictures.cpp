@@ -10,6 +10,7 @@
 #include <string>
 
 #include "core/database/playctrl.h"
+#include "core/graphic/colour.h"
 #include "core/matter/camera.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
@@ -206,8 +207,10 @@ void VN_overDrawDisplay(__VN_Grafport *view, int force)
 
     const int window = gl::winget();
     gl::winset(view->glWindow);
-    if (view->displayType != VN_DISPLAY_ROTO_SH) {
-        gl::cpack(0);
+    if (zooms || view->displayType != VN_DISPLAY_ROTO_SH) {
+        short red, green, blue; // around the picture, as where it isn't zoomed
+        gl::getmcolor(VN_windowBack, &red, &green, &blue);
+        gl::RGBcolor(red, green, blue);
         gl::clear();
     }
     const float zoom = zooms ? view->camera->zoom : 1;
