@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <vector>
 
+#include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
@@ -42,6 +43,7 @@ static bool fill(int count, int segments)
     if (!isOpen || present == count * 10000 + segments)
         return isOpen;
     present = count * 10000 + segments;
+    VN_nbPolMax = 1 << 20;
     VN_GrafList *list = vn_currentGrafList();
     VN_graflistClear(list);
     const int across = std::max(int(std::sqrt(count)), 1);
@@ -133,7 +135,7 @@ static void DragModel(benchmark::State &state)
 {
     if (!fill(int(state.range(0)), int(state.range(1))))
         return state.SkipWithError("the resources aren't there");
-    selectOnly(someModel(1));
+    selectOnly(someModel(0));
     drag(state, &VN_template.views[0], moveSelected);
 }
 
@@ -141,7 +143,7 @@ static void Undo(benchmark::State &state)
 {
     if (!fill(int(state.range(0)), int(state.range(1))))
         return state.SkipWithError("the resources aren't there");
-    selectOnly(someModel(1));
+    selectOnly(someModel(0));
     const VN_Vector way = {1, 0, 0};
     VN_doTrans(&VN_template.views[0], VN_GROUPTYPE_ALL, 0, &way, '+');
     int redo = 0;
