@@ -167,7 +167,9 @@ namespace
 class Stroke
 {
   public:
-    explicit Stroke(Window &w) : window(w), to(target(w, LINES)), frame(frameOf(w))
+    // rows: of stored pixels, where others draw the rest at the same time
+    explicit Stroke(Window &w, const Box *rows = nullptr)
+        : window(w), to(target(w, LINES)), frame(frameOf(w)), isPart(rows)
     {
         smooth = w.smoothLines && to.rgb;
         if (to.grain > 1 && (to.depth || smooth)) { // a scene's
@@ -178,8 +180,14 @@ class Stroke
         const auto style = screen().lineStyles.find(w.lineStyle);
         if (w.lineStyle && style != screen().lineStyles.end())
             bits = style->second;
+        if (rows)
+            to.box = common(to.box, *rows);
     }
-    ~Stroke() { changeRows(window, low, high); }
+    ~Stroke()
+    {
+        if (!isPart)
+            changeRows(window, low, high);
+    }
     Stroke(const Stroke &) = delete;
     Stroke &operator=(const Stroke &) = delete;
 
@@ -203,8 +211,11 @@ class Stroke
             for (int k = 0; k < width; k++)
                 drawThin(course, a, b, from, end, begin, stop, k - (width - 1) / 2);
         }
-        window.stipple += static_cast<unsigned>(course.length);
+        if (!isPart)
+            window.stipple += static_cast<unsigned>(course.length);
     }
+
+    const ClipFrame &placing() const { return frame; }
 
   private:
     bool gap(int64_t step) const { return !(bits >> ((window.stipple + step) / grain & 15) & 1); }
@@ -293,6 +304,7 @@ class Stroke
     Window &window;
     Target to;
     ClipFrame frame;
+    const bool isPart;
     int grain = 1;                     // pixels of `to` along the side of one of the window's
     int low = INT_MAX, high = INT_MIN; // rows that changed
     unsigned bits = 0xffff;
@@ -300,6 +312,19 @@ class Stroke
 };
 
 } // namespace
+
+ClipFrame strokeFrame(Window &window)
+{
+    return Stroke(window).placing();
+}
+
+void strokeRows(Window &window, const Box &rows, const std::function<bool(Vertex &, Vertex &, bool &)> &next)
+{
+    Stroke stroke(window, &rows);
+    Vertex from, end;
+    for (bool goesOn; next(from, end, goesOn);)
+        stroke.segment(from, end, goesOn, false);
+}
 
 void drawOpenLine(Window &window, Shape &shape)
 {

@@ -13,7 +13,8 @@ namespace gl
 {
 
 static constexpr int BAND = 32;
-static constexpr size_t PART = 1 << 12; // of an array, as much as one processor takes at a time
+static constexpr size_t WORTH_SHARING = 1 << 13; // little work is done sooner than a thread starts
+static constexpr size_t PART = 1 << 12;          // of an array, as much as one processor takes at a time
 
 static thread_local int openBatches = 0;
 
@@ -102,6 +103,8 @@ static void drawOneByOne(const Points &points, const int32_t *course, size_t len
     endline();
 }
 
+static void drawStyled(Window &window, const Points &points, const int32_t *course, size_t length);
+
 void drawlines(const Points &points, const int32_t *course, size_t length)
 {
     {
@@ -115,6 +118,9 @@ void drawlines(const Points &points, const int32_t *course, size_t length)
             draw.length = length;
             return add(*window, std::move(draw));
         }
+        const bool isLarge = length >= WORTH_SHARING && (to.grain == 1 || to.depth);
+        if (isLarge && !window->lineStyle && !thread().watched && !thread().picking.buffer)
+            return drawStyled(*window, points, course, length);
     }
     drawOneByOne(points, course, length);
 }
@@ -304,9 +310,6 @@ static size_t workOf(const PointDraw &draw)
     return draw.points.count + draw.length;
 }
 
-// Little work is done sooner than a thread starts.
-static constexpr size_t WORTH_SHARING = 1 << 13;
-
 static void share(size_t work, size_t times, const std::function<void(size_t)> &act)
 {
     if (work >= WORTH_SHARING)
@@ -376,7 +379,11 @@ static void drawInAnyOrder(const std::vector<PointDraw *> &draws, size_t work, P
           [&](size_t i) { drawSegments(parts[i], placesOf(parts[i], places), parts[i].draw->to); });
 }
 
-static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &places, int height)
+using Paint =
+    std::function<void(const Part &, const Places &, const Target &)>; // what lies in the target's box
+
+static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, PlacedPoints &places, int height,
+                        const Paint &paint)
 {
     placeAll(draws, work, places);
     std::vector<Part> parts;
@@ -399,9 +406,60 @@ static void drawInOrder(const std::vector<PointDraw *> &draws, size_t work, Plac
                 to.box.top = std::min(to.box.top, top);
             }
             if (!to.box.empty())
-                (present->course ? drawSegments : drawSquares)(part, placesOf(part, places), to);
+                paint(part, placesOf(part, places), to);
         }
     });
+}
+
+static void drawPart(const Part &part, const Places &places, const Target &to)
+{
+    (part.draw->course ? drawSegments : drawSquares)(part, places, to);
+}
+
+// As in shaded views: tested by depth, wide or smooth
+static void drawStyled(Window &window, const Points &points, const int32_t *course, size_t length)
+{
+    drawWaiting(window);
+    const int grain = window.grain();
+    PointDraw draw = drawOf(window, points, fine(target(window, LINES)));
+    draw.frame = strokeFrame(window);
+    draw.course = course;
+    draw.length = length;
+    draw.size = (window.lineWidth + 2) * grain;
+    const VertexStage stage(window);
+    VertexState state = window.next;
+    state.colour = window.colour();
+    const auto vertex = [&](const PlacedPoint *point, const Places &places) {
+        const auto *at =
+            reinterpret_cast<const float *>(reinterpret_cast<const char *>(points.first) +
+                                            static_cast<size_t>(point - places.first) * points.stride);
+        return stage({at[0], at[1], at[2], state});
+    };
+
+    drawInOrder({&draw}, workOf(draw), window.waiting->places, window.height * grain,
+                [&](const Part &part, const Places &places, const Target &to) {
+                    const auto reaches = [&](const PlacedPoint &a, const PlacedPoint &b) {
+                        const bool isWhole = a.isPlaced && b.isPlaced && !(a.outside | b.outside);
+                        return !isWhole || (std::max(a.row(), b.row()) + draw.size >= to.box.bottom &&
+                                            std::min(a.row(), b.row()) - draw.size <= to.box.top);
+                    };
+                    size_t i = part.from;
+                    strokeRows(window, to.box, [&](Vertex &from, Vertex &end, bool &goesOn) {
+                        for (; i < part.end; i++) {
+                            const PlacedPoint *a = i ? places.at(i - 1) : nullptr, *b = places.at(i);
+                            if (!a || !b || !reaches(*a, *b))
+                                continue;
+                            from = vertex(a, places);
+                            end = vertex(b, places);
+                            goesOn = i > 1 && places.at(i - 2);
+                            i++;
+                            return true;
+                        }
+                        return false;
+                    });
+                });
+    window.waiting->places.clear();
+    changeRows(window, 0, window.height - 1);
 }
 
 void drawPointArrays(Window &window)
@@ -425,7 +483,7 @@ void drawPointArrays(Window &window)
         if (layer.isOneColour)
             drawInAnyOrder(layer.draws, work, waiting.places);
         else
-            drawInOrder(layer.draws, work, waiting.places, window.height);
+            drawInOrder(layer.draws, work, waiting.places, window.height, drawPart);
     }
     waiting.places.clear();
     changeRows(window, 0, window.height - 1);

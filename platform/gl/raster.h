@@ -152,7 +152,7 @@ struct PointDraw {
     uint32_t colour;
     const int32_t *course = nullptr; // null: squares
     size_t length = 0;
-    int size = 0;          // of the squares
+    int size = 0;          // of the squares; rows beside a line that it may cover
     size_t firstPlace = 0; // of its points among those of all
 
     // Of single lines, which nobody else keeps
@@ -284,6 +284,12 @@ bool joinBatch(Window &window, const Shape &shape);
 bool cutLine(Vertex &a, Vertex &b); // where it leaves the view; false: nothing is left
 // To a plain target, into which others draw the same colour at the same time
 void drawSharedLine(const Target &to, const Spot &from, const Spot &end, uint32_t colour);
+
+// Lines in the window's style, but for a dashed one, by several threads: each its own rows of stored pixels. `next` tells the
+// ends, and whether the segment goes on from the one before; false: there are no more
+void strokeRows(Window &window, const Box &rows, const std::function<bool(Vertex &, Vertex &, bool &)> &next);
+ClipFrame strokeFrame(Window &window); // in which their places lie
+
 void placeArrays(Window &window);  // into runs
 int presentTarget(Window &window); // number of the target of triangles
 

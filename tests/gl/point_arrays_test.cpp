@@ -73,6 +73,47 @@ TEST_F(PointArrays, HoldThePixelsOfSingleLines)
     EXPECT_EQ(single, batch);
 }
 
+// Of shaded views: other lines, drawn later, meet the depths that these left.
+TEST_F(PointArrays, HoldThePixelsOfTestedLines)
+{
+    RGBmode();
+    gconfig();
+    const auto drawSingle = [&](size_t from, size_t end) {
+        bgnline();
+        for (size_t i = from; i < end; i++) {
+            if (course[i] >= 0) {
+                v3f(points[size_t(course[i])].data());
+                continue;
+            }
+            endline();
+            bgnline();
+        }
+        endline();
+    };
+    const auto pictureWith = [&](int width, int smooth, bool together) {
+        zbuffer(1);
+        czclear(0xff203040, Z_FAR);
+        pushmatrix();
+        perspective(600, 1.5f, 0.5f, 12);
+        linewidth(width);
+        linesmooth(smooth);
+        RGBcolor(250, 200, 100);
+        if (together)
+            drawlines(all(), course.data(), course.size());
+        else
+            drawSingle(0, course.size());
+        RGBcolor(10, 250, 20);
+        drawSingle(500, 3000);
+        popmatrix();
+        return values();
+    };
+    for (const auto &[width, smooth] : {std::pair(1, +SML_OFF), {3, +SML_OFF}, {2, +SML_ON}}) {
+        const auto single = pictureWith(width, smooth, false);
+        EXPECT_LT(std::count(single.begin(), single.end(), 0xff203040u), 50000);
+        EXPECT_EQ(single, pictureWith(width, smooth, true)) << width << " pixels wide, " << smooth;
+    }
+}
+
 // Lines that share planes keep their order, whichever way they are drawn; those of other planes leave them alone.
 TEST_F(PointArrays, CrossAsTheyWereDrawn)
 {
