@@ -19,6 +19,7 @@
 #include "core/ui/press.h"
 #include "core/ui/status.h"
 #include "core/ui/told.h"
+#include "platform/gl/detail.h"
 #include "platform/gl/gl.h"
 
 static constexpr int border = 7; // pixels round the picture
@@ -98,6 +99,8 @@ class Flipbook
         if (frames.empty()) {
             width = picture.width;
             height = picture.height;
+            if (!fits(zoomX, zoomY) && zoomX == 1 && zoomY == 1)
+                detail = gl::detail(); // the display may have more pixels than the screen
             if (!fits(zoomX, zoomY))
                 return refuse(fits(1, 1) ? "Zoom factors are too large !"
                                          : "Pictures are too large for the screen !");
@@ -116,13 +119,16 @@ class Flipbook
     // ---- The window
 
     // The frame around it may lie outside.
-    bool fits(int x, int y) const { return width * x <= VN_xmaxscreen + 1 && height * y <= VN_ymaxscreen + 1; }
+    bool fits(int x, int y) const
+    {
+        return width * x <= (VN_xmaxscreen + 1) * detail && height * y <= (VN_ymaxscreen + 1) * detail;
+    }
 
     VN_Irect place() const
     {
-        const int x = (VN_xmaxscreen + 1 - width * zoomX) / 2 - border,
-                  y = (VN_ymaxscreen + 1 - height * zoomY) / 2 - border;
-        return {x, x + width * zoomX + 2 * border - 1, y, y + height * zoomY + 2 * border - 1};
+        const int across = (width * zoomX + detail - 1) / detail, up = (height * zoomY + detail - 1) / detail;
+        const int x = (VN_xmaxscreen + 1 - across) / 2 - border, y = (VN_ymaxscreen + 1 - up) / 2 - border;
+        return {x, x + across + 2 * border - 1, y, y + up + 2 * border - 1};
     }
 
     bool open()
@@ -136,6 +142,8 @@ class Flipbook
         gl::singlebuffer();
         gl::RGBmode();
         gl::gconfig();
+        if (detail > 1)
+            gl::everypixel();
         fitWindow();
         return true;
     }
@@ -167,7 +175,12 @@ class Flipbook
         const int index = std::clamp((frame - book.first) / book.step, 0, int(frames.size()) - 1);
         const int before = gl::winget();
         gl::winset(window);
-        gl::lrectwrite(border, border, border + width - 1, border + height - 1, frames[size_t(index)].data());
+        const uint32_t *pixels = frames[size_t(index)].data();
+        const int low = border * detail;
+        if (detail > 1)
+            gl::finewrite(low, low, low + width - 1, low + height - 1, pixels);
+        else
+            gl::lrectwrite(low, low, low + width - 1, low + height - 1, pixels);
         gl::gflush();
         gl::winset(before);
         VN_frameCurrent = frame;
@@ -259,6 +272,7 @@ class Flipbook
 
     const vn_Flipbook book;
     int zoomX, zoomY, width = 0, height = 0, window = -1;
+    int detail = 1; // pixels of the pictures along the side of one of the screen's, while they aren't zoomed
     std::vector<std::vector<uint32_t>> frames; // as lrectwrite takes them
 };
 } // namespace

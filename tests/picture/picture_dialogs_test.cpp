@@ -9,7 +9,9 @@
 #include "core/picture/picture.h"
 #include "core/picture/picture_dialogs.h"
 #include "core/picture/picture_fields.h"
+#include "core/system/hardware.h"
 #include "core/system/process.h"
+#include "platform/gl/screen_size.h"
 #include "tests/database/scene_user.h"
 #include "tests/picture/grey_picture.h"
 
@@ -235,6 +237,15 @@ TEST_F(PictureDialogs, PlayAndShowSequences)
     book.last = 3;
     book.zoomX = 2000;
     EXPECT_FALSE(vn_playFlipbook(book)) << "larger than the screen";
+
+    for (const int frame : {1, 2, 3})
+        put("wide." + std::to_string(frame), std::string(size_t(VN_xmaxscreen) + 100, 'a'));
+    book.name = path("wide");
+    book.zoomX = 1;
+    EXPECT_FALSE(vn_playFlipbook(book));
+    gl::screensize(VN_xmaxscreen + 1, VN_ymaxscreen + 1, 2);
+    EXPECT_TRUE(vn_playFlipbook(book)) << "there are more pixels than the screen has";
+    gl::screensize(VN_xmaxscreen + 1, VN_ymaxscreen + 1, 1);
 
     user.dialogs = {{{10, -1, "walk.1", name}, {1}}};
     vn_dialogPictureBrowse();
