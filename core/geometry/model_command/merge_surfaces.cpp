@@ -54,12 +54,20 @@ static std::optional<Border> nurbsBorder(__VN_Model *model, int sample)
     int kind = VN_LINE_NONE, curve;
     double at = 0;
     VN_nurbsSrfIndHit(srf, sample, 0, &kind, &curve, &at);
-    const bool inV = kind == VN_LINE_CONSTANT_V;
+    bool inV = kind == VN_LINE_CONSTANT_V;
     if (!inV && kind != VN_LINE_CONSTANT_U) {
         complain("You did not pick a grid line.");
         return {};
     }
+    if ((inV ? srf->vDir : srf->uDir).closed) { // a tube has borders at its ends only, wherever it is picked
+        VN_nurbsSrfIndHit(srf, sample, 1, &kind, &curve, &at);
+        inV = !inV;
+    }
     const VN_NurbsDir &dir = inV ? srf->vDir : srf->uDir;
+    if (dir.closed) {
+        complain("The surface should be open");
+        return {};
+    }
     const bool isEnd = at > (dir.start + dir.end) / 2;
     return Border{.model = model,
                   .nurbs = inV     ? isEnd ? VN_BORDER_V_END : VN_BORDER_V_START
