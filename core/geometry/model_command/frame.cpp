@@ -16,6 +16,7 @@
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
+#include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
@@ -97,7 +98,9 @@ void vn_savePoints(__VN_GrafNode *node)
 __VN_GrafNode *vn_addNewModel(__VN_Model *model)
 {
     VN_backSelected(0, 1);
-    return VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+    __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+    VN_refreshCounter();
+    return node;
 }
 
 void vn_copyMaterials(const std::vector<__VN_Material *> &from, __VN_Model *model)

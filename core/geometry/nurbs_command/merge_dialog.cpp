@@ -15,6 +15,7 @@
 #include "core/model/model.h"
 #include "core/model/module.h"
 #include "core/model/scene_valid.h"
+#include "core/model/transform.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/view/settings/dialog.h"
@@ -227,6 +228,7 @@ static void finish(const __VN_Model *first, const __VN_Model *second, const __VN
         displayStatusWarning("Cannot copy clusters.");
     vn_checkScene();
     VN_refreshAll(1);
+    VN_refreshCounter();
 }
 
 void vn_dialogNurbsCrvMerge(__VN_Model *model)
