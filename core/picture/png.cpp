@@ -18,6 +18,21 @@ static void putBig(uint8_t *to, uint32_t value)
         *to++ = static_cast<uint8_t>(value >> shift);
 }
 
+static void subtract(uint8_t *to, const uint8_t *row, const uint8_t *above, size_t count)
+{
+    using Lanes = uint8_t __attribute__((vector_size(16)));
+    size_t i = 0;
+    for (; i + sizeof(Lanes) <= count; i += sizeof(Lanes)) {
+        Lanes own, other;
+        memcpy(&own, row + i, sizeof own);
+        memcpy(&other, above + i, sizeof other);
+        own -= other;
+        memcpy(to + i, &own, sizeof own);
+    }
+    for (; i < count; i++)
+        to[i] = static_cast<uint8_t>(row[i] - above[i]);
+}
+
 // Top row first, each as its difference from the row above: that makes even shades flat.
 static Bytes filteredRows(int width, int height, const uint32_t *pixels)
 {
@@ -29,11 +44,13 @@ static Bytes filteredRows(int width, int height, const uint32_t *pixels)
     Bytes rows((stride + 1) * height);
     uint8_t *to = rows.data();
     for (int y = height - 1; y >= 0; y--, to += stride) {
-        const uint8_t *row = bytes + y * stride, *above = row + stride;
+        const uint8_t *row = bytes + y * stride;
         const bool first = y == height - 1;
         *to++ = first ? PLAIN : UP;
-        for (size_t i = 0; i < stride; i++)
-            to[i] = static_cast<uint8_t>(row[i] - (first ? 0 : above[i]));
+        if (first)
+            memcpy(to, row, stride);
+        else
+            subtract(to, row, row + stride, stride);
     }
     return rows;
 }

@@ -201,11 +201,15 @@ static void addHighlight(vn_Lit &lit, const VN_Vector &towards, const VN_RGBA &l
 void vn_addLights(vn_Lit &lit, float &alpha)
 {
     const int model = lit.surface.material->shadingModel;
+    const bool isBent = lit.surface.triangle->renderFlags & VN_RENDER_TEXTURED;
+    const vn_SecondaryHits *known = isBent ? nullptr : lit.ray.secondaryHits;
     int number = 0;
     for (const light *source = VN_database.lights; source; source = source->next, ++number) {
         vn_Shine shine;
-        if (!source->visible || !vn_lightReaches(source, lit.surface.triangle->elemIndex) ||
-            !vn_shines(*source, lit, shine))
+        if (known && number < vn_SecondaryHits::mostLights && known->obstacles[number])
+            shine = known->shines[number];
+        else if (!source->visible || !vn_lightReaches(source, lit.surface.triangle->elemIndex) ||
+                 !vn_shines(*source, lit, shine))
             continue;
         if (VN_ren.doshadow)
             castShadow(*source, number, lit, shine);

@@ -50,9 +50,9 @@ void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
         const tn *from[vn_mostBundled];
         int owners[vn_mostBundled], nbRays = 0;
         for (int i = 0; i < count; ++i) {
-            const vn_SecondaryHits &at = secondaryHits[i];
+            vn_SecondaryHits &at = secondaryHits[i];
             const vn_Lit lit(at.surface, hits[i], at.normal);
-            vn_Shine shine;
+            vn_Shine &shine = at.shines[number];
             if (!isLit(*at.surface.material) || !vn_lightReaches(source, at.surface.triangle->elemIndex) ||
                 !vn_shines(*source, lit, shine))
                 continue;

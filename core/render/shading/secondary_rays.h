@@ -5,6 +5,7 @@
 
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
+#include "core/render/shading/shading.h"
 #include "core/render/shading/surface.h"
 
 // Secondary rays, which surfaces send to the lights and to what they reflect. In packets they take half the time of
@@ -20,6 +21,7 @@ struct vn_SecondaryHits {
 
     // What stands before each light, in the order of the frame: 0 isn't known, else 1 + vn_Obstacle
     uint8_t obstacles[mostLights] = {};
+    vn_Shine shines[mostLights]; // what arrives from those that are known, while the normal isn't bent
 
     // What it reflects while its normal isn't bent; without a triangle nothing
     bool isMirrored = false;
