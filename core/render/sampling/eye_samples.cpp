@@ -4,6 +4,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <new>
 
 #include "core/render/framestate.h"
 #include "core/render/ray.h"
@@ -243,7 +244,7 @@ void vn_EyeSamples::traceSecondary(const int *samples, int count)
             __builtin_prefetch(&vertex->camPosition);
             __builtin_prefetch(&vertex->camNormal.z);
         }
-        raysAhead[nbAhead] = rayTo(opaqueHit(sample), sample);
+        new (&raysAhead[nbAhead]) VN_Ray(rayTo(opaqueHit(sample), sample)); // in place, without a copy
         ahead[sample] = &raysAhead[nbAhead];
         owners[nbAhead++] = sample;
     }

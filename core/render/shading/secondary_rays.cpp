@@ -2,6 +2,8 @@
 
 #include <float.h>
 
+#include <new>
+
 #include "core/matter/light.h"
 #include "core/render/framestate.h"
 #include "core/render/ray/box_tree.h"
@@ -56,7 +58,7 @@ void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
             if (!isLit(*at.surface.material) || !vn_lightReaches(source, at.surface.triangle->elemIndex) ||
                 !vn_shines(*source, lit, shine))
                 continue;
-            rays[nbRays] = vn_wayToLight(lit, shine);
+            new (&rays[nbRays]) VN_Ray(vn_wayToLight(lit, shine)); // in place, without a copy
             from[nbRays] = at.surface.triangle;
             owners[nbRays++] = i;
         }

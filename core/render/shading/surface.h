@@ -24,7 +24,8 @@ struct vn_Surface {
     VN_Vector point;
     VN_Vector facing; // the triangle's own normal, not unit
     float weights[3]; // of the triangle's vertices
-    VN_MatSample work;
+    // Each colour lies as copies move it, sixteen bytes at a time: one that is read across two of these waits for both
+    alignas(16) VN_MatSample work;
 
     // A hit of the ray; the weights are scaled, not yet divided by their sum
     explicit vn_Surface(const VN_Ray &ray);
