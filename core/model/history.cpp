@@ -214,6 +214,8 @@ static void settleStep()
                 step.nbFirst -= i < nbFirst;
             }
         if (step.states.empty()) {
+            if (!step.places.empty())
+                vn_schematicSetPlaces(step.places); // what came and went has moved others aside
             steps.pop_back();
             done = steps.size();
             groupHasStep = false;

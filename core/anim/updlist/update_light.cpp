@@ -53,7 +53,8 @@ void vn_animAreaRotationUpdate(VN_UpdNode *node, float time)
     vn_animCurvesUpdate(node, time);
     float turned[4][4];
     VN_matrixXyzRotation(&lit->areaRotation, turned);
-    if (!std::equal(&turned[0][0], &turned[0][0] + 16, &lit->areaMatrix[0][0])) // else a 0 might change its sign
+    if (!std::equal(&turned[0][0], &turned[0][0] + 16,
+                    &lit->areaMatrix[0][0])) // else a 0 might change its sign
         VN_matrixCopy(turned, lit->areaMatrix);
     updateArea(lit);
 }

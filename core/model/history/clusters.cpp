@@ -172,9 +172,9 @@ class Clusters : public State
     bool isIdle() const override
     {
         const __VN_Model *model = object.model();
-        if (!model || model->type != type || hasSettings != (model->clusterAnim != nullptr) ||
-            (hasSettings && memcmp(&settings, model->clusterAnim, sizeof settings) != 0) || points.cluster ||
-            polygons.cluster || model->vrtUserKl || model->polUserKl)
+        if (!model || model->type != type || (model->klusters && !hasSettingsOf(model)) ||
+            holdsPoints(points.cluster) || holdsPoints(polygons.cluster) || holdsPoints(model->vrtUserKl) ||
+            holdsPoints(model->polUserKl))
             return false;
         kluster *cluster = model->klusters;
         for (const SavedCluster &each : clusters) {
@@ -226,6 +226,13 @@ class Clusters : public State
     }
 
   private:
+    bool hasSettingsOf(const __VN_Model *model) const
+    {
+        return hasSettings == (model->clusterAnim != nullptr) &&
+               (!hasSettings || memcmp(&settings, model->clusterAnim, sizeof settings) == 0);
+    }
+    static bool holdsPoints(const kluster *cluster) { return cluster && cluster->nbPoints > 0; }
+
     void read(__VN_Model *model)
     {
         clusters.clear();

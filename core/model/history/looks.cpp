@@ -215,7 +215,13 @@ struct Wearer {
 
     void putOn(__VN_Texture3D *texture) const
     {
-        model ? vn_texture3Dgassociate(model, texture) : vn_texture3Dlassociate(material, texture);
+        if (!model) {
+            vn_texture3Dlassociate(material, texture);
+        } else if (!model->txt3D) { // whose materials may come back later in the same step
+            model->txt3D = texture;
+            vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
+            VN_edModelSetGTexture3D(model, texture);
+        }
     }
     void putOn(__VN_LclMap *texture) const
     {

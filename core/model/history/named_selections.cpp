@@ -32,6 +32,12 @@ class Selection : public State
 
     bool isIdle() const override { return read() == saved; }
 
+    bool isNew() const // the step tells how it came
+    {
+        const __VN_GrafNode *node = find();
+        return node && isNoted(node->data);
+    }
+
     bool exchange(Changes &changes) override
     {
         std::optional<Content> now = read();
@@ -105,6 +111,8 @@ class Selection : public State
 
 void vn_nselectionSaveHistory(const char *name)
 {
-    if (name && records() && commandIsOpen())
-        save(std::make_unique<Selection>(name));
+    if (!name || !records() || !commandIsOpen())
+        return;
+    if (auto selection = std::make_unique<Selection>(name); !selection->isNew())
+        save(std::move(selection));
 }

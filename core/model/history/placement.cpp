@@ -129,6 +129,15 @@ class TextureTurns : public State
     }
     bool any() const { return !turns.empty(); }
 
+    bool isIdle() const override
+    {
+        return std::all_of(turns.begin(), turns.end(), [](const auto &turn) {
+            const __VN_GrafNode *node = turn.first.node();
+            return node && memcmp(&static_cast<const __VN_LclMap *>(node->data)->rot, &turn.second,
+                                  sizeof turn.second) == 0;
+        });
+    }
+
     bool exchange(Changes &) override
     {
         for (auto &[object, angles] : turns)
