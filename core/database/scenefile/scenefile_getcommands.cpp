@@ -53,7 +53,7 @@ static void loadChosen(VN_ElemDict *dict, int chapter, int latestVersions, int f
               loaded = VN_dbLoadElementsFromDict(dict, VN_pDbiin, isScene, latestVersions);
     VN_cursorChange(VN_CURSOR_NORMAL);
     if (!loaded)
-        VN_displayStatusError("The scene can't be loaded: its description or that of a part can't be read");
+        VN_displayStatusError("The scene can't be loaded: a description is damaged");
     else if (isScene && isOpen)
         VN_displayStatusMessage("The scene was added to the one that was open");
 }

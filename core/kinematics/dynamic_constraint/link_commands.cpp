@@ -125,11 +125,10 @@ static bool linkOfIcon(const Item &item, const __VN_Model *icon, Link &link)
 
 static bool linkOne(__VN_Model *target, const Link &link, __VN_Model *picked, int obstacleKind)
 {
-    if (vn_conslistFind(target, link.type, picked)) {
+    const bool isNew = vn_dynaConstraintLink(target, link.type, picked, obstacleKind);
+    if (!isNew)
         vn_actorTell("Constraint already exits !!");
-        return false;
-    }
-    return vn_dynaConstraintLink(target, link.type, picked, obstacleKind);
+    return isNew;
 }
 
 static bool apply(const Link &link, __VN_Model *picked, int obstacleKind)
