@@ -13,6 +13,7 @@
 
 static thread_local int depth = 0;
 static double nextLook = 0;
+static const char *mouse[3]; // what its buttons do again afterwards
 static bool isGivenUp = false, wasGivenUp = false;
 
 vn_LongWork::vn_LongWork(const char *what)
@@ -20,13 +21,18 @@ vn_LongWork::vn_LongWork(const char *what)
     if (depth++ == 0) {
         isGivenUp = false;
         nextLook = 0;
+        mouse[0] = VN_currentLeftmouse;
+        mouse[1] = VN_currentMiddlemouse;
+        mouse[2] = VN_currentRightmouse;
+        VN_statusDisplayMouse("", "", "");
     }
     vn_statusWork((std::string(what) + "... Escape ends it.").c_str());
 }
 
 vn_LongWork::~vn_LongWork()
 {
-    --depth;
+    if (--depth == 0)
+        VN_statusDisplayMouse(mouse[0], mouse[1], mouse[2]);
 }
 
 bool vn_isGivenUp()
