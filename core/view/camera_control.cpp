@@ -162,8 +162,14 @@ static void drawAbove(int window, const Draw &draw)
     gl::winset(current);
 }
 
-static void draw(__VN_Grafport *view, Zone pressed)
+static struct {
+    const __VN_Grafport *view = nullptr;
+    Zone button = NOWHERE;
+} held; // by the mouse
+
+void VN_camHandDrawCtrl(__VN_Grafport *view)
 {
+    const Zone pressed = view == held.view ? held.button : NOWHERE;
     if (!view->active || !view->visible || !view->ctrlCam || !view->ctrlCam->shown || VN_sysid <= 0)
         return;
     if (view->glWindow != -1)
@@ -174,11 +180,6 @@ static void draw(__VN_Grafport *view, Zone pressed)
     const InMainWindow current;
     gl::writemask(0xFFF);
     drawControl(view, {VN_controlerBack, VN_controlerBack2, VN_gridDark}, pressed);
-}
-
-void VN_camHandDrawCtrl(__VN_Grafport *view)
-{
-    draw(view, NOWHERE);
 }
 
 void VN_eraseTurnTable(__VN_Grafport *view)
@@ -352,15 +353,16 @@ static void stepWhileHeld(__VN_Grafport *view, Zone zone, int button)
 {
     const double start = irix::now();
     bool repeats = false;
-    for (; const int held = repeats ? heldButton() : button;) {
-        step(view->ctrlCam, zone == STEP_UP ? 1 : -1, held);
+    held = {view, zone};
+    for (; const int by = repeats ? heldButton() : button;) {
+        step(view->ctrlCam, zone == STEP_UP ? 1 : -1, by);
         turnCamera(view);
         refresh(view, VN_REFRESH_SWAP);
-        draw(view, zone);
         while (!repeats && heldButton() && irix::now() - start < 0.5)
             irix::pause(0.001);
         repeats = true;
     }
+    held = {};
     turned(view);
 }
 
@@ -417,8 +419,11 @@ void VN_ctrlButHandler(__VN_Grafport *view, int x, int y)
         dragRing(view, x, y);
         break;
     case RESET:
-        draw(view, RESET);
-        irix::pause(0.05);
+        held = {view, RESET};
+        refresh(view, VN_REFRESH_SWAP);
+        while (heldButton())
+            gl::gsync();
+        held = {};
         view->ctrlCam->angle = 0;
         turnCamera(view);
         *depthOfInterest(view->camera) = 0;
