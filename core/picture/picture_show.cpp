@@ -46,10 +46,9 @@ vn_ScreenPicture::~vn_ScreenPicture()
 
 void vn_ScreenPicture::show(const VN_Picture &picture, int frame)
 {
-    const float fit = std::min(float(VN_xmaxscreen + 1) / float(picture.width),
-                               float(VN_ymaxscreen + 1) / float(picture.height));
+    const vn_ShownPicture shown = vn_shownPicture(picture.width, picture.height);
     remark = "";
-    if (fit >= 1)
+    if (!shown.isReduced())
         return draw(picture, frame);
 
     remark = "Image too large for display: " + std::to_string(picture.width) + " x " +
@@ -61,25 +60,25 @@ void vn_ScreenPicture::show(const VN_Picture &picture, int frame)
         if (planes[i])
             memcpy(planes[i], picture.*vn_pictureChannels[i], size_t(picture.width) * size_t(picture.height));
     }
-    const auto size = [fit](int pixels) { return std::max(int(float(pixels) * fit), 1); };
-    if (vn_pictureScale(&smaller, size(picture.width), size(picture.height), VN_FILTER_AREA))
+    if (vn_pictureScale(&smaller, shown.fineWidth, shown.fineHeight, VN_FILTER_AREA))
         draw(smaller, frame);
     VN_pictureDispose(&smaller);
 }
 
 void vn_ScreenPicture::draw(const VN_Picture &picture, int frame)
 {
-    const int x = (VN_xmaxscreen + 1 - picture.width) / 2, y = (VN_ymaxscreen + 1 - picture.height) / 2;
+    const vn_ShownPicture shown = vn_shownPicture(picture.width, picture.height);
+    const int x = (VN_xmaxscreen + 1 - shown.width) / 2, y = (VN_ymaxscreen + 1 - shown.height) / 2;
     if (!isOpen) {
         isOpen = true;
         formerMode = VN_rgbmode;
         VN_rgbwindow();
         gl::RGBcolor(100, 100, 100);
-        gl::sboxi(x - 1, y - 1, x + picture.width, y + picture.height);
+        gl::sboxi(x - 1, y - 1, x + shown.width, y + shown.height);
     }
     if (frame >= 0)
-        VN_showframe(frame, y + picture.height);
-    gl::lrectwrite(x, y, x + picture.width - 1, y + picture.height - 1, vn_pictureWords(picture).data());
+        VN_showframe(frame, y + shown.height);
+    vn_showPart(shown, x, y, {0, 0, picture.width, picture.height}, vn_pictureWords(picture).data());
     gl::gflush();
 }
 

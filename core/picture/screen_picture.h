@@ -14,7 +14,7 @@ class vn_ScreenPicture
     ~vn_ScreenPicture();
     vn_ScreenPicture(const vn_ScreenPicture &) = delete;
 
-    // One that is larger than the screen is shown smaller, which the user is told
+    // As renders show it. One that is larger than the display is shown smaller, which the user is told
     void show(const VN_Picture &picture, int frame = -1);
     static bool isPressed(); // a button of the mouse, or the tablet's
 
