@@ -18,7 +18,8 @@ void drawlines(const Points &points, const int32_t *course, size_t length);
 // A square of so many pixels on each, as a letter at its place would be
 void drawsquares(const Points &points, int size);
 
-// While one lives, these wait for others, so that small arrays are drawn together, too. The arrays have to stay until then.
+// While one lives, these wait for others, so that small arrays are drawn together, too, and with them plain lines between
+// bgnline and endline. The arrays have to stay until then.
 class PointBatch
 {
   public:
