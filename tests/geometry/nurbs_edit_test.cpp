@@ -68,6 +68,25 @@ TEST(NurbsReverse, ACurveRunsTheOtherWay)
     }
 }
 
+// Whatever its knots are made of: the next edit makes them anew.
+TEST(NurbsReverse, ACurveKeepsItsShapeWhenItIsEditedNext)
+{
+    for (const Layout &layout : layouts)
+        for (const int uniformity : {1, 3, 4}) {
+            SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed " : " ") +
+                         NURBS_KNOTS_NAME[uniformity]);
+            CurvePtr curve = makeCurve(layout, true);
+            curve->uniformity = uniformity;
+            VN_knotsCrvReparametrization(curve.get());
+            const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
+            VN_nurbsCrvInverse(curve.get());
+            VN_knotsCrvReparametrization(curve.get());
+            for (const double u : along(before->dir, 17))
+                expectNear(VN_nurbsCrvValue(curve.get(), curve->dir.start + (before->dir.end - u), 0),
+                           VN_nurbsCrvValue(before.get(), u, 0), 1e-3);
+        }
+}
+
 // Saved scenes have numbered the points of live surfaces so.
 TEST(NurbsReverse, TheLastPointMayComeFirst)
 {

@@ -11,6 +11,8 @@
 // The same shape run the other way, or with its directions exchanged. What hangs on parameters and on the numbers
 // of points goes along.
 
+static constexpr int KEEPS_KNOTS = 2; // uniformity "NON UNIFORM"
+
 // --- one direction
 
 int vn_nurbsReversedPoint(const VN_NurbsDir &dir, int point)
@@ -59,9 +61,32 @@ void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map, bool movesSeam)
     vn_nurbsCrvDropLengths(curve);
 }
 
+// Lengths may give other knots when they are counted from the other end. Then the shape would change, now or with the next
+// edit: the knots stay as they are from now on.
+static bool areSameKnots(const VN_NurbsDir &a, const VN_NurbsDir &b)
+{
+    const double near = 1e-5 * (a.end - a.start);
+    return a.noKnots == 0 || std::equal(a.knots, a.knots + a.noKnots, b.knots, b.knots + b.noKnots,
+                                        [=](double x, double y) { return std::fabs(x - y) <= near; });
+}
+
+static void keepShape(__VN_NurbsCrv *curve)
+{
+    VN_NurbsDir reversed;
+    if (curve->uniformity == 0 || curve->uniformity == KEEPS_KNOTS || !vn_nurbsDirCopy(curve->dir, &reversed))
+        return;
+    VN_knotsCrvReparametrization(curve);
+    if (!areSameKnots(reversed, curve->dir)) {
+        std::swap(reversed, curve->dir);
+        curve->uniformity = KEEPS_KNOTS;
+    }
+    free(reversed.knots);
+}
+
 void VN_nurbsCrvInverse(__VN_NurbsCrv *curve)
 {
     vn_nurbsCrvReverse(curve, VN_gblIndex);
+    keepShape(curve);
     if (curve->pathKeys)
         vn_pathReversed(nullptr, curve);
     VN_nurbsCrvAnimUpdate(curve);
@@ -85,23 +110,16 @@ static void reverseTrimLine(VN_trimLine *line)
     VN_trmCvrRve(line);
 }
 
-// New knots as the surface asks for them. Lengths may give others when they are counted from the other end, and the shape
-// would change: then the knots stay as they are from now on.
+// New knots as the surface asks for them, where these leave its shape
 static void renewKnots(VN_NurbsSrf *srf)
 {
-    constexpr int KEEPS_KNOTS = 2; // uniformity "NON UNIFORM"
     VN_NurbsDir u, v;
     if (!vn_nurbsDirCopy(srf->uDir, &u) || !vn_nurbsDirCopy(srf->vDir, &v))
         return;
 
-    const auto isSame = [](const VN_NurbsDir &a, const VN_NurbsDir &b) {
-        const double near = 1e-5 * (a.end - a.start);
-        return a.noKnots == 0 || std::equal(a.knots, a.knots + a.noKnots, b.knots, b.knots + b.noKnots,
-                                            [=](double x, double y) { return std::fabs(x - y) <= near; });
-    };
     VN_knotsSrfReparametrization(srf);
     const bool keepsKnots = srf->uniformity == 0 || srf->uniformity == KEEPS_KNOTS;
-    if (!keepsKnots && (!isSame(u, srf->uDir) || !isSame(v, srf->vDir))) {
+    if (!keepsKnots && (!areSameKnots(u, srf->uDir) || !areSameKnots(v, srf->vDir))) {
         std::swap(u, srf->uDir);
         std::swap(v, srf->vDir);
         srf->uniformity = KEEPS_KNOTS;
