@@ -14,9 +14,11 @@
 #include "core/kinematics/dynamics.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
+#include "core/model/history.h"
 #include "core/model/transform.h"
 #include "core/render/rencontrol.h"
 #include "core/system/matrix.h"
+#include "core/system/text.h"
 #include "core/system/vector_operators.h"
 #include "tests/anim/item_scene.h"
 #include "tests/matter/material_scene.h"
@@ -285,6 +287,55 @@ TEST_F(Keying, PlacesAnItemByAPathOrByItsTranslation)
         key(c.byCurves, c.type, c.firstAxis + 2);
         EXPECT_TRUE(says(toldBy([&] { key(c.byCurves, c.type, c.path); }), "already has explicit"));
     }
+}
+
+// Cameras and spots have an element for where they look, which has the curves of both places.
+TEST_F(Keying, IsUndoneWithThePathThatItMade)
+{
+    light *spot = VN_newLight(VN_LIGHT_SPOT);
+    VN_Camera *camera = VN_procData->camera;
+    const struct {
+        void *item;
+        VN_GrafType type;
+        int path;
+    } cases[] = {{camera, VN_GRAF_CAMERA, VN_FCV_CAMERA_PATH},
+                 {camera, VN_GRAF_CAMERA_INTEREST, VN_FCV_INTEREST_PATH},
+                 {spot, VN_GRAF_SPOT, VN_FCV_LIGHT_PATH},
+                 {spot, VN_GRAF_SPOT_INTEREST, VN_FCV_LIGHT_INTEREST_PATH}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.path);
+        vn_historyBeginCommand("Save Key");
+        if (c.item == camera)
+            VN_savekeySingleCam(camera, c.path, 0, 0);
+        else
+            VN_savekeyLit(spot, c.path, 0, 0);
+        vn_historyEndCommand();
+        for (const int redo : {0, 1, 0}) {
+            EXPECT_EQ(keysOfItem(c.item, c.type).size(), redo ? 0u : 1u);
+            EXPECT_EQ(VN_historyUndoRedo(redo), 1);
+        }
+        EXPECT_TRUE(keysOfItem(c.item, c.type).empty());
+    }
+    VN_historyDispose();
+}
+
+// The dialog that comes before a sun's keys sets these. Its record only points to them.
+TEST_F(Keying, IsUndoneWithThePlaceAndTimeOfTheSun)
+{
+    VN_SunData &sun = *VN_newLight(VN_LIGHT_SUN)->sun;
+    const int64_t time = sun.time;
+    vn_historyBeginCommand("Save Key");
+    VN_strSet(&sun.location, "Oslo");
+    sun.latitude = 59 * 60;
+    sun.time += 3600;
+    vn_historyEndCommand();
+    ASSERT_EQ(VN_historyUndoRedo(0), 1);
+    EXPECT_STREQ(sun.location, "Location");
+    EXPECT_EQ(sun.time, time);
+    ASSERT_EQ(VN_historyUndoRedo(1), 1);
+    EXPECT_STREQ(sun.location, "Oslo");
+    EXPECT_EQ(sun.latitude, 59 * 60);
+    VN_historyDispose();
 }
 
 TEST_F(Keying, LeavesAPathAloneThatMovesByItself)
