@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "core/deform/cluster.h"
 #include "core/geometry/face.h"
 #include "core/geometry/model_command.h"
 #include "core/geometry/nurbs.h"
@@ -144,6 +145,11 @@ TEST_F(CurveCommand, TwoCurvesBecomeOne)
 {
     addSpline(VN_SPLINETYPE_LINEAR, {{40, 0, 0}, {60, 10, 0}});
     __VN_GrafNode *other = node;
+    __VN_Model *marked = vn_grafnodeModel(other); // has user data on its first point
+    marked->vrtUserKl = VN_klusterAllocate();
+    marked->vrtUserKl->nbPoints = 1;
+    marked->vrtUserKl->indexes = static_cast<int32_t *>(calloc(1, sizeof(int32_t)));
+    marked->vrtUserData = static_cast<__VN_UserNode **>(calloc(1, sizeof(__VN_UserNode *)));
     addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {20, 0, 0}});
     DialogUser user;
     user.begin();
@@ -156,6 +162,8 @@ TEST_F(CurveCommand, TwoCurvesBecomeOne)
     const VN_Spline *joined = shapeOf(list->lastSelected);
     EXPECT_GE(joined->nbKey, 3);
     EXPECT_FALSE(joined->closed);
+    ASSERT_TRUE(marked->vrtUserKl) << "the curves stay as they were";
+    EXPECT_EQ(marked->vrtUserKl->indexes[0], 0);
     user.end();
 }
 
