@@ -108,6 +108,11 @@ TEST_F(Events, APressInterruptsAndNothingElseDoes)
     }
     EXPECT_EQ(qtest(), WINQUIT);
     qreset();
+    qenter(ESCKEY, 1);
+    qenter(ESCKEY, 0);
+    EXPECT_EQ(VN_mouseInterrupt(), 1);
+    EXPECT_EQ(qtest(), 0) << "its release concerns nobody else";
+    qreset();
 }
 
 // Long work asks now and then: the button may be up again, and what waits stays for others.

@@ -338,16 +338,23 @@ int VN_mouseInterrupt()
     VN_tabletGetData();
 
     std::vector<Entry> kept;
-    bool pressed = false;
-    while (!pressed && gl::qtest()) {
+    bool pressed = false, escaped = false;
+    while ((!pressed || escaped) && gl::qtest()) {
         Entry entry;
         entry.device = gl::qread(&entry.value);
         if (isWindowEvent(entry.device))
             kept.push_back(entry);
+        if (entry.device == gl::ESCKEY && entry.value) {
+            // Its release would leave the dialog or mode that goes on after this.
+            while (gl::inputPossible() && gl::getbutton(gl::ESCKEY))
+                irix::pause(0.01);
+            pressed = escaped = true;
+        }
+        if (escaped)
+            continue;
         const int kind =
             isWindowEvent(entry.device) ? VN_QUEUE_OTHER : VN_fndEvent(entry.device, entry.value);
-        pressed = kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN ||
-                  (entry.device == gl::ESCKEY && entry.value);
+        pressed = kind == VN_QUEUE_BUTTON_DOWN || kind == VN_QUEUE_TABLET_DOWN;
         if (kind == VN_QUEUE_BUTTON_DOWN) {
             vn_tiedPosition(VN_coordx);
             vn_tiedPosition(VN_coordy);
