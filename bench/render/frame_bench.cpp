@@ -376,6 +376,14 @@ int64_t kilobytesOf(const char *field)
     return kilobytes;
 }
 
+void measurePeakFromHere()
+{
+    if (FILE *peak = fopen("/proc/self/clear_refs", "w")) {
+        fputs("5", peak);
+        fclose(peak);
+    }
+}
+
 // What each patch or NURBS surface takes: as it stands in the scene, and at most while a frame is rendered
 void SurfaceMemory(benchmark::State &state)
 {
@@ -385,6 +393,7 @@ void SurfaceMemory(benchmark::State &state)
     const int64_t before = kilobytesOf("VmRSS:");
     scene.addSurfaces(VN_ModelType(state.range(0)), int(state.range(1)));
     const int64_t loaded = kilobytesOf("VmRSS:");
+    measurePeakFromHere();
     for (auto _ : state)
         VN_sequenceRender();
     const auto count = double(state.range(1));
@@ -396,10 +405,7 @@ void SurfaceMemory(benchmark::State &state)
 void Memory(benchmark::State &state)
 {
     HillyScene scene(1000 * state.range(0), int(state.range(1)), true);
-    if (FILE *peak = fopen("/proc/self/clear_refs", "w")) { // from here on
-        fputs("5", peak);
-        fclose(peak);
-    }
+    measurePeakFromHere();
     for (auto _ : state)
         for (int frame = 0; frame < state.range(2); ++frame) {
             scene.lookFrom({0.3f * float(frame), 14 - 0.5f * float(frame), 22});
