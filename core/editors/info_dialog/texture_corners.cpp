@@ -304,7 +304,7 @@ void DIALOGMeshUVTxtCoord(int global)
     const VN_GrafList *graphs = vn_currentGrafList();
     __VN_GrafNode *node = graphs ? graphs->lastSelected : nullptr;
     if (!node)
-        return;
+        return displayStatusWarning("A model must be selected.");
     __VN_Model *model = vn_grafnodeModel(node);
     const int former = VN_globalTextures;
     VN_globalTextures = global != 0;
