@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "samples/write_picture.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"

@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "samples/write_picture.h"
 #include "core/graphic/colour.h"
 #include "core/system/hardware.h"
 #include "core/system/installation.h"
@@ -79,7 +80,7 @@ class Sheets
                            picture.pixels.data());
         }
         const std::string path = start + "_" + std::to_string(++count) + ".png";
-        gl::writePicture(sheet, path.c_str());
+        writePicture(sheet, path.c_str());
         printf("%s\n", path.c_str());
         gl::winclose(sheet);
         gl::winset(main);

@@ -6,7 +6,6 @@
 #include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
-#include "core/ui/canvas.h"
 #include "core/view/view.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/types.h"
@@ -49,14 +48,16 @@ void qln_cameraSetCurrent(const QLN_Scene *scene)
 {
     VN_Camera *camera = qln_sceneGetCamera(scene);
     VN_procData->camera = camera;
-    if (!camera || VN_template.nbViews <= 0 || !VN_template.views)
+    __VN_Grafport *last = nullptr;
+    while (VN_windowGetNext(&last)) {
+    }
+    if (!camera || !last)
         return;
 
-    __VN_Grafport &last = VN_template.views[VN_template.nbViews - 1];
-    if (last.slots)
-        last.slots[VN_camIdConvert(VN_VIEW_PERSPECTIVE)].camera = camera;
-    if (last.camera && last.camera->viewType == VN_VIEW_PERSPECTIVE)
-        last.camera = camera;
+    if (last->slots)
+        last->slots[VN_camIdConvert(VN_VIEW_PERSPECTIVE)].camera = camera;
+    if (last->camera && last->camera->viewType == VN_VIEW_PERSPECTIVE)
+        last->camera = camera;
 }
 
 int qln_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element)

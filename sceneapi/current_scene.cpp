@@ -13,7 +13,6 @@
 #include "core/system/settings.h"
 #include "core/system/setupfile.h"
 #include "core/system/thread.h"
-#include "core/ui/canvas.h"
 #include "core/view/view.h"
 #include "sceneapi/camera.h"
 #include "sceneapi/scene_table.h"
@@ -156,8 +155,8 @@ int QLN_sceneSetCurrent(const QLN_Scene *scene)
         return status;
 
     if (!VN_standaloneRenderer) {
-        for (int i = 0; i < VN_template.nbViews; ++i)
-            showInView(&VN_template.views[i], scene);
+        for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
+            showInView(view, scene);
         VN_refreshSystem(nullptr, nullptr,
                          VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     }

@@ -8,10 +8,8 @@
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/elemdict/record_store.h"
 #include "core/database/listnode.h"
-#include "core/database/reldata.h"
 #include "core/editors/dbicon.h"
 #include "core/graphic/graflist.h"
-#include "core/render/ray/box_tree.h"
 #include "core/render/rendertri.h"
 #include "core/system/check.h"
 #include "core/system/thread.h"
@@ -106,7 +104,7 @@ static void freeIcon(VN_DbIcon *&icon)
 void VN_elemdictDispose(VN_ElemDict *dict, int keepSelectedNodes)
 {
     if (dict->live) { // what its last frame left for the next
-        vn_boxTreeForget();
+        vn_keptForNextFrame.reset();
         vn_dropSavedArrays();
     }
 

@@ -1,7 +1,8 @@
-// After a change of the scene or of the frame everything is evaluated and drawn again.
+// The views after a change of the scene or of the frame
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/editor_calls.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/fastplay.h"
 #include "core/model/current_scene.h"
@@ -13,35 +14,12 @@
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
-static void refreshAll(int nodes)
+void vn_showEvaluated(int nodes)
 {
-    const float time = float(VN_frameCurrent) / VN_frameRate;
-    if (VN_standaloneRenderer)
-        return VN_sceneUpdate(time);
-
-    const int window = gl::winget(), planes = gl::getdrawmode();
-    gl::winset(VN_sysid);
-    gl::drawmode(gl::NORMALDRAW);
-    VN_sceneUpdate(
-        time); // also where views show what was recorded: playing leaves the scene at another frame
-
     VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | nodes | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     VN_refreshAllControls(); // what is selected may have moved
     if (vn_psPrevFlag == 1)
         vn_postscriptDumpFrame(VN_frameCurrent);
-
-    gl::winset(window);
-    gl::drawmode(planes);
-}
-
-void VN_sceneRefresh()
-{
-    refreshAll(VN_REFRESH_ALL);
-}
-
-void VN_sceneRefreshSelection()
-{
-    refreshAll(VN_updateSelection ? 0 : VN_REFRESH_ALL);
 }
 
 // What the scene's camera sees moves with it.

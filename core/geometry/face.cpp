@@ -3,8 +3,8 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include "core/geometry/face/face_curves.h"
 #include "core/geometry/jitter.h"
-#include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/system/alloc.h"
 
 VN_Face *VN_faceAllocate()
@@ -81,47 +81,21 @@ VN_Spline *vn_faceSpline(VN_Face *face, int curve)
 
 // ---- What is done to every curve, the outer one first
 
-template <class Work>
-static void eachSpline(VN_Face *face, Work work)
-{
-    for (int curve = -1; face->isSpline && curve < face->nbHoles; ++curve)
-        work(vn_faceSpline(face, curve));
-}
-
-template <class Work>
-static void eachNurbsCurve(VN_Face *face, Work work)
-{
-    for (int curve = 0; !face->isSpline && curve < face->nbHoles; ++curve)
-        work(&face->nurbsCurves[curve]);
-}
-
 void VN_faceTouch(VN_Face *face)
 {
-    eachSpline(face, VN_splineTouch);
-}
-
-void VN_faceDraw(VN_Face *face)
-{
-    eachSpline(face, VN_splineDraw);
-    eachNurbsCurve(face, VN_nurbsCrvDraw);
-}
-
-void VN_faceDrawModif(VN_Face *face)
-{
-    eachSpline(face, VN_splineDrawModif);
-    eachNurbsCurve(face, vn_nurbsCrvDrawModified);
+    vn_eachFaceSpline(face, VN_splineTouch);
 }
 
 void VN_faceInverse(VN_Face *face)
 {
-    eachSpline(face, VN_splineInverse);
-    eachNurbsCurve(face, VN_nurbsCrvInverse);
+    vn_eachFaceSpline(face, VN_splineInverse);
+    vn_eachFaceNurbsCurve(face, VN_nurbsCrvInverse);
 }
 
 void VN_faceTransform(VN_Face *face, const float matrix[4][4])
 {
-    eachSpline(face, [&](VN_Spline *spline) { VN_splineTransform(spline, matrix); });
-    eachNurbsCurve(face, [&](__VN_NurbsCrv *curve) { VN_nurbsCrvApplyMatrix(curve, matrix, 0); });
+    vn_eachFaceSpline(face, [&](VN_Spline *spline) { VN_splineTransform(spline, matrix); });
+    vn_eachFaceNurbsCurve(face, [&](__VN_NurbsCrv *curve) { VN_nurbsCrvApplyMatrix(curve, matrix, 0); });
 }
 
 void VN_faceTransferPoints(VN_Face *from, VN_Face *to)
@@ -136,13 +110,13 @@ void VN_faceTransferPoints(VN_Face *from, VN_Face *to)
 
 void VN_faceRandomize(VN_Face *face, const VN_Vector *amplitude, int passes, int taggedOnly)
 {
-    eachSpline(face, [&](VN_Spline *spline) {
+    vn_eachFaceSpline(face, [&](VN_Spline *spline) {
         for (int i = 0; i < spline->nbKey; ++i)
             if (!taggedOnly || spline->keys[i].flags & 0x1)
                 vn_shake(spline->keys[i].position, *amplitude, passes);
         VN_splineTouch(spline);
     });
-    eachNurbsCurve(face, [&](__VN_NurbsCrv *curve) {
+    vn_eachFaceNurbsCurve(face, [&](__VN_NurbsCrv *curve) {
         for (int i = 0; i < curve->dir.noPoints; ++i)
             if (!taggedOnly || curve->points[i].flags & 0x1)
                 vn_shake(curve->points[i], *amplitude, passes);
@@ -155,7 +129,7 @@ void VN_faceRandomize(VN_Face *face, const VN_Vector *amplitude, int passes, int
 int VN_faceDump(FILE *file, VN_Face *face, const char *title)
 {
     fprintf(file, "DUMP FACE\n---------\n%s\nname : \"%s\"\n", title, face->name ? face->name : "");
-    eachNurbsCurve(face, [&](__VN_NurbsCrv *curve) {
+    vn_eachFaceNurbsCurve(face, [&](__VN_NurbsCrv *curve) {
         fprintf(file, "NURBS FACE\n");
         VN_nurbsCrvDump(file, curve);
     });

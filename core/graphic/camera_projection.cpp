@@ -123,16 +123,6 @@ void VN_camPerspective(VN_Camera *camera, VN_GraphicProps *props)
     project(camera, props, false, 0, 0);
 }
 
-__VN_Elem *VN_camGetActive(VN_ElemDict *dict)
-{
-    const VN_ElemList &cameras = vn_chapterOfKind(dict, VN_CHAP_CAMERAS);
-    __VN_Elem **end = cameras.elems + cameras.nbElems;
-    __VN_Elem **live = std::find_if(cameras.elems, end, [](const __VN_Elem *elem) {
-        return elem->deleteState == VN_ELEM_LIVE && elem->data;
-    });
-    return live != end ? *live : nullptr;
-}
-
 // Each pass sees the scene a part of a pixel further. The places stand on a lattice: one in each of n columns and one
 // in each of n rows, `step` rows apart, as evenly as n points cover a pixel.
 int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps *props)

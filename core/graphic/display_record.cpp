@@ -2,18 +2,15 @@
 
 #include <algorithm>
 
-#include "core/database/elemdict.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/graphic/draw_state.h"
 #include "core/graphic/gl_definitions.h"
 #include "core/graphic/gprops.h"
-#include "core/graphic/graflist.h"
 #include "core/graphic/scene_parts.h"
 #include "core/graphic/shown_texture.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
-#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/render/rendertri.h"
 
@@ -249,7 +246,8 @@ void VN_mdlRemoveTmesh(__VN_Model *model)
     if (!model || !model->tmesh)
         return;
 
-    VN_glDeleteDispList(model);
+    if (const int32_t object = model->tmesh->glObject; object != -1)
+        gl::delobj(object);
     delete model->tmesh;
     model->tmesh = nullptr;
 }

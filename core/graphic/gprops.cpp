@@ -4,11 +4,9 @@
 
 #include "core/graphic/colour.h"
 #include "core/graphic/draw_patience.h"
-#include "core/graphic/draw_state.h"
-#include "core/ui/keymode.h"
+#include "core/editor_calls.h"
+#include "platform/gl/gl.h"
 #include "platform/irix/clock.h"
-
-static constexpr int INTERRUPT_KEYS = 31;
 
 // One table of defaults for the shared part and for those who keep one of their own.
 static constexpr VN_GpropsGbl globalDefaults = {
@@ -169,7 +167,7 @@ void vn_drawBegins()
 int VN_stopFunction()
 {
     constexpr double patience = 0.5;
-    return irix::now() - drawnSince > patience && VN_isSupraModeValid(VN_TSupraMode(INTERRUPT_KEYS));
+    return irix::now() - drawnSince > patience && vn_wantsToInterrupt();
 }
 
 // The colour of a point by its class
@@ -199,7 +197,7 @@ static void setPaletteColour(int index)
         for (int i = 0; i < 3; ++i)
             colour[i] = float(entry[i] / 255.0);
 
-    VN_glColor4fv(colour);
+    gl::c4f(colour);
 }
 
 int VN_changePointColor(int code, int force)
@@ -213,7 +211,7 @@ int VN_changePointColor(int code, int force)
     static constexpr float black[4] = {0.0f, 0.0f, 0.0f, 1.0f};
 
     if (code == BLACK)
-        VN_glColor4fv(black);
+        gl::c4f(black);
     else if (code >= FIRST_INDEX)
         setPaletteColour(code - FIRST_INDEX);
     else if (code >= 0 && code < NO_COLOUR)

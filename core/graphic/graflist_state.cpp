@@ -8,9 +8,12 @@
 #include "core/editors/spreadsheet.h"
 #include "core/graphic/fastplay.h"
 #include "core/graphic/graflist.h"
+#include "core/graphic/shown_model.h"
 #include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
+#include "core/system/settings.h"
 
 static __VN_GrafNode *firstOf(VN_GrafList *list)
 {
@@ -249,4 +252,36 @@ void VN_toggleBoundGlSelected(VN_GrafList *list)
         else if (__VN_Model *master = VN_modelMasterFromInstance(model))
             instanceComputeBoundingBox(master);
     }
+}
+
+int vn_modelHasSurface(const __VN_Model *model)
+{
+    switch (model->type) {
+    case VN_MODELTYPE_PATCH:
+    case VN_MODELTYPE_FACE:
+    case VN_MODELTYPE_MESH:
+    case VN_MODELTYPE_META_SYSTEM:
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return 1;
+    default:
+        return 0;
+    }
+}
+
+int vn_modelShowsLines(const __VN_Model *model)
+{
+    if (vn_isControl(model))
+        return VN_shwCtl;
+    if (vn_modelIsSkeletonPart(model))
+        return VN_shwSke;
+    if (model->type != VN_MODELTYPE_NULL)
+        return 1;
+    const bool isPlain = model->role == VN_ALGO_NONE || model->role == VN_ALGO_INSTANCE; // without a master
+    const VN_GrafList *list = vn_currentGrafList();
+    return isPlain && (!list || list->nullDisplay);
+}
+
+int vn_isControl(const __VN_Model *model)
+{
+    return model->role >= VN_ALGO_OLD_BOX && model->role <= VN_ALGO_MESHBOX_FORCING;
 }

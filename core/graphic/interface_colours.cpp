@@ -10,6 +10,8 @@
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
+int32_t VN_currentDisplayType = VN_DISPLAY_WIRE;
+
 int32_t VN_background, VN_dialogClear, VN_dialogLight, VN_dialogDark, VN_dialogGray, VN_dialogBack,
     VN_dialogBut, VN_dialogTitle, VN_dialogGhost;
 int32_t VN_serverBack, VN_serverText, VN_serverTextHilite, VN_buttonBack, VN_buttonShadow, VN_controlBack,

@@ -1,7 +1,6 @@
+#include <algorithm>
 #include <stdio.h>
 #include <stdlib.h>
-
-#include <algorithm>
 #include <vector>
 
 #include "core/database/playctrl.h"
@@ -20,8 +19,6 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/instance.h"
-#include "core/model/model.h"
-#include "core/render/render_scene.h"
 #include "core/system/matrix.h"
 #include "core/system/settings.h"
 #include "platform/gl/gl.h"
@@ -130,33 +127,6 @@ void vn_drawUnitCross()
         gl::v3f(&tip.x);
         gl::endline();
     }
-}
-
-int vn_modelHasSurface(const __VN_Model *model)
-{
-    switch (model->type) {
-    case VN_MODELTYPE_PATCH:
-    case VN_MODELTYPE_FACE:
-    case VN_MODELTYPE_MESH:
-    case VN_MODELTYPE_META_SYSTEM:
-    case VN_MODELTYPE_NURBS_SURFACE:
-        return 1;
-    default:
-        return 0;
-    }
-}
-
-int vn_modelShowsLines(const __VN_Model *model)
-{
-    if (vn_isControl(model))
-        return VN_shwCtl;
-    if (vn_modelIsSkeletonPart(model))
-        return VN_shwSke;
-    if (model->type != VN_MODELTYPE_NULL)
-        return 1;
-    const bool isPlain = model->role == VN_ALGO_NONE || model->role == VN_ALGO_INSTANCE; // without a master
-    const VN_GrafList *list = vn_currentGrafList();
-    return isPlain && (!list || list->nullDisplay);
 }
 
 static void drawNull(__VN_Model *model)

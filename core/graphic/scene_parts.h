@@ -2,6 +2,8 @@
 
 #include <functional>
 
+#include "core/graphic/shown_model.h"
+
 struct VN_Camera;
 struct VN_ElemDict;
 struct VN_GraphicProps;
@@ -22,11 +24,9 @@ void vn_drawInPlace(__VN_Model *model, const std::function<void(__VN_Model *)> &
 
 // The surface in its materials and textures, or in its matte value
 void vn_modelDrawSurface(VN_ElemDict *dict, __VN_Model *model, VN_GraphicProps *props);
-int vn_modelHasSurface(const __VN_Model *model);
 
 // Its lines, or its box, in the current colour. surfaces 0: only what has no surface
 void vn_modelDrawLines(__VN_Model *model, int surfaces);
-int vn_modelShowsLines(const __VN_Model *model); // 0: the show flags hide it
 void vn_drawUnitCross();                         // one unit to each side
 
 // What isn't a model, with what the show flags ask for: cones, outlines of areas. The node tells whether it is selected,

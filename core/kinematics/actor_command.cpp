@@ -1,11 +1,8 @@
 #include "core/kinematics/actor_command.h"
 
 #include "core/graphic/graflist.h"
-#include "core/graphic/pick.h"
 #include "core/model/current_scene.h"
-#include "core/ui/event.h"
 #include "core/ui/status.h"
-#include "core/ui/told.h"
 
 void vn_actorTell(const char *text, int severity)
 {
@@ -31,16 +28,4 @@ __VN_GrafNode *vn_actorSelected()
     if (why)
         vn_actorRefuse(why);
     return why ? nullptr : node;
-}
-
-__VN_GrafNode *vn_actorPicked(const VN_Event *event, const char *otherwise)
-{
-    __VN_GrafNode *node = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
-    if (node && vn_grafnodeModel(node))
-        return node;
-    if (node)
-        vn_actorRefuse(otherwise);
-    else
-        vn_statusNothingPicked("object");
-    return nullptr;
 }

@@ -129,6 +129,7 @@ void VN_drawInfLight(light *light);    // symbol in GL, current colour
 void VN_drawSun(light *light);         // symbol in GL, current colour
 
 // Takes a model into the light's set, or out of it. 0 the light isn't selective
+bool vn_lightHolds(const light *light, const __VN_Model *model); // the list of a selective one does
 int vn_lightChooseModel(light *light, __VN_Model *model, int in);
 
 // Picks the models of a selective light in the views. The mode starts with the selected light: 0 with a message when

@@ -5,7 +5,6 @@
 
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/canvas.h"
 
 static void setRow(float row[4], VN_Vector v)
 {
@@ -65,13 +64,6 @@ void vn_turnSight(float axes[4][4], const VN_Vector *angles, VN_Vector position,
 
     const float distance = VN_vectorDistance(&position, interest);
     *interest = position + vn_alongAxes({0, 0, -distance}, axes);
-}
-
-void vn_showInPanel(int firstCell, VN_Vector v)
-{
-    VN_controlSet(firstCell, v.x);
-    VN_controlSet(firstCell + 1, v.y);
-    VN_controlSet(firstCell + 2, v.z);
 }
 
 void vn_orbitSight(VN_Vector *position, VN_Vector interest, float azimuth, float elevation)

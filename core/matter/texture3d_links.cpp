@@ -1,16 +1,12 @@
 // Solid textures on models and materials, which have one each, and the user's commands.
 
-#include "core/matter/texture3d.h"
-
 #include "core/database/sceneelem.h"
 #include "core/matter/material.h"
-#include "core/matter/pick_command.h"
+#include "core/matter/texture3d.h"
 #include "core/matter/users.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/model/scene_valid.h"
 #include "core/ui/status.h"
-#include "core/view/view.h"
 
 static std::vector<__VN_Model *> modelsWith(const __VN_Elem *elem)
 {
@@ -102,28 +98,4 @@ int VN_texture3Dgdisassociate(__VN_Model *model, __VN_Texture3D *texture, int re
     if (relax)
         VN_edModelRelaxGTexture3D(model, texture);
     return 1;
-}
-
-int vn_texture3DDialAssociate(VN_Event *event, int operation)
-{
-    __VN_GrafNode *picked = vn_pickNode(event, VN_GRAF_TEXTURE3D, "You must pick a 3D texture..");
-    if (!picked)
-        return 0;
-
-    auto *texture = static_cast<__VN_Texture3D *>(picked->data);
-    vn_flashNodes(nullptr, picked);
-    vn_forSelected([=](__VN_GrafNode *, __VN_Model *model, __VN_Material *material) {
-        if (operation == VN_PICK_ADD && model)
-            vn_texture3Dgassociate(model, texture);
-        else if (operation == VN_PICK_ADD)
-            vn_texture3Dlassociate(material, texture);
-        else if (operation == VN_PICK_REMOVE && model)
-            VN_texture3Dgdisassociate(model, texture, 1);
-        else if (operation == VN_PICK_REMOVE)
-            VN_texture3Dldisassociate(material, texture, 1);
-    });
-    vn_checkScene();
-    VN_refreshSchematics(1);
-    VN_refreshSchematics(0);
-    return 0;
 }

@@ -4,7 +4,8 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
-#include "core/geometry/spline.h"
+
+int32_t VN_mdlPnt = -1;
 
 template <class Point>
 static char *bytes(Point *point)

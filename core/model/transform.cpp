@@ -1,14 +1,12 @@
 #include "core/model/transform.h"
-#include "core/graphic/graflist.h"
 
 #include "core/anim/element_anim.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
-#include "core/deform/fitting.h"
+#include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
-#include "core/matter/sight.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
@@ -16,7 +14,6 @@
 #include "core/model/transform/objects.h"
 #include "core/system/matrix.h"
 #include "core/system/settings.h"
-#include "core/ui/canvas.h"
 #include "core/view/view.h"
 
 // The whole local state
@@ -402,24 +399,9 @@ void vn_matrixToShownAxes(const __VN_Model *model, float out[4][4])
     VN_matrixMultiply(out, inverse, out);
 }
 
-// What the control panel shows of a model: of its fitting where it lies on something, else of itself, by the axes that
-// the user chose
+// Angles and place by the axes that the user chose
 
-static VN_Vector shown(const VN_Vector &value, float factor, VN_SuperCell firstCell, int show)
-{
-    if (show)
-        vn_showInPanel(firstCell, {value.x * factor, value.y * factor, value.z * factor});
-    return value;
-}
-
-VN_Vector VN_displayModelScal(__VN_Model *model, int show)
-{
-    const VN_PtchFitting *surface = VN_modelPatchFitting(model, nullptr);
-    const VN_SplFitting *curve = VN_modelSplineFitting(model, nullptr);
-    return shown(surface ? surface->scaling : curve ? curve->scaling : model->scal, 1, VN_CELL_SCALE_X, show);
-}
-
-static VN_Vector anglesOf(const __VN_Model *model)
+VN_Vector vn_modelShownAngles(const __VN_Model *model)
 {
     const __VN_Model *referenceModel;
     const int mode = validMode(VN_glbManip.rotateMode, referenceModel);
@@ -439,17 +421,7 @@ static VN_Vector anglesOf(const __VN_Model *model)
     return angles;
 }
 
-VN_Vector VN_displayModelRot(__VN_Model *model, int show)
-{
-    const VN_PtchFitting *surface = VN_modelPatchFitting(model, nullptr);
-    const VN_SplFitting *curve = VN_modelSplineFitting(model, nullptr);
-    return shown(surface ? surface->rotation
-                 : curve ? VN_Vector{0, 0, curve->rotation}
-                         : anglesOf(model),
-                 57.29577951f, VN_CELL_ROTATE_X, show);
-}
-
-static VN_Vector positionOf(const __VN_Model *model)
+VN_Vector vn_modelShownPlace(const __VN_Model *model)
 {
     const __VN_Model *referenceModel;
     const int mode = validMode(VN_glbManip.translateMode, referenceModel);
@@ -491,28 +463,4 @@ void vn_modelMoveToShown(__VN_Model *model, const VN_Vector &shown, VN_SelectMod
         return VN_modelSetTranslation(model, &shown, mode, centre);
     const VN_Vector place = vn_shownPlaceInWorld(model, shown);
     VN_modelSetGlobalTranslation(model, &place, mode, centre);
-}
-
-VN_Vector VN_displayModelTrans(__VN_Model *model, int show)
-{
-    const VN_PtchFitting *surface = VN_modelPatchFitting(model, nullptr);
-    const VN_SplFitting *curve = VN_modelSplineFitting(model, nullptr);
-    return shown(surface ? surface->translation
-                 : curve ? curve->translation
-                         : positionOf(model),
-                 1, VN_CELL_TRANSLATE_X, show);
-}
-
-void VN_refreshCounter()
-{
-    VN_refreshAllControls();
-}
-
-void VN_resetCounter()
-{
-    const VN_GrafList *list = vn_currentGrafList();
-    if (!list || !list->lastSelected)
-        return VN_refreshAllControls();
-    for (int cell = VN_CELL_SCALE_X; cell <= VN_CELL_TRANSLATE_Z; ++cell)
-        VN_controlSetStr(cell / 3 + 1, cell % 3, "  ...");
 }

@@ -162,6 +162,10 @@ void VN_dolly(VN_Event *event);
 void VN_cameraRoll(VN_Event *event);
 void VN_doCam(VN_Event *event); // zoom, 2D pan
 
+// By the axes that the user chose for turns and moves
+VN_Vector vn_modelShownAngles(const __VN_Model *model); // radians
+VN_Vector vn_modelShownPlace(const __VN_Model *model);
+
 // its fitting's, else its own; show 1: into the counters too
 VN_Vector VN_displayModelScal(__VN_Model *model, int show);
 VN_Vector VN_displayModelRot(__VN_Model *model, int show); // radians

@@ -1,14 +1,15 @@
 #include "core/mrTrans/scene_text.h"
 
+#include <algorithm>
+#include <charconv>
 #include <ctype.h>
 #include <locale.h>
+#include <span>
 #include <stdarg.h>
 #include <stdlib.h>
 #include <string.h>
-
-#include <algorithm>
-#include <charconv>
-#include <span>
+#include <string>
+#include <string_view>
 #include <utility>
 
 #include "core/mrTrans/tracer_run.h"
@@ -261,4 +262,14 @@ void sdebug(const char *format, ...)
     if (vn_miText.model_name)
         fprintf(stderr, "model %s: ", vn_miText.model_name);
     fputs(text.c_str(), stderr);
+}
+
+int VN_mrfileConvertToUnix(const char *source, char *target, int size)
+{
+    if (source != target && size > 0) {
+        const size_t length = strnlen(source, size_t(size) - 1);
+        memcpy(target, source, length);
+        target[length] = 0;
+    }
+    return 1;
 }

@@ -1,13 +1,10 @@
 #include "core/picture/dither.h"
 
-#include <math.h>
-#include <stdlib.h>
-
 #include <algorithm>
+#include <math.h>
 #include <vector>
 
 #include "core/picture/picture.h"
-#include "core/render/rencontrol.h"
 #include "core/render/sample.h"
 #include "core/system/alloc.h"
 
@@ -53,11 +50,11 @@ static void diffuse(std::vector<VN_RGB> &row, ErrorRow &error, bool clampFirst)
 static struct {
     std::vector<VN_RGB> row;
     ErrorRow error;
-    bool noise;
+    float noise; // amplitude
     unsigned short random[3]; // its own, so that every frame gets the same grain
 } frame;
 
-void VN_fsDitherInit(int noise, int width)
+void VN_fsDitherInit(float noise, int width)
 {
     frame.row.assign(size_t(std::max(0, width)), {});
     frame.error.assign(frame.row.size() + 2, {});
@@ -69,7 +66,7 @@ void VN_fsDitherInit(int noise, int width)
 
 static float grain()
 {
-    return VN_ren.noiseamt * float(erand48(frame.random) - 0.5);
+    return frame.noise * float(erand48(frame.random) - 0.5);
 }
 
 void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, unsigned char *b,
@@ -80,7 +77,7 @@ void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, u
     for (size_t i = 0; i < width; ++i) {
         VN_RGB &colour = frame.row[i];
         colour = {255 * row[i].r, 255 * row[i].g, 255 * row[i].b};
-        if (frame.noise && row[i].z != background) {
+        if (frame.noise != 0 && row[i].z != background) {
             colour.red += grain();
             colour.green += grain();
             colour.blue += grain();

@@ -5,9 +5,9 @@ struct VN_RGBAZO;
 
 // Colours as bytes without bands: what rounding takes from a pixel, its neighbours get (Floyd-Steinberg).
 
-// Before each frame that is dithered. noise 1 also breaks the bands of rendered surfaces by VN_ren.noiseamt, alike in
+// Before each frame that is dithered. noise, if not 0, also breaks the bands of rendered surfaces by so much, alike in
 // each frame
-void VN_fsDitherInit(int noise, int width);
+void VN_fsDitherInit(float noise, int width);
 
 // One row of samples, from the top of the picture down, into rows of bytes and of depths
 void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, unsigned char *b,

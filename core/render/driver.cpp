@@ -1,16 +1,13 @@
 #include "core/render/driver.h"
 
+#include <algorithm>
+#include <exception>
 #include <stdio.h>
 #include <stdlib.h>
-#include <string.h>
+#include <string>
 #include <time.h>
 #include <unistd.h>
 
-#include <algorithm>
-#include <exception>
-#include <string>
-
-#include "core/channel/tablet.h"
 #include "core/database/playctrl.h"
 #include "core/editors/playbox.h"
 #include "core/matter/light.h"
@@ -24,7 +21,6 @@
 #include "core/render/render_choice.h"
 #include "core/render/render_window.h"
 #include "core/render/sampling/frame_buffer.h"
-#include "core/render/sampling/output.h"
 #include "core/render/sampling/picture_area.h"
 #include "core/render/sampling/picture_effects.h"
 #include "core/render/sampling/picture_writer.h"
@@ -209,7 +205,7 @@ static void renderPicture(float time)
     VN_update(time);
     setSunText();
     if (VN_ren.dither)
-        VN_fsDitherInit(VN_ren.noise, VN_database.xMax + 1);
+        VN_fsDitherInit(VN_ren.noise ? VN_ren.noiseamt : 0, VN_database.xMax + 1);
     if (VN_ren.timestat)
         VN_dtime("after update");
 

@@ -1,14 +1,13 @@
 #include "core/render/geometry.h"
 
-#include <math.h>
-#include <string.h>
-
 #include <algorithm>
+#include <math.h>
 #include <span>
 #include <unordered_set>
 #include <vector>
 
 #include "core/database/chapters.h"
+#include "core/graphic/shown_model.h"
 #include "core/matter/material.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
@@ -382,13 +381,6 @@ void vn_processTriangles(__VN_Model *model)
 
 // ---- A hierarchy
 
-bool vn_hasSurface(const __VN_Model *model)
-{
-    return model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_FACE ||
-           model->type == VN_MODELTYPE_MESH || model->type == VN_MODELTYPE_META_SYSTEM ||
-           model->type == VN_MODELTYPE_NURBS_SURFACE;
-}
-
 static std::unordered_set<const __VN_Model *> *collected;
 
 vn_CollectOnce::vn_CollectOnce()
@@ -415,7 +407,7 @@ static void gather(__VN_Model *root, std::vector<__VN_Model *> *models)
 {
     for (__VN_Model *model = root; model; model = model->brother) {
         vn_renInterruptPoll();
-        if (vn_hasSurface(model)) {
+        if (vn_modelHasSurface(model)) {
             collect(model);
             if (model->nbRenTri > 0)
                 models->push_back(model);

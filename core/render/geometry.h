@@ -16,7 +16,6 @@ struct vn_CollectOnce {
     vn_CollectOnce &operator=(const vn_CollectOnce &) = delete;
 };
 
-bool vn_hasSurface(const __VN_Model *model); // is of a type that has render triangles
 
 // The model of the scene that an expanded instance, or a part of one, stands for; others are their own
 __VN_Model *vn_sceneModel(__VN_Model *model);

@@ -1,17 +1,17 @@
 // What moves while the shutter is open is shown several times, a little transparent, from its first to its last place.
 
-#include <math.h>
-#include <string.h>
-
 #include <algorithm>
 #include <iterator>
 #include <map>
+#include <math.h>
+#include <string.h>
 #include <vector>
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/deform/metaball.h"
 #include "core/deform/metaball/balls.h"
+#include "core/graphic/shown_model.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -306,7 +306,7 @@ class OpenShutter
             const bool isWrapper = model->type == VN_MODELTYPE_WRAPPER;
             const bool moves = !isWrapper && (fatherMoves || mayMove(vn_sceneModel(model)));
             model->blurred = 0;
-            if (vn_hasSurface(model)) {
+            if (vn_modelHasSurface(model)) {
                 collect(model);
                 if (moves)
                     moving.emplace_back(model);

@@ -1,30 +1,26 @@
 #include "core/render/render_choice.h"
 
-#include <stdio.h>
-#include <stdlib.h>
-#include <string.h>
-#include <unistd.h>
-
 #include <fstream>
 #include <iterator>
 #include <sstream>
+#include <string.h>
 #include <string>
 #include <string_view>
+#include <unistd.h>
 #include <vector>
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/graphic/shown_model.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/model/model.h"
-#include "core/render/geometry.h"
 #include "core/render/rencontrol.h"
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
 #include "core/system/tokens.h"
-#include "core/ui/canvas.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 
@@ -86,11 +82,10 @@ void VN_assignMaxcoc(int batch, float value)
 
 int VN_perspectiveNotBView()
 {
-    for (int i = 0; i < VN_template.nbViews; ++i) {
-        const __VN_Grafport &view = VN_template.views[i];
-        if (i != 3 && view.visible && view.camera && view.camera->viewType == VN_VIEW_PERSPECTIVE)
+    int number = 0;
+    for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view); ++number)
+        if (number != 3 && view->visible && view->camera && view->camera->viewType == VN_VIEW_PERSPECTIVE)
             return 1;
-    }
     return 0;
 }
 
@@ -175,7 +170,7 @@ static bool hasTriangles(VN_ElemDict *dict, __VN_Elem *elem, int mode)
     if (model->role == VN_ALGO_INSTANCE)
         vn_printMessage(VN_SEVERITY_ERROR, "%s,%d: Error: non-expanded instance found <%s>", __FILE__,
                         __LINE__, model->name);
-    else if (model->role != VN_ALGO_CUS_ICON && vn_hasSurface(model) && elem->dispState &&
+    else if (model->role != VN_ALGO_CUS_ICON && vn_modelHasSurface(model) && elem->dispState &&
              (mode == 1 || (elem->selState >= 1 && elem->selState <= 3)) && VN_modelNbTriangles(model) > 0)
         return true;
 

@@ -1,14 +1,13 @@
 #include "core/render/render_scene.h"
-#include "core/graphic/graflist.h"
 
 #include <stdlib.h>
-
 #include <vector>
 
+#include "core/graphic/graflist.h"
+#include "core/graphic/shown_model.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
-#include "core/model/duplicate.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/system/settings.h"
@@ -16,11 +15,6 @@
 int vn_isShown(const __VN_GrafNode *node)
 {
     return node->display != VN_SHOW_HIDDEN;
-}
-
-int vn_isControl(const __VN_Model *model)
-{
-    return model->role >= VN_ALGO_OLD_BOX && model->role <= VN_ALGO_MESHBOX_FORCING;
 }
 
 int vn_isIcon(const __VN_Model *model)

@@ -7,7 +7,6 @@ struct __VN_Model;
 struct light;
 
 int vn_isShown(const __VN_GrafNode *node); // 1 unless the user has hidden it
-int vn_isControl(const __VN_Model *model); // 1: a bound of an envelope, which only shapes others
 int vn_isIcon(const __VN_Model *model);    // 1: such a one, while they aren't shown
 
 // What a render takes from the current scene's list: its lights as a chain, and its models under wrappers, models of

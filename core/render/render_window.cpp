@@ -2,12 +2,15 @@
 
 #include "core/render/render_window.h"
 
+#include <algorithm>
+
 #include "core/render/rencontrol.h"
 #include "core/render/subregion.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/ui/status.h"
+#include "platform/gl/detail.h"
 #include "platform/gl/gl.h"
 
 static bool isOpen;
@@ -57,4 +60,31 @@ void VN_closeRenderWindow(const VN_RenControl *control)
 void VN_resetRenderWinOpen()
 {
     isOpen = false;
+}
+
+// ---- The picture in it
+
+vn_ShownPicture vn_shownPicture(int width, int height)
+{
+    const int detail = gl::detail();
+    const int64_t mostWide = (VN_xmaxscreen + 1) * detail, mostHigh = (VN_ymaxscreen + 1) * detail;
+    int64_t fineWidth = width, fineHeight = height;
+    if (width > mostWide || height > mostHigh) {
+        const bool isWide = width * mostHigh >= height * mostWide;
+        fineWidth = isWide ? mostWide : std::max<int64_t>(width * mostHigh / height, 1);
+        fineHeight = isWide ? std::max<int64_t>(height * mostWide / width, 1) : mostHigh;
+    }
+    return {int(fineWidth + detail - 1) / detail,
+            int(fineHeight + detail - 1) / detail,
+            int(fineWidth),
+            int(fineHeight),
+            width,
+            height};
+}
+
+vn_ShownPicture vn_shownPicture(const VN_RenControl &control)
+{
+    const bool isPart = control.rndsbfrm || control.prvsbfrm;
+    return isPart ? vn_shownPicture(control.sfoxres, control.sfoyres)
+                  : vn_shownPicture(control.xres, control.yres);
 }

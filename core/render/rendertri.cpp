@@ -4,7 +4,6 @@
 
 #include <stdlib.h>
 #include <string.h>
-
 #include <unordered_map>
 #include <utility>
 
@@ -228,6 +227,8 @@ void vn_saveRenderArrays(__VN_Model *first)
         vn_saveRenderArrays(model->son);
     }
 }
+
+std::shared_ptr<void> vn_keptForNextFrame;
 
 void vn_dropSavedArrays()
 {

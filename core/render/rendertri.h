@@ -2,6 +2,8 @@
 
 #include <stdint.h>
 
+#include <memory>
+
 #include "core/system/vector.h"
 
 struct __VN_Material;
@@ -67,4 +69,5 @@ uint64_t vn_renderSource(const __VN_Model *model);
 // Those of a hierarchy and its brothers that later frames could keep go to VN_collect: the next model that is made from the
 // same gets them
 void vn_saveRenderArrays(__VN_Model *first);
+extern std::shared_ptr<void> vn_keptForNextFrame; // by the renderer, of the last one
 void vn_dropSavedArrays(); // those that nobody got

@@ -1,19 +1,14 @@
 // The window over the whole screen in which renders and tracers show their pictures, and the way back to the program's.
 
-#include <algorithm>
 #include <vector>
 
 #include "core/database/playctrl.h"
-#include "core/graphic/colour.h"
-#include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_window.h"
 #include "core/system/hardware.h"
-#include "core/system/process.h"
 #include "core/ui/canvas.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
-#include "core/ui/status.h"
 #include "core/view/over_picture.h"
 #include "core/view/view.h"
 #include "platform/gl/detail.h"
@@ -61,33 +56,6 @@ void vn_drawPictureFrame(const VN_RenControl &control, int red, int green, int b
         gl::sboxi(x, y, control.fborgx + shown.width, control.fborgy + shown.height + 1);
     else
         VN_sboxfi(x, y, control.fborgx + shown.width, control.fborgy + shown.height);
-}
-
-// ---- The picture in it
-
-vn_ShownPicture vn_shownPicture(int width, int height)
-{
-    const int detail = gl::detail();
-    const int64_t mostWide = (VN_xmaxscreen + 1) * detail, mostHigh = (VN_ymaxscreen + 1) * detail;
-    int64_t fineWidth = width, fineHeight = height;
-    if (width > mostWide || height > mostHigh) {
-        const bool isWide = width * mostHigh >= height * mostWide;
-        fineWidth = isWide ? mostWide : std::max<int64_t>(width * mostHigh / height, 1);
-        fineHeight = isWide ? std::max<int64_t>(height * mostWide / width, 1) : mostHigh;
-    }
-    return {int(fineWidth + detail - 1) / detail,
-            int(fineHeight + detail - 1) / detail,
-            int(fineWidth),
-            int(fineHeight),
-            width,
-            height};
-}
-
-vn_ShownPicture vn_shownPicture(const VN_RenControl &control)
-{
-    const bool isPart = control.rndsbfrm || control.prvsbfrm;
-    return isPart ? vn_shownPicture(control.sfoxres, control.sfoyres)
-                  : vn_shownPicture(control.xres, control.yres);
 }
 
 void vn_showPart(const vn_ShownPicture &picture, int x, int y, const vn_PicturePart &part,

@@ -1,5 +1,4 @@
 #include "core/system/hardware.h"
-#include "core/system/errors.h"
 
 #include <algorithm>
 #include <errno.h>
@@ -7,8 +6,10 @@
 #include <sys/utsname.h>
 #include <unistd.h>
 
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/tokens.h"
+#include "core/ui/event.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 #include "platform/gl/screen_size.h"
@@ -90,3 +91,5 @@ int64_t VN_getphysmem()
     const int64_t size = sysconf(_SC_PAGESIZE);
     return pages > 0 && size > 0 ? pages * size : 16 << 20;
 }
+
+int32_t VN_sysid = 0;

@@ -1,7 +1,6 @@
 #include "core/system/process.h"
 
 #include <filesystem>
-#include <initializer_list>
 #include <pwd.h>
 #include <stdlib.h>
 #include <string>
@@ -82,3 +81,12 @@ void VN_pause(float seconds)
     gl::finish(); // what is to be seen meanwhile
     irix::pause(seconds * VN_pauseFactor);
 }
+
+int32_t vn_emergencySavingNow = 0;
+
+int VN_emergencySaving()
+{
+    return vn_emergencySavingNow;
+}
+
+void VN_emergencyCleanup(int) {}

@@ -1,8 +1,6 @@
 // The emergency save. Memory may be damaged and locks be held, so the scene is saved by a copy of the process: if that
 // one fails as well, or hangs, this one still ends.
 
-#include "core/system/emergency.h"
-
 #include <algorithm>
 #include <atomic>
 #include <errno.h>
@@ -24,6 +22,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/scenefile.h"
+#include "core/system/emergency.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
@@ -31,15 +30,6 @@
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
-
-int32_t vn_emergencySavingNow = 0;
-
-int VN_emergencySaving()
-{
-    return vn_emergencySavingNow;
-}
-
-void VN_emergencyCleanup(int) {}
 
 // Seconds. An alarm ends a process that hangs
 static constexpr int SAVE_LIMIT = 600, LEAVE_LIMIT = 20;

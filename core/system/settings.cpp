@@ -3,39 +3,16 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include "core/anim/element_anim.h"
-#include "core/database/playctrl.h"
-#include "core/editors/settings_dialog.h"
-#include "core/graphic/graflist.h"
+#include "core/editors/fcurve_editor.h"
+#include "core/editors/motion.h"
 #include "core/model/current_scene.h"
-#include "core/model/model.h"
-#include "core/model/model_types.h"
-#include "core/model/transform.h"
+#include "core/system/preference_items.h"
 #include "core/system/process.h"
-#include "core/system/thread.h"
-#include "core/ui/event.h"
 #include "core/ui/menu.h"
-#include "core/ui/status.h"
+#include "core/ui/module/client.h"
 #include "core/view/view.h"
 
 // ---- Start values ----
-
-static const VN_Manipulation manipulationStart = {.scalingMethod = VN_SCALING_DEFAULT,
-                                                  .scaleMode = 0,
-                                                  .rotateMode = 2,
-                                                  .translateMode = VN_MANIP_DRG,
-                                                  .target = 0,
-                                                  .inputKind = VN_INPUT_DRAG,
-                                                  .refNode = nullptr,
-                                                  .multiNode = 0,
-                                                  .hierarchyManip = 0,
-                                                  .continuousRotation = 1,
-                                                  .modellingRelation = 0,
-                                                  .interactiveUpdate = 1,
-                                                  .interactiveFcvUpdate = 1,
-                                                  .autoClusterCtr = 0,
-                                                  .scalingChanged = 0,
-                                                  .oldJointRoll = 0};
 
 static const VN_AnimSettings animationStart = {.imageLock = 0,
                                                .highlightKey = 0,
@@ -114,14 +91,13 @@ static const VN_SchemSettings schematicStart = {.organisation = 0,
                                                 .discardUserPos = 0,
                                                 .update = 1};
 
-VN_Manipulation VN_glbManip = manipulationStart;
 VN_AnimSettings VN_glbAnim = animationStart;
 float VN_glbIncrem[3][4];
 static const bool incrementsSet = (VN_incrementInfoInit(), true);
 VN_DuplicSettings VN_glbDuplic = duplicationStart;
 VN_SchemSettings VN_glbSchem = schematicStart;
 
-int32_t VN_busyCursor = 1, VN_rightHand = 1, VN_shwDircns = 1, VN_shwCZone = 1;
+int32_t VN_rightHand = 1, VN_shwDircns = 1, VN_shwCZone = 1;
 int32_t VN_hrchCpst = 1;
 int32_t VN_zoomONCursor = 0;
 
@@ -145,7 +121,7 @@ static int32_t isSet(const char *variable)
 
 void VN_manipulationInit()
 {
-    VN_glbManip = manipulationStart;
+    VN_glbManip = vn_manipulationStart;
     VN_glbManip.interactiveFcvUpdate = !isSet("VN_NO_INTERACTIVE_FCV_UPD");
     VN_glbManip.oldJointRoll = isSet("VN_IK_OLD_JOINT_ROLL");
 }
@@ -224,19 +200,7 @@ void VN_setShowFlag(int menu, int flag, int value)
         list->nullDisplay = value;
 }
 
-enum PreferenceItem {
-    ITEM_INCREMENTS = 4,
-    ITEM_CLASSICAL_SCALING = 5,
-    ITEM_RIGHT_HAND = 6,
-    ITEM_BUSY_CURSOR = 7,
-    ITEM_MOUSE_WARP = 9,
-    ITEM_BACKGROUND_COLOUR = 10,
-    ITEM_ANIMATION = 12,
-    ITEM_AUTOSAVE = 13
-};
-
-// The setting behind a check mark of the preferences menu; null for the entries that open a dialog.
-static int32_t *preferenceOfItem(int item)
+int32_t *vn_preferenceOfItem(int item)
 {
     static int32_t *const settings[] = {&VN_hrchCpst,
                                         &VN_glbManip.hierarchyManip,
@@ -256,71 +220,47 @@ static int32_t *preferenceOfItem(int item)
 void VN_setPrefFlag(int menu, int item, int value)
 {
     VN_setModuleFlag(510, menu, item, value);
-    if (int32_t *setting = preferenceOfItem(item))
+    if (int32_t *setting = vn_preferenceOfItem(item))
         *setting = item == ITEM_CLASSICAL_SCALING ? value != 0 : value;
 }
 
 void vn_markPreferences()
 {
     for (int item = 0; item < ITEM_ANIMATION; ++item)
-        if (const int32_t *setting = preferenceOfItem(item))
+        if (const int32_t *setting = vn_preferenceOfItem(item))
             VN_setModuleFlag(510, 160, item, *setting);
 }
 
-// ---- The preferences menu ----
+// ---- Marks in the menus of the modules ----
 
-// All surfaces turn over when the hand changes.
-static void touchModels()
+void VN_skeletonFlagSet(int which, int value)
 {
-    const int list = VN_procData->grafIndex;
-    if (list < 0 || list >= static_cast<int>(VN_grafLists.size()))
-        return;
-    for (__VN_GrafNode *node = VN_grafLists[list].first; node; node = node->next)
-        if (vn_graftypeIsModel(node->type))
-            VN_modelTouchGeometry(static_cast<__VN_Model *>(node->data));
-}
-
-static void editAnimationPreferences()
-{
-    VN_dialogAnimationPref();
-    VN_sceneKeySetColor(static_cast<float>(VN_frameCurrent) / VN_frameRate, 1, 0);
-    VN_refreshAll(1);
-}
-
-void VN_menuPreference(VN_Event *event)
-{
-    const int menu = 160;
-    const int item = event->code;
-
-    if (item == ITEM_BUSY_CURSOR) {
-        VN_toggleActivity();
-        VN_setPrefFlag(menu, item, VN_busyCursor);
-    } else if (const int32_t *setting = preferenceOfItem(item)) {
-        VN_setPrefFlag(menu, item, !*setting);
-    }
-
-    switch (item) {
-    case ITEM_INCREMENTS:
-        VN_dialogIncrementPref();
-        break;
-    case ITEM_CLASSICAL_SCALING:
-        VN_updateScalingMethod(1);
-        break;
-    case ITEM_RIGHT_HAND:
-        touchModels();
-        VN_refreshAll(1);
-        break;
-    case ITEM_MOUSE_WARP:
-        vn_dialogMouseWarp();
-        break;
-    case ITEM_BACKGROUND_COLOUR:
-        vn_dialogBackgroundColor();
-        break;
-    case ITEM_ANIMATION:
-        editAnimationPreferences();
-        break;
-    case ITEM_AUTOSAVE:
-        VN_dialogAutoSave();
-        break;
+    const auto mark = [](int entry, int on) { VN_menuStateSet(VN_MODULE_ACTOR, 6300, 6300, entry, 0, on); };
+    if (which == 10) {
+        VN_shwCZone = value;
+        mark(10, value);
+    } else if (which == 8 || which == 9) {
+        VN_glbAnim.ikCnsType = value;
+        mark(8, value == 1);
+        mark(9, value == 2);
     }
 }
+
+void VN_actorDirectionFlagSet(int on)
+{
+    VN_shwDircns = on;
+    VN_menuStateSet(VN_MODULE_ACTOR, 723, 723, 5, 0, on);
+}
+
+void VN_motionDirectionFlagSet(int on)
+{
+    VN_shwDircns = on;
+    VN_menuStateSet(VN_MODULE_MOTION, 723, 723, 5, 0, on);
+}
+
+// ---- State of the editor that the scene reads. Without an editor it stays as it is here. ----
+
+int32_t VN_active = VN_MODULE_MODEL;
+int32_t VN_rgbActive = 0;
+int32_t VN_clearSelectedFcv = 1;
+__VN_Grafport *VN_mdlPers = nullptr;

@@ -42,6 +42,7 @@ struct VN_Manipulation {
     int32_t oldJointRoll;         // 1 when VN_IK_OLD_JOINT_ROLL is set
 };
 
+extern const VN_Manipulation vn_manipulationStart;
 extern VN_Manipulation VN_glbManip;
 
 // animation settings and the marks of a running evaluation; VN_animationInfoInit

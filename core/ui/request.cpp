@@ -1,18 +1,14 @@
 // Questions and notices: a few lines and the buttons that the caller names. Nobody waits where nobody can answer.
 
+#include <algorithm>
+#include <initializer_list>
 #include <string.h>
 #include <strings.h>
 
-#include <algorithm>
-#include <initializer_list>
-#include <string>
-
+#include "core/editor_calls.h"
 #include "core/graphic/colour.h"
-#include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/ui/dialog.h"
-#include "core/ui/question.h"
-#include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
 using Texts = std::initializer_list<const char *>;
@@ -96,7 +92,8 @@ static int cancelAmong(Texts buttons)
 
 // The buttons come first in each of these dialogs, then the lines, of which the last may be typed. The pressed button from
 // 0, -1 not shown
-static int ask(int number, Texts buttons, Texts lines, bool returnCancels = false)
+int vn_ask(int number, std::initializer_list<const char *> buttons, std::initializer_list<const char *> lines,
+           bool returnCancels)
 {
     __VN_Dialog *dialog = VN_dialogOpen(number);
     if (!dialog || dialog->nitems < int(buttons.size() + lines.size()))
@@ -126,78 +123,12 @@ static int ask(int number, Texts buttons, Texts lines, bool returnCancels = fals
     return chosen - 1;
 }
 
-// What nobody can be shown is told as a message.
-static void notice(int number, const char *button, Texts lines)
-{
-    if (ask(number, {button}, lines) != -1)
-        return;
-    std::string sentence;
-    for (const char *line : lines)
-        if (line && *line)
-            sentence += (sentence.empty() ? "" : " ") + std::string(line);
-    VN_statusDisplayMessage(sentence.c_str(), VN_SEVERITY_MESSAGE);
-}
-
-void VN_dialogRequest(const char *line1, const char *line2, const char *line3, const char *button)
-{
-    notice(1380, button, {line1, line2, line3});
-}
-
-void VN_dialogRequestLong(const char *line1, const char *line2, const char *line3, const char *line4,
-                          const char *line5, const char *button)
-{
-    notice(1385, button, {line1, line2, line3, line4, line5});
-}
-
-int VN_dialogRequest2(const char *line1, const char *line2, const char *line3, const char *button1,
-                      const char *button2)
-{
-    return ask(1390, {button1, button2}, {line1, line2, line3});
-}
-
-int VN_dialogRequest3(const char *line1, const char *line2, const char *line3, const char *button1,
-                      const char *button2, const char *button3)
-{
-    return ask(1400, {button1, button2, button3}, {line1, line2, line3});
-}
-
-int VN_dialogRequest34(const char *line1, const char *line2, const char *line3, const char *button1,
-                       const char *button2, const char *button3, const char *button4)
-{
-    return ask(1405, {button1, button2, button3, button4}, {line1, line2, line3});
-}
-
-int vn_dialogAskLoss(const char *line1, const char *line2, const char *line3, const char *button1,
-                     const char *button2, const char *button3, const char *button4)
-{
-    const Texts lines = {line1, line2, line3};
-    return button4   ? ask(1405, {button1, button2, button3, button4}, lines, true)
-           : button3 ? ask(1400, {button1, button2, button3}, lines, true)
-                     : ask(1390, {button1, button2}, lines, true);
-}
-
 int dialogRequest4(const char *line1, const char *line2, const char *text, char **answer)
 {
     constexpr int NUMBER = 1410, TYPED = 6;
-    const int chosen = ask(NUMBER, {"Ok", "Default", "Cancel"}, {line1, line2, text});
+    const int chosen = vn_ask(NUMBER, {"Ok", "Default", "Cancel"}, {line1, line2, text});
     if (chosen == -1)
         return -1;
     VN_getTexed(VN_dialogGet(NUMBER), TYPED, answer);
     return chosen;
-}
-
-int request2states(const char *line1, const char *line2, const char *line3, const char *button1,
-                   const char *button2)
-{
-    return VN_dialogRequest2(line1, line2, line3, button1, button2) == 0;
-}
-
-int VN_systemWarning(const char *line1, const char *line2, const char *line3)
-{
-    return request2states(line1, line2, line3, "Ok", "Cancel");
-}
-
-void VN_systemNotice(const char *line1, const char *line2, const char *line3)
-{
-    VN_dialogRequest(line1, line2, line3, "Ok");
 }

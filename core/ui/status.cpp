@@ -26,8 +26,12 @@
 
 char *VN_currentMsg = nullptr;
 int32_t VN_currentType = 0;
+const char *VN_currentLeftmouse = "";
+const char *VN_currentMiddlemouse = "";
+const char *VN_currentRightmouse = "";
 int32_t vn_leaveMsg = 0;
 int32_t VN_tellsProgress = 1;
+int32_t VN_busyCursor = 1;
 
 static FILE *logFile = nullptr;
 static std::string logPath;
@@ -360,3 +364,5 @@ void vn_printMessage(int kind, const char *format, ...)
     }
     va_end(again);
 }
+
+int32_t vn_actorShowMsg = 0;

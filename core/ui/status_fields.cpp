@@ -12,9 +12,6 @@
 
 using namespace gl;
 
-const char *VN_currentLeftmouse = "";
-const char *VN_currentMiddlemouse = "";
-const char *VN_currentRightmouse = "";
 
 namespace
 {

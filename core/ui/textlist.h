@@ -36,6 +36,7 @@ extern const char *VN_suffix[15];
 
 const char *vn_directoryObstacle(const char *path); // why it can't be listed, in words; null: it can
 VN_Textlist *vn_textListOf(const std::vector<std::string> &texts); // new, all marked
+VN_Textlist *vn_textListOfEntries(const std::vector<__VN_Textnode> &entries);   // new, with their texts
 VN_Textlist *VN_directoryGet(const char *directory); // new list, never null; count -1 unreadable
 
 // new list: directories and matching names, suffix cut

@@ -4,7 +4,6 @@
 
 #include "core/database/playctrl.h"
 #include "core/graphic/colour.h"
-#include "core/graphic/draw_state.h"
 #include "core/graphic/fastplay.h"
 #include "core/graphic/gl_definitions.h"
 #include "core/graphic/gl_layer.h"
@@ -23,7 +22,7 @@
 #include "core/view/settings/settings.h"
 #include "platform/gl/detail.h"
 
-int32_t VN_rgbActive = 0, VN_rgbmode = 0, VN_optionRotoscopy = 1;
+int32_t VN_rgbmode = 0, VN_optionRotoscopy = 1;
 
 static constexpr int PICTURE_WINDOW = 4; // single-buffered, for a picture behind lines
 

@@ -1,6 +1,9 @@
+#include <cfloat>
 #include <cmath>
 
 #include "core/deform/metaball.h"
+#include "core/deform/metaball/balls.h"
+#include "core/deform/metaball/surface_lines.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
@@ -11,6 +14,7 @@
 #include "core/model/model.h"
 #include "core/view/shown_parts.h"
 #include "core/view/soft_pipeline.h"
+#include "core/view/view.h"
 
 // Models as wire, drawn through the pipeline.
 
@@ -219,4 +223,29 @@ void vn_softrefresh(VN_GrafList *list)
         else if (node->type == VN_GRAF_SPLINE)
             drawSpline(static_cast<VN_Spline *>(node->data));
     }
+}
+
+void VN_softMetaSystemDraw(VN_MetaSystem *system)
+{
+    VN_metaSysGetSurface(system, VN_rgbActive, 0);
+    vn_metaEachContourLine(system, [](const VN_Vector &from, const VN_Vector &to) {
+        VN_softmove(from.x, from.y, from.z);
+        VN_softdraw(to.x, to.y, to.z);
+    });
+}
+
+// Prints have no dashes: a ball that makes no surface is left out.
+void VN_softMetaballDraw(VN_Metaball *ball)
+{
+    if (ball->weight <= 1.0)
+        return;
+
+    VN_softpushmatrix();
+    VN_softmultmatrix(ball->matrix);
+    for (const auto &outline : vn_metaOutlines(ball, float(ball->ratio))) {
+        VN_softmove(outline.back().x, outline.back().y, outline.back().z);
+        for (const VN_Vector &point : outline)
+            VN_softdraw(point.x, point.y, point.z);
+    }
+    VN_softpopmatrix();
 }

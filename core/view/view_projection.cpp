@@ -199,7 +199,6 @@ int VN_pointProjection(const VN_Vector *point, const float matrix[4][4], int *x,
 
 // ---- Views as what is drawn into ----
 
-int32_t VN_currentDisplayType = VN_DISPLAY_WIRE;
 
 namespace
 {

@@ -47,7 +47,4 @@ void resetAll();
 // The whole screen in pixels of the display, of which there may be several for each of its own
 Image displayed();
 
-// Writes what image(win) gives as a PNG; 0 for the whole screen.
-bool writePicture(int win, const char *path);
-
 } // namespace gl

@@ -2,7 +2,6 @@
 #include <deque>
 #include <utility>
 
-#include "core/picture/png.h"
 #include "platform/gl/call.h"
 #include "platform/gl/gl_test.h"
 #include "platform/gl/input.h"
@@ -218,12 +217,6 @@ Image displayed()
         composeScreen(y / detail, image.pixels.data() + static_cast<size_t>(y) * image.width,
                       {detail, y % detail});
     return image;
-}
-
-bool writePicture(int win, const char *path)
-{
-    const Image seen = image(win);
-    return writePng(path, seen.width, seen.height, seen.pixels.data());
 }
 
 } // namespace gl

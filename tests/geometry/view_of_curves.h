@@ -1,5 +1,6 @@
 #pragma once
 
+#include "samples/write_picture.h"
 #include "core/matter/camera.h"
 #include "core/system/matrix.h"
 #include "core/view/view.h"
@@ -41,7 +42,7 @@ class ViewOfCurves : public Screen
         draw();
         if (const char *folder = getenv("LUMACAST_PICTURES")) {
             const auto *test = testing::UnitTest::GetInstance()->current_test_info();
-            gl::writePicture(window, (std::string(folder) + "/" + test->name() + ".png").c_str());
+            writePicture(window, (std::string(folder) + "/" + test->name() + ".png").c_str());
         }
     }
 

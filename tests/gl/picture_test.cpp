@@ -12,6 +12,7 @@
 #include <memory>
 #include <thread>
 
+#include "samples/write_picture.h"
 #include "tests/gl/screen.h"
 
 using namespace gl;

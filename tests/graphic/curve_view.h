@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "samples/write_picture.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/editors/fcurve_editor.h"
@@ -78,7 +79,7 @@ struct CurveView : AnimatedScene {
         gl::lrectread(0, 0, 399, 399, pixels.data());
         VN_unsetGrafport();
         if (const char *folder = getenv("LUMACAST_PICTURES"); folder && picture)
-            gl::writePicture(VN_sysid, (std::string(folder) + "/" + picture + ".png").c_str());
+            writePicture(VN_sysid, (std::string(folder) + "/" + picture + ".png").c_str());
     }
     // How many pixels near a frame and value show this colour of the selection
     int count(float frame, float value, int selection) const

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "samples/write_picture.h"
 #include "core/database/relation_types.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
@@ -95,7 +96,7 @@ struct NodeDraw : CurrentScene {
         gl::lrectread(0, 0, 399, 399, pixels.data());
         VN_unsetGrafport();
         if (const char *folder = getenv("LUMACAST_PICTURES"); folder && picture)
-            gl::writePicture(VN_sysid, (std::string(folder) + "/" + picture + ".png").c_str());
+            writePicture(VN_sysid, (std::string(folder) + "/" + picture + ".png").c_str());
     }
 
     // The colour of the selection planes there, 0 none, in units of the scene

@@ -1,15 +1,19 @@
 #include "core/anim/expression/expression_element.h"
 
+#include <charconv>
 #include <stdlib.h>
 #include <string.h>
 
-#include <charconv>
-
 #include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
+#include "core/anim/expression/expression_picker.h"
+#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/channel/channel.h"
 #include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -362,4 +366,13 @@ vn_ExpTree vn_expReadParameter(const vn_ExpToken &token, VN_ChapKind kind, vn_Ex
         tree->leaf->kind = VN_EXPNOP_NAMED_ARG;
     arg->argNumber = numberOf(token, names);
     return tree;
+}
+
+std::string vn_expElementReference(int chapter, const __VN_Elem *elem)
+{
+    char kind[vn_expKindSize] = "", name[1024];
+    if (chapter != VN_cid.id[VN_CHAP_MODELS])
+        VN_getObjTypeFromChapid(chapter, kind);
+    VN_dbFormatPrefixName(name, elem->listNode->prefix, elem->listNode->name);
+    return std::string(kind) + name;
 }

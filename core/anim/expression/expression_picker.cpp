@@ -1,26 +1,20 @@
 #include "core/anim/expression/expression_picker.h"
 
-#include <stdlib.h>
-
 #include <algorithm>
+#include <stdlib.h>
 #include <vector>
 
-#include "core/anim/access_info.h"
 #include "core/anim/expression.h"
 #include "core/anim/expression/expression_element.h"
 #include "core/anim/expression/expression_words.h"
-#include "core/anim/expression_parse.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
-#include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/deform/cluster.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
-#include "core/model/model.h"
-#include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
@@ -41,15 +35,6 @@ static std::string takeWord(std::string *text)
     const std::string word = text->substr(start);
     text->resize(start);
     return word;
-}
-
-std::string vn_expElementReference(int chapter, const __VN_Elem *elem)
-{
-    char kind[vn_expKindSize] = "", name[1024];
-    if (chapter != VN_cid.id[VN_CHAP_MODELS])
-        VN_getObjTypeFromChapid(chapter, kind);
-    VN_dbFormatPrefixName(name, elem->listNode->prefix, elem->listNode->name);
-    return std::string(kind) + name;
 }
 
 // ---- Elements

@@ -3,13 +3,11 @@
 #include <errno.h>
 #include <stdlib.h>
 #include <string.h>
-
 #include <vector>
 
 #include "core/channel/video_device.h"
 #include "core/database/elemdict.h"
 #include "core/graphic/gprops.h"
-#include "core/matter/texture2d.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "core/ui/status.h"
@@ -23,12 +21,6 @@ static struct {
     std::vector<uint32_t> pixels; // of its last picture
     bool failed = false;
 } video;
-
-int vn_elemIsSirius(VN_ElemDict *dict, int index)
-{
-    const __VN_Elem *elem = vn_elemdictLiveElem(dict, VN_cid.id[VN_CHAP_TEXTURES2D], index);
-    return elem && elem->data && static_cast<const __VN_LclMap *>(elem->data)->glFlagB == 1;
-}
 
 static bool isNeeded(VN_ElemDict *dict)
 {

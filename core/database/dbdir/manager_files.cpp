@@ -1,12 +1,12 @@
 // The database manager deletes, moves and copies the files of elements
 
-#include <string.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <memory>
 #include <set>
+#include <stdio.h>
+#include <string.h>
 #include <string>
+#include <unistd.h>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -16,6 +16,7 @@
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/editors/db_dialog.h"
+#include "core/editors/db_dialog/rows.h"
 #include "core/editors/dbicon.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
@@ -319,4 +320,9 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict
     snprintf(vn_dbMText, sizeof vn_dbMText, "%d %s file(s) %s", done, sl->name, copy ? "copied" : "moved");
 
     return 41;
+}
+
+int vn_dbNameIsPicture(const char *name)
+{
+    return name && std::string(name).ends_with(".pic");
 }

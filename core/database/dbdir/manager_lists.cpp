@@ -1,11 +1,10 @@
 // The lists of the database manager: files of a chapter, which of them the user has picked, and which scenes use them
 
+#include <algorithm>
 #include <stdio.h>
 #include <string.h>
-#include <sys/stat.h>
-
-#include <algorithm>
 #include <string>
+#include <sys/stat.h>
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
@@ -13,9 +12,7 @@
 #include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/editors/db_dialog.h"
 #include "core/matter/udf.h"
-#include "core/opensyst/custom_dso.h"
 #include "core/system/alloc.h"
 #include "core/system/latin.h"
 #include "core/system/text.h"
@@ -207,22 +204,6 @@ int VN_dbMWhoUses(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, VN_Textli
     VN_elemlistDispose(&scenes, 0);
 
     return users > 0 ? 1 : 75;
-}
-
-void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
-                     const char *title)
-{
-    if (!(VN_cusDsoGetRefreshFlag() & 1))
-        return;
-
-    const char *format = sentence == 14   ? "Not done! These scenes still refer to the selected %s"
-                         : sentence == 71 ? "The following %s are unused"
-                                          : "The following scenes refer to the selected %s";
-    snprintf(vn_dbMLine, sizeof vn_dbMLine, format, chapter);
-    VN_Textlist *lines = nullptr;
-    vn_dbListPrepareElementsList(dict, list, -1, 0, &lines, 1);
-    VN_scrollingMsgBoxId(lines, 10004, vn_dbMLine, title);
-    VN_textListDispose(&lines);
 }
 
 // --- one file by its name

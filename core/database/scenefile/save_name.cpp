@@ -1,20 +1,23 @@
 // The name and version under which a save writes an element.
 
+#include <algorithm>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
-
-#include <algorithm>
 #include <string>
 #include <vector>
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/dbdir/file_versions.h"
+#include "core/database/dbdir/write_lock.h"
 #include "core/database/elemdict.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/kept_names.h"
+#include "core/editors/db_dialog.h"
+#include "core/editors/db_dialog/rows.h"
 #include "core/system/latin.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
@@ -154,4 +157,16 @@ int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict 
 
     return noNameCheck ||
            VN_dbFindSaveName(dict, list, chapter, scene, db, ask, 1, nullptr, superfluous) != VN_SAVE_CANCEL;
+}
+
+int vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current)
+{
+    if (!*current || (*current)->type != 1)
+        *current = VN_dbSetCurrentDatabase(&VN_dbdir);
+    if (*current)
+        return 1;
+
+    return VN_dialogRequest2("A database must be provided", "Use Ok to be able to create a new database.", "",
+                             "Cancel", "Ok") == 1 &&
+           VN_dialogSetDatabase(dict, &VN_dbdir, current, &VN_cid, 1) && *current;
 }

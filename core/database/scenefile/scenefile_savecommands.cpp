@@ -1,13 +1,9 @@
 // The save commands of the menus, and saves of single files by other modules. They ask where and under which name.
 
-#include "core/database/scenefile.h"
-
-#include <stdio.h>
-#include <stdlib.h>
-#include <unistd.h>
-
 #include <optional>
+#include <stdio.h>
 #include <string>
+#include <unistd.h>
 
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
@@ -16,9 +12,9 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
 #include "core/database/scenefile/ask_file.h"
 #include "core/database/scenefile/kept_names.h"
-#include "core/editors/db_dialog.h"
 #include "core/editors/db_dialog/rows.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
@@ -26,18 +22,6 @@
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
-
-int vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current)
-{
-    if (!*current || (*current)->type != 1)
-        *current = VN_dbSetCurrentDatabase(&VN_dbdir);
-    if (*current)
-        return 1;
-
-    return VN_dialogRequest2("A database must be provided", "Use Ok to be able to create a new database.", "",
-                             "Cancel", "Ok") == 1 &&
-           VN_dialogSetDatabase(dict, &VN_dbdir, current, &VN_cid, 1) && *current;
-}
 
 // Saves go where the user saved last, and what is loaded next comes from there.
 static bool provideDatabase(VN_ElemDict *dict)

@@ -1,13 +1,12 @@
 // Elements and files as rows of text.
 
+#include <algorithm>
+#include <map>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
-#include <time.h>
-
-#include <algorithm>
-#include <map>
 #include <string>
+#include <time.h>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -58,11 +57,6 @@ void vn_dbDrawLock(__VN_Textnode *entries, int index, int x, int y)
     VN_sboxfi(left, y + 2, left + 10, y + 8);
     markColour(entries, index, true);
     VN_sboxfi(left + 4, y + 3, left + 5, y + 5);
-}
-
-int vn_dbNameIsPicture(const char *name)
-{
-    return name && string(name).ends_with(".pic");
 }
 
 bool vn_dbIsPictureChapter(int chapter)

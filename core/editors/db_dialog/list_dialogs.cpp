@@ -1,15 +1,19 @@
 // How the rows of a database dialog are listed, and the search for one of them.
 
-#include <string.h>
-#include <strings.h>
-
 #include <algorithm>
 #include <memory>
+#include <stdio.h>
+#include <string.h>
 #include <string>
+#include <strings.h>
 
+#include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/editors/db_dialog.h"
 #include "core/editors/db_dialog/pane.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/system/alloc.h"
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/items.h"
 #include "core/ui/question.h"
@@ -165,4 +169,20 @@ void vn_dbListSearch(VN_DbPane &pane)
         VN_setItemTitle(dialog, MESSAGE, "String not found.");
     }
     VN_dialogClose(dialog);
+}
+
+void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
+                     const char *title)
+{
+    if (!(VN_cusDsoGetRefreshFlag() & 1))
+        return;
+
+    const char *format = sentence == 14   ? "Not done! These scenes still refer to the selected %s"
+                         : sentence == 71 ? "The following %s are unused"
+                                          : "The following scenes refer to the selected %s";
+    snprintf(vn_dbMLine, sizeof vn_dbMLine, format, chapter);
+    VN_Textlist *lines = nullptr;
+    vn_dbListPrepareElementsList(dict, list, -1, 0, &lines, 1);
+    VN_scrollingMsgBoxId(lines, 10004, vn_dbMLine, title);
+    VN_textListDispose(&lines);
 }

@@ -19,7 +19,7 @@
 #include "core/view/main_window.h"
 #include "core/view/view.h"
 
-int32_t VN_clearSelectedFcv = 1, VN_showFcvGrps = 1;
+int32_t VN_showFcvGrps = 1;
 
 // ---- Rows. Each tells its node, and the texts are those of the nodes
 

@@ -2,10 +2,9 @@
 
 #include "core/editors/schematic/draw.h"
 
-#include <string.h>
-
 #include <algorithm>
 #include <initializer_list>
+#include <string.h>
 #include <string>
 
 #include "core/anim/element_anim.h"
@@ -26,8 +25,6 @@
 #include "core/system/settings.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
-
-bool vn_schematicInOutlines = false;
 
 void vn_schemSetWindowData(__VN_Grafport *view)
 {

@@ -3,20 +3,27 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string.h>
 #include <unordered_set>
 #include <utility>
 
+#include "core/anim/path.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/editors/schematic.h"
 #include "core/editors/schematic/draw.h"
 #include "core/editors/schematic/tree.h"
+#include "core/graphic/colour.h"
 #include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
+#include "core/model/model.h"
 #include "core/system/settings.h"
 #include "core/view/view.h"
+#include "platform/gl/gl.h"
 
 using Trees = std::vector<vn_SchematicTree>;
 
@@ -284,3 +291,51 @@ int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem 
         return 0;
     }
 }
+
+// ---- Colours
+
+// null: it keeps its own
+static const int32_t *defaultColour(const __VN_GrafNode *node)
+{
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL: {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        return vn_modelIsEffector(model)         ? &VN_color5
+               : model->role == VN_ALGO_INSTANCE ? &VN_color6
+                                                 : nullptr;
+    }
+    case VN_GRAF_MATERIAL:
+        return &VN_color2;
+    case VN_GRAF_TEXTURE2D:
+    case VN_GRAF_TEXTURE3D:
+        return &VN_color11;
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        return &VN_color8;
+    case VN_GRAF_WAVE:
+    case VN_GRAF_ANIMATION:
+        return &VN_color10;
+    default:
+        return nullptr;
+    }
+}
+
+void VN_schemSetDefaultColor(__VN_GrafNode *node)
+{
+    const int32_t *colour = node && node->data ? defaultColour(node) : nullptr;
+    if (colour)
+        node->colour = *colour + VN_select7WM;
+    if (!colour || !VN_glbSchem.useDefColours)
+        return;
+
+    const __VN_Elem *path =
+        VN_findElementPath(VN_elemdictFindElemFromGrafNode(node, nullptr, nullptr), node->type);
+    if (path && path->grafNode)
+        path->grafNode->colour = node->colour;
+}
+
+bool vn_schematicInOutlines = false;

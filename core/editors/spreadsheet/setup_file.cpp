@@ -1,21 +1,24 @@
 // Setups as text files: a block for each query, with those of its subqueries inside.
 
+#include <algorithm>
 #include <ctype.h>
+#include <memory>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
-
-#include <memory>
 #include <string>
 #include <utility>
 
 #include "core/database/attdict.h"
+#include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/editors/spreadsheet/query.h"
+#include "core/editors/spreadsheet/sheet.h"
 #include "core/system/new_file.h"
 #include "core/system/tokens.h"
+#include "core/view/view.h"
 
 static constexpr int DEEPEST = 32; // subqueries of subqueries; a damaged file has more
 
@@ -234,4 +237,26 @@ int VN_sprdSetupRead(const char *path, VN_AttributeDict *attributes, VN_SprdSetu
         return 0;
     *setup = read.release();
     return 1;
+}
+
+void VN_sprdRemoveExtraSetups(VN_ElemDict *dict)
+{
+    const int chapter = VN_cid.id[VN_CHAP_SPREADSHEET_SETUP];
+    const VN_ElemList *list = vn_elemdictChapter(dict, chapter);
+    for (int i = 0; list && i < list->nbElems; ++i) {
+        __VN_Elem *elem = list->elems[i];
+        auto *setup = elem->deleteState == VN_ELEM_LIVE ? static_cast<VN_SprdSetup *>(elem->data) : nullptr;
+        if (!setup)
+            continue;
+        bool isShown = false;
+        for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
+            isShown |= view->sprdSetup == setup;
+        if (isShown) {
+            setup->dirty = 1;
+            continue;
+        }
+        elem->data = nullptr;
+        VN_elemdictSetDeleteElem(dict, chapter, elem, i, -1, 0, 1);
+        delete setup;
+    }
 }

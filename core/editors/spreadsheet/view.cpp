@@ -1,9 +1,7 @@
 // Spreadsheet views: what they show, how they follow the scene, and where their setups come from.
 
-#include <stdio.h>
-#include <string.h>
-
 #include <algorithm>
+#include <string.h>
 #include <string>
 #include <utility>
 
@@ -318,26 +316,4 @@ int VN_spdRestoreSprdsheetByName(VN_ElemDict *dict, __VN_Grafport *view, const c
             return 1;
         }
     return 0;
-}
-
-void VN_sprdRemoveExtraSetups(VN_ElemDict *dict)
-{
-    const int chapter = VN_cid.id[VN_CHAP_SPREADSHEET_SETUP];
-    const VN_ElemList *list = vn_elemdictChapter(dict, chapter);
-    for (int i = 0; list && i < list->nbElems; ++i) {
-        __VN_Elem *elem = list->elems[i];
-        auto *setup = elem->deleteState == VN_ELEM_LIVE ? static_cast<VN_SprdSetup *>(elem->data) : nullptr;
-        if (!setup)
-            continue;
-        bool isShown = false;
-        for (__VN_Grafport *view = nullptr; VN_windowGetNext(&view);)
-            isShown |= view->sprdSetup == setup;
-        if (isShown) {
-            setup->dirty = 1;
-            continue;
-        }
-        elem->data = nullptr;
-        VN_elemdictSetDeleteElem(dict, chapter, elem, i, -1, 0, 1);
-        delete setup;
-    }
 }

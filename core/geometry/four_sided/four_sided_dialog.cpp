@@ -2,9 +2,6 @@
 #include "core/geometry/four_sided/corner.h"
 #include "core/ui/dialog.h"
 
-int32_t vn_fourSidedParametrization = 3;
-int32_t vn_fourSidedAccepted = 1;
-
 enum Item { ACCEPT = 1, CANCEL = 2, FIRST_CHOICE = 4, LAST_CHOICE = 7 };
 
 static void choose(__VN_Dialog *dialog, int choice)

@@ -1,9 +1,8 @@
 // A NURBS surface between four NURBS curves: the bilinear Coons blend of their control points.
 
-#include <stdlib.h>
-
 #include <array>
 #include <cmath>
+#include <stdlib.h>
 
 #include "core/geometry/four_sided.h"
 #include "core/geometry/four_sided/corner.h"
@@ -172,6 +171,9 @@ static bool isSound(const VN_NurbsSrf *srf)
     }
     return vn_nurbsDirValid(&srf->uDir) && vn_nurbsDirValid(&srf->vDir);
 }
+
+int32_t vn_fourSidedParametrization = 3;
+int32_t vn_fourSidedAccepted = 1;
 
 // The parametrisation that the record, or else the user, chooses; -1: cancelled
 static int chosenUniformity(int interactive, __VN_FourSidedData **data)

@@ -63,19 +63,6 @@ bool vn_Choice::take(__VN_Dialog *dialog, int item)
     return true;
 }
 
-bool vn_askDialog(__VN_Dialog *dialog, int accept, int cancel, vn_ItemHandler handle, void *data)
-{
-    if (!dialog)
-        return false;
-    VN_dialogDraw(dialog);
-    int item;
-    while ((item = VN_dialogGetEvent(dialog)) != accept && item != cancel)
-        if (handle && item > 0)
-            handle(dialog, item, data);
-    VN_dialogClose(dialog);
-    return item == accept;
-}
-
 // ---- What the scene learns
 
 vn_HistoryStep::vn_HistoryStep() : opened(VN_historyOpenCluster()) {}

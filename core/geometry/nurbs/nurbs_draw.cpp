@@ -1,8 +1,7 @@
-#include "core/geometry/nurbs/nurbs_span.h"
-
 #include <algorithm>
 #include <stdlib.h>
 
+#include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/trim/composite.h"
 #include "core/graphic/pick_piece.h"
 #include "platform/gl/gl.h"
@@ -19,12 +18,6 @@ static std::vector<VN_Dvector> samplesOf(const __VN_NurbsCrv &curve)
     for (const double u : vn_nurbsShownParams(curve.dir, curve.noStep))
         samples.push_back(VN_nurbsCrvValue(&curve, u, 0));
     return samples;
-}
-
-int vn_nurbsCrvNoSamples(const __VN_NurbsCrv *curve)
-{
-    const bool shown = curve->points && vn_nurbsDirValid(&curve->dir);
-    return shown ? int(vn_nurbsShownParams(curve->dir, curve->noStep).size()) : 0;
 }
 
 void VN_nurbsCrvDraw(__VN_NurbsCrv *curve)

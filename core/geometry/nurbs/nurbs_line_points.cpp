@@ -1,10 +1,10 @@
-#include "core/geometry/nurbs/nurbs_lines.h"
-
 #include <algorithm>
 #include <stdlib.h>
 
+#include "core/geometry/nurbs/nurbs_lines.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/system/alloc.h"
+#include "platform/gl/gl.h"
 
 // The display lines of a surface get their points: all, or those on the stretches that a moved control point has marked.
 
@@ -144,4 +144,10 @@ void VN_nurbSrfUpdateLines(VN_NurbsSrf *srf)
         free(line.points);
         line = vn_nurbsProjectedLine(*srf, i);
     }
+}
+
+int vn_nurbsCrvNoSamples(const __VN_NurbsCrv *curve)
+{
+    const bool shown = curve->points && vn_nurbsDirValid(&curve->dir);
+    return shown ? int(vn_nurbsShownParams(curve->dir, curve->noStep).size()) : 0;
 }

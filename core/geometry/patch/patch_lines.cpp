@@ -1,51 +1,13 @@
 #include <algorithm>
 #include <stdlib.h>
-#include <vector>
 
 #include "core/geometry/patch/patch_grid.h"
-#include "core/graphic/pick_piece.h"
+#include "core/geometry/patch/patch_net.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
-#include "core/system/settings.h"
-#include "core/system/vector_operators.h"
 #include "platform/gl/gl.h"
 
-// The net of lines that shows a patch in the views. V lines cross U and run along V; U lines the other way round.
-struct LineFamily {
-    vn_PatchDirection across, along;
-    const float (*acrossDiff)[4], (*alongDiffT)[4];
-    VN_Vector *&samples;
-    uint16_t *&flags;
-    int32_t &nbLines, &linePoints;
-
-    int64_t countLines() const { return int64_t(across.segments) * across.lines + !across.closed; }
-    int64_t countPoints() const { return int64_t(along.segments) * along.steps + 1; }
-    bool fits() const { return samples && nbLines == countLines() && linePoints == countPoints(); }
-};
-
-static LineFamily lineFamily(VN_Patch *patch, bool alongV)
-{
-    const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
-    if (alongV)
-        return {u,
-                v,
-                patch->vLinesUDiff,
-                patch->vLinesVDiffT,
-                patch->vLines,
-                patch->vLineFlags,
-                patch->nbVLines,
-                patch->vLinePoints};
-    return {v,
-            u,
-            patch->uLinesVDiff,
-            patch->uLinesUDiffT,
-            patch->uLines,
-            patch->uLineFlags,
-            patch->nbULines,
-            patch->uLinePoints};
-}
-
-static void allocateLines(const LineFamily &family)
+static void allocateLines(const vn_PatchLines &family)
 {
     free(family.samples);
     free(family.flags);
@@ -70,8 +32,8 @@ void VN_patchUpdateSurface(VN_Patch *patch)
     if (std::min({patch->uStep, patch->vStep, patch->uCurve, patch->vCurve}) < 1)
         VN_patchUpdateMatrix(patch);
 
-    allocateLines(lineFamily(patch, false));
-    allocateLines(lineFamily(patch, true));
+    allocateLines(vn_patchLines(patch, false));
+    allocateLines(vn_patchLines(patch, true));
 
     // Made again when it is asked for
     free(patch->subdivPoints);
@@ -91,7 +53,7 @@ struct LineRange {
 
 // A segment's start doesn't depend on its last control point, nor its end on the first: lines there stay when only
 // these have moved.
-static LineRange movedLines(const VN_Patch *patch, int mode, const LineFamily &family, int i, int j, int last)
+static LineRange movedLines(const VN_Patch *patch, int mode, const vn_PatchLines &family, int i, int j, int last)
 {
     const int rows = family.across.type == VN_SPLINETYPE_LINEAR ? 2 : 4;
     const int columns = family.along.type == VN_SPLINETYPE_LINEAR ? 2 : 4;
@@ -111,7 +73,7 @@ static LineRange movedLines(const VN_Patch *patch, int mode, const LineFamily &f
     return {lowest == rows - 1, highest == 0 ? std::min(last, family.across.lines) : last};
 }
 
-static void sampleSegment(const VN_Patch *patch, int mode, const LineFamily &family, int i, int j)
+static void sampleSegment(const VN_Patch *patch, int mode, const vn_PatchLines &family, int i, int j)
 {
     // The last segment of an open direction ends with a line of its own.
     const vn_PatchDirection &across = family.across, &along = family.along;
@@ -138,7 +100,7 @@ static void sampleSegment(const VN_Patch *patch, int mode, const LineFamily &fam
     }
 }
 
-static void sampleLines(const VN_Patch *patch, int mode, const LineFamily &family)
+static void sampleLines(const VN_Patch *patch, int mode, const vn_PatchLines &family)
 {
     if (!family.fits())
         return;
@@ -170,100 +132,6 @@ void VN_patchComputeSurface(VN_Patch *patch, int mode)
     }
 
     patch->partialUpdate = mode != 0;
-    sampleLines(patch, mode, lineFamily(patch, true));
-    sampleLines(patch, mode, lineFamily(patch, false));
-}
-
-// ---- Display
-
-static void drawLine(const VN_Vector *points, int count)
-{
-    gl::bgnline();
-    for (int i = 0; i < count; ++i)
-        gl::v3f(&points[i].x);
-    gl::endline();
-}
-
-// Calls draw(line, samples, flags) for every line, U lines first.
-template <class Draw>
-static void eachLine(VN_Patch *patch, Draw draw)
-{
-    int number = 0;
-    for (const bool alongV : {false, true}) {
-        const LineFamily family = lineFamily(patch, alongV);
-        for (int line = 0; line < family.nbLines; ++line) {
-            const size_t start = size_t(line) * family.linePoints;
-            draw(number++, family.samples + start, family.flags + start, family.linePoints);
-        }
-    }
-}
-
-void VN_patchDraw(VN_Patch *patch)
-{
-    eachLine(patch,
-             [](int, const VN_Vector *samples, const uint16_t *, int count) { drawLine(samples, count); });
-}
-
-void VN_patchDrawModif(VN_Patch *patch)
-{
-    eachLine(patch, [](int, const VN_Vector *samples, const uint16_t *flags, int count) {
-        for (int i = 0; i < count; ++i) {
-            const int first = i;
-            while (i < count && flags[i])
-                ++i;
-            if (i > first)
-                drawLine(samples + first, i - first);
-        }
-    });
-}
-
-void VN_patchDrawControlMesh(VN_Patch *patch)
-{
-    for (const bool alongV : {false, true}) {
-        const vn_PatchDirection along = patchDirection(patch, alongV),
-                                across = patchDirection(patch, !alongV);
-        for (int line = 0; patch->points && line < across.count; ++line) {
-            gl::bgnline();
-            for (int i = 0; i < along.count + (along.closed != 0); ++i)
-                gl::v3f(&patch->points[line * across.stride + i % along.count * along.stride].x);
-            gl::endline();
-        }
-    }
-}
-
-void VN_patchDrawNormal(VN_Patch *patch)
-{
-    const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
-    for (int i = 0; i < u.segments; ++i)
-        for (int j = 0; j < v.segments; ++j) {
-            VN_Vector ends[2], normal;
-            VN_patchValueAndNormal(patch, float(i) + 0.5f, float(j) + 0.5f, &ends[0], &normal);
-            ends[1] = VN_rightHand ? ends[0] + normal : ends[0] - normal;
-            drawLine(ends, 2);
-        }
-}
-
-void VN_patchHit(VN_Patch *patch)
-{
-    eachLine(patch, [](int number, const VN_Vector *samples, const uint16_t *, int count) {
-        gl::loadname(short(number));
-        drawLine(samples, count);
-    });
-}
-
-int VN_patchHitAll(__VN_Grafport *view, VN_Patch *patch, const float matrix[4][4], int *hit)
-{
-    int before = 0, found = 0;
-    eachLine(patch, [&](int, const VN_Vector *samples, const uint16_t *, int count) {
-        if (found)
-            return;
-        const int piece =
-            vn_pickPiece(view, matrix, count - 1, [&](int piece) { drawLine(samples + piece, 2); });
-        if (piece >= 0) {
-            *hit = before + piece + 1;
-            found = 1;
-        }
-        before += count;
-    });
-    return found;
+    sampleLines(patch, mode, vn_patchLines(patch, true));
+    sampleLines(patch, mode, vn_patchLines(patch, false));
 }

@@ -1,8 +1,7 @@
 // Control points as small squares, which keep their size whatever the view: they are letters of a font of their own.
 
-#include <math.h>
-
 #include <algorithm>
+#include <math.h>
 #include <vector>
 
 #include "core/deform/envelope.h"
@@ -23,7 +22,7 @@
 #include "platform/gl/point_arrays.h"
 #include "platform/gl/text_place.h"
 
-int32_t VN_mdlDragPoint, VN_mdlPnt = -1;
+int32_t VN_mdlDragPoint;
 __VN_GrafNode *VN_mdlGrafnode;
 int32_t VN_patchDelPoint, VN_patchDirection, VN_patchRow = -1, VN_patchRow2 = -1, VN_patchRow3 = -1;
 

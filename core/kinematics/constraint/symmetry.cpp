@@ -6,17 +6,12 @@
 #include "core/database/sceneelem.h"
 #include "core/editors/dopesheet.h"
 #include "core/graphic/graflist.h"
-#include "core/graphic/pick.h"
 #include "core/kinematics/constraint.h"
-#include "core/matter/pick_command.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
-#include "core/ui/event.h"
-#include "core/ui/status.h"
-#include "core/view/view.h"
 
 VN_RelSymmData vn_symmetryDefaults = {VN_MIRROR_YZ, 0, 0, 0, 0, {}, {}, {}};
 
@@ -110,27 +105,6 @@ void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference)
         return;
     data->ref = chosen.ref;
     VN_edModelSetSymmetry(model, reference, data);
-    VN_dopeFlagsSet(1, 0, 1, 1);
-}
-
-void VN_symmetrySet(VN_Event *event)
-{
-    __VN_GrafNode *picked = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
-    if (!picked)
-        return;
-    __VN_Model *reference = vn_grafnodeModel(picked);
-    if (!reference) {
-        VN_displayStatusError("Symmetry can be applied to models only");
-        return;
-    }
-
-    __VN_GrafNode *selected;
-    if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &selected) != 1)
-        return VN_displayStatusError("Select the one model that is to mirror the other.");
-    vn_flashNodes(selected, picked);
-    vn_itemSaveHistoryConstraints(selected->data, selected->type);
-    vn_symmetrySetPair(vn_grafnodeModel(selected), reference);
-    VN_refreshDopeSheet(VN_REFRESH_SWAP);
 }
 
 int VN_symmetryRelax()

@@ -17,13 +17,16 @@
 #include "core/editors/dopesheet.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/graflist.h"
+#include "core/graphic/pick.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/pick_command.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
-#include "core/model/model.h"
 #include "core/ui/dialog.h"
 #include "core/ui/dialog/record_dialog.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
 
 // ---- The keys follow the cycles
 
@@ -227,4 +230,25 @@ void VN_dialogSymmetrySetup(__VN_Model *model)
             break;
     }
     VN_dialogClose(dialog);
+}
+
+void VN_symmetrySet(VN_Event *event)
+{
+    __VN_GrafNode *picked = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    if (!picked)
+        return;
+    __VN_Model *reference = vn_grafnodeModel(picked);
+    if (!reference) {
+        VN_displayStatusError("Symmetry can be applied to models only");
+        return;
+    }
+
+    __VN_GrafNode *selected;
+    if (VN_graflistTypeCount(vn_currentGrafList(), VN_GRAF_MODEL, VN_GRAF_SUBMODEL, &selected) != 1)
+        return VN_displayStatusError("Select the one model that is to mirror the other.");
+    vn_flashNodes(selected, picked);
+    vn_itemSaveHistoryConstraints(selected->data, selected->type);
+    vn_symmetrySetPair(vn_grafnodeModel(selected), reference);
+    VN_dopeFlagsSet(1, 0, 1, 1);
+    VN_refreshDopeSheet(VN_REFRESH_SWAP);
 }

@@ -10,7 +10,6 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
-#include "core/graphic/draw_state.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
@@ -18,7 +17,6 @@
 #include "core/model/transform.h"
 #include "core/system/settings.h"
 #include "core/system/vector_operators.h"
-#include "platform/gl/gl.h"
 
 void vn_skeChainReset(__VN_Model *root)
 {
@@ -48,27 +46,6 @@ int VN_skeValidateCopyDelete(__VN_Model *model, VN_SelectState state)
         return 1;
 
     return state != VN_SELECTED_NODE && (state != VN_SELECTED_HEAD || vn_modelIsChainRoot(model));
-}
-
-// A double pyramid along the bone
-void VN_skeJointDraw(__VN_Model *joint, int drawCentre)
-{
-    const float tip = joint->son ? joint->son->trans.x : 0, back = joint->gscl.x > 0 ? -0.25f : 0.25f;
-    const float points[6][3] = {{tip, 0, 0},    {0, 0.25f, 0},   {back, 0, 0},
-                                {0, -0.25f, 0}, {0, 0, -0.125f}, {0, 0, 0.125f}};
-    static constexpr int loops[3][4] = {{0, 1, 2, 3}, {0, 4, 2, 5}, {1, 5, 3, 4}};
-    for (const auto &loop : loops) {
-        gl::bgnclosedline();
-        for (const int point : loop)
-            gl::v3f(points[point]);
-        gl::endclosedline();
-    }
-
-    if (drawCentre) {
-        const int colour = gl::getcolor();
-        VN_drawCenter();
-        gl::color(colour);
-    }
 }
 
 // ---- An envelope around a chain

@@ -7,21 +7,21 @@
 #include "core/graphic/graflist.h"
 #include "core/graphic/pick.h"
 #include "core/kinematics/actor_command.h"
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
+#include "core/kinematics/inverse_kinematics/limb.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/scene_valid.h"
+#include "core/model/transform.h"
 #include "core/model/transform/step.h"
 #include "core/system/settings.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/question.h"
-#include "core/ui/status.h"
 #include "core/ui/text_rows.h"
 #include "core/ui/told.h"
 #include "core/view/view.h"
@@ -281,4 +281,17 @@ __VN_Model *vn_dialogJointSelected()
         return model;
     vn_actorRefuse("Don't move the first joint");
     return nullptr;
+}
+
+int VN_skeJointScale(__VN_Model *model, const VN_Vector *factors, int absolute)
+{
+    if (!vn_modelIsSkeletonPart(model))
+        return 0;
+
+    if (absolute)
+        VN_modelSetScaling(model, factors, VN_SELECT_BRANCH, 0);
+    else
+        VN_modelAddScaling(model, factors, VN_SELECT_BRANCH, 0);
+    VN_displayModelScal(model, 1);
+    return 1;
 }

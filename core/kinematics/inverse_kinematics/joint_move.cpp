@@ -97,16 +97,3 @@ void VN_skeJointRotate(__VN_Grafport *view, __VN_Model *model, const VN_Vector *
     if (model->role == VN_ALGO_CHAIN)
         preferPresentPose(model);
 }
-
-int VN_skeJointScale(__VN_Model *model, const VN_Vector *factors, int absolute)
-{
-    if (!vn_modelIsSkeletonPart(model))
-        return 0;
-
-    if (absolute)
-        VN_modelSetScaling(model, factors, VN_SELECT_BRANCH, 0);
-    else
-        VN_modelAddScaling(model, factors, VN_SELECT_BRANCH, 0);
-    VN_displayModelScal(model, 1);
-    return 1;
-}

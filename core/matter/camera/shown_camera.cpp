@@ -1,6 +1,10 @@
 // The scene's camera and its interest as objects that are selected, shown and hidden
 
 #include "core/matter/camera/shown_camera.h"
+
+#include <algorithm>
+
+#include "core/database/elemdict.h"
 #include "core/graphic/fastplay.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
@@ -64,4 +68,14 @@ void VN_selectCamera()
 void VN_selectInterest()
 {
     select(VN_GRAF_CAMERA_INTEREST);
+}
+
+__VN_Elem *VN_camGetActive(VN_ElemDict *dict)
+{
+    const VN_ElemList &cameras = vn_chapterOfKind(dict, VN_CHAP_CAMERAS);
+    __VN_Elem **end = cameras.elems + cameras.nbElems;
+    __VN_Elem **live = std::find_if(cameras.elems, end, [](const __VN_Elem *elem) {
+        return elem->deleteState == VN_ELEM_LIVE && elem->data;
+    });
+    return live != end ? *live : nullptr;
 }

@@ -8,7 +8,6 @@
 #include "core/model/model.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
-#include "core/ui/canvas.h"
 
 __VN_Model *VN_lightIcon, *VN_bulbIcon;
 
@@ -45,28 +44,6 @@ void VN_getLigTransformations(light *lig, VN_Vector *scaling, VN_Vector *rotatio
     vn_lightPlacementMatrix(lig, matrix);
     *rotation = {0, 0, 0};
     VN_matrixExtractTransformations(matrix, scaling, rotation, translation);
-}
-
-// --- values in the panel
-
-void vn_displayLigTrans(light *lig)
-{
-    vn_showInPanel(VN_CELL_TRANSLATE_X, lig->position);
-}
-
-void vn_displayLitTrans(light *lig)
-{
-    vn_showInPanel(VN_CELL_TRANSLATE_X, lig->interest);
-}
-
-void vn_displayLigRot(light *lig)
-{
-    float matrix[4][4];
-    vn_lightPlacementMatrix(lig, matrix);
-
-    VN_Vector angles = {};
-    VN_matrixExtractXyzRotation(matrix, &angles);
-    vn_showInPanel(VN_CELL_ROTATE_X, angles * 57.29577951308232f);
 }
 
 // --- the icons that views draw for spots and point lights

@@ -1,8 +1,6 @@
 // A selective light lights the models of its set, or all others. The set is held twice: as flags by the models' element
 // indexes, for the renderers, and as relations, which scenes store.
 
-#include <algorithm>
-
 #include "core/database/chapters.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
@@ -27,43 +25,6 @@ static constexpr int redrawNodes =
     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
 
 // --- the flags. A model that is no element has the index -1, and no place among them
-
-static bool holds(const light *lig, const __VN_Model *model)
-{
-    return model->elem >= 0 && model->elem < lig->selectiveCount && lig->selectiveList[model->elem];
-}
-
-static void put(light *lig, const __VN_Model *model, bool in)
-{
-    const int index = model->elem;
-    if (index < 0 || (!in && index >= lig->selectiveCount))
-        return;
-
-    if (index >= lig->selectiveCount) {
-        void *list = VN_realloc(lig->selectiveList, (size_t(index) + 1) * sizeof(int32_t));
-        if (!list)
-            return;
-        lig->selectiveList = static_cast<int32_t *>(list);
-        std::fill(lig->selectiveList + lig->selectiveCount, lig->selectiveList + index, 0);
-        lig->selectiveCount = index + 1;
-    }
-    lig->selectiveList[index] = in;
-}
-
-int vn_lightChooseModel(light *lig, __VN_Model *model, int in)
-{
-    if (!lig->selective)
-        return 0;
-    if (in && holds(lig, model)) // it needs no second relation
-        return 1;
-
-    put(lig, model, in != 0);
-    if (in)
-        VN_edModelSetLigSelection(lig, model);
-    else
-        VN_edModelRemoveLigSelection(lig, model);
-    return 1;
-}
 
 // --- the selection mode
 
@@ -95,14 +56,14 @@ int VN_setSelSelection()
     // The views show the set as a selection
     for (__VN_GrafNode *shown = list->first; shown && lig->selectiveCount > 0; shown = shown->next)
         if (vn_graftypeIsModel(shown->type))
-            shown->selected = holds(lig, vn_grafnodeModel(shown)) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+            shown->selected = vn_lightHolds(lig, vn_grafnodeModel(shown)) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
     VN_refreshSystem(nullptr, nullptr, redrawNodes);
     return 1;
 }
 
 static void toggle(light *lig, __VN_GrafNode *node, __VN_Model *model)
 {
-    const bool in = !holds(lig, model);
+    const bool in = !vn_lightHolds(lig, model);
     vn_lightChooseModel(lig, model, in);
     if (node)
         node->selected = in ? VN_SELECTED_NODE : VN_SELECTED_NOT;

@@ -1,19 +1,15 @@
 // Materials on models. The first of a model's list is its global material, which all its polygons show that have no
 // other; the rest are local ones of a mesh, whose polygons count through the list.
 
-#include "core/graphic/graflist.h"
-#include "core/matter/material.h"
-
+#include <algorithm>
 #include <stdio.h>
 #include <stdlib.h>
-#include <string.h>
-
-#include <algorithm>
 
 #include "core/database/sceneelem.h"
-#include "core/deform/metaball.h"
+#include "core/editor_calls.h"
 #include "core/geometry/mesh.h"
-#include "core/graphic/draw_state.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/material.h"
 #include "core/matter/pick_command.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
@@ -21,12 +17,9 @@
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/model/scene_valid.h"
 #include "core/system/alloc.h"
-#include "core/system/process.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
-#include "core/view/view.h"
 
 // The polygons of a mesh model, in each of its shapes and working copies: calls apply(polygon, number).
 template <class Apply>
@@ -75,33 +68,6 @@ static __VN_LclMap *findUvTexture(const __VN_Model *model, int index)
     return texture;
 }
 
-// The projection that the user chooses to make coordinates from; 0 none.
-static int askProjection()
-{
-    static constexpr struct {
-        int item, method;
-    } choices[] = {
-        {3, VN_T2D_XY}, {4, VN_T2D_XZ}, {5, VN_T2D_YZ}, {6, VN_T2D_CYLINDRICAL}, {7, VN_T2D_SPHERICAL}};
-
-    __VN_Dialog *dialog = VN_standaloneRenderer ? nullptr : VN_dialogOpen(9087);
-    if (!dialog)
-        return 0;
-
-    int chosen = 3, event = chosen;
-    VN_dialogDraw(dialog);
-    do {
-        if (event >= 3 && event <= 7) {
-            chosen = event;
-            for (const auto &choice : choices)
-                VN_setStateItem(dialog, choice.item, choice.item == chosen);
-        }
-        event = VN_dialogGetEvent(dialog);
-    } while (event != 1 && event != 2);
-    VN_dialogClose(dialog);
-
-    return event == 2 ? choices[chosen - 3].method : 0;
-}
-
 // A new material whose texture lies by the polygons' own coordinates may find none there yet.
 static void projectUvTexture(__VN_Model *model, int index, int ask, int projection)
 {
@@ -110,7 +76,7 @@ static void projectUvTexture(__VN_Model *model, int index, int ask, int projecti
                                : nullptr;
     if (!texture)
         return;
-    const int method = ask ? askProjection() : projection;
+    const int method = ask ? vn_askProjection() : projection;
     if (method < VN_T2D_XY || method > VN_T2D_SPHERICAL || method == VN_T2D_UV)
         return;
 
@@ -272,38 +238,6 @@ void vn_materialMoveShaders(__VN_Material *destination, __VN_Material *source)
 static bool isMetaball(const __VN_Model *model)
 {
     return model && model->type == VN_MODELTYPE_METABALL;
-}
-
-static void applyToModel(__VN_Model *model, __VN_Material *material, int operation)
-{
-    char message[256];
-    if (operation == VN_PICK_ADD && !VN_materialAssociate(model, material, 0, 1, 0)) {
-        VN_displayStatusMessage("Select a polygon or a mesh for the local material.");
-    } else if (operation == VN_PICK_REMOVE && !VN_materialDisassociate(model, material, 1, 1)) {
-        snprintf(message, sizeof message, "Cannot disass. global mat %s for model %s", material->name,
-                 model->name ? model->name : "");
-        VN_displayStatusMessage(message);
-    } else if (operation == VN_PICK_CURRENT) {
-        VN_materialSetCurrent(model, material);
-    }
-}
-
-void vn_materialDialAssociate(VN_Event *event, int operation)
-{
-    __VN_GrafNode *picked = vn_pickNode(event, VN_GRAF_MATERIAL, "You must pick a material..");
-    if (!picked)
-        return;
-
-    const std::vector<__VN_Model *> models = vn_selectedForLooks();
-    if (models.empty())
-        return;
-
-    vn_flashNodes(nullptr, picked);
-    for (__VN_Model *model : models)
-        applyToModel(model, static_cast<__VN_Material *>(picked->data), operation);
-    vn_checkScene();
-    VN_cleanUpTriangle(1);
-    VN_refreshAll(1);
 }
 
 // The model, what is below it, and the brothers behind it with theirs.

@@ -1,6 +1,5 @@
 // The texture that the user works on, and what the control panel shows of it
 
-#include <algorithm>
 #include <cmath>
 
 #include "core/geometry/mesh.h"
@@ -19,14 +18,6 @@
 #include "core/system/vector_operators.h"
 #include "core/ui/canvas.h"
 #include "core/ui/status.h"
-
-__VN_LclMap *VN_modelGetCurrentTexture(__VN_Model *model)
-{
-    if (VN_globalTextures)
-        return model->gTxt;
-    const __VN_Material *material = vn_modelCurrentMaterial(model);
-    return material ? material->lastTexture2D : nullptr;
-}
 
 // ---- The control panel ----
 
@@ -49,22 +40,6 @@ void VN_displayTxtTrans(__VN_LclMap *texture)
 {
     vn_showInPanel(VN_CELL_TRANSLATE_X,
                    VN_shwSup ? texture->trans : VN_Vector{texture->uOffset, texture->vOffset, 0});
-}
-
-// The picture's middle stays on the support.
-void vn_adjustTxtSupportCoords(__VN_LclMap *texture)
-{
-    VN_Vector &trans = texture->trans;
-    const auto limit = [](float value) { return std::clamp(value, -1.0f, 1.0f); };
-    if (texture->method == VN_T2D_XY || texture->method == VN_T2D_XZ || texture->method == VN_T2D_YZ) {
-        trans = {limit(trans.x), limit(trans.y), limit(trans.z)};
-    } else if (texture->method == VN_T2D_CYLINDRICAL) {
-        const float away = std::max(std::hypot(trans.x, trans.z), 1.0f);
-        trans = {trans.x / away, limit(trans.y), trans.z / away};
-    } else if (texture->method == VN_T2D_SPHERICAL) {
-        const float away = std::max(std::hypot(trans.x, trans.y, trans.z), 1.0f);
-        trans = {trans.x / away, trans.y / away, trans.z / away};
-    }
 }
 
 // ---- Telling which it is ----

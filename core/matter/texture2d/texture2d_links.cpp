@@ -1,16 +1,17 @@
 // 2D textures on models and materials: their chains, who must be drawn again, and the user's commands.
 
-#include "core/matter/texture2d.h"
-
 #include <algorithm>
+#include <cmath>
+#include <vector>
 
+#include "core/channel/video_device.h"
+#include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/material.h"
-#include "core/matter/pick_command.h"
+#include "core/matter/texture2d.h"
 #include "core/matter/users.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
-#include "core/model/scene_valid.h"
 #include "core/ui/status.h"
 
 int32_t VN_globalTextures = 1;
@@ -174,26 +175,32 @@ int vn_texture2DgSetCurrent(__VN_Model *model, __VN_LclMap *texture)
     return 0;
 }
 
-// The user picks a texture for what is selected. Only the editors and the copy commands attach one.
-
-int vn_texture2DDialAssociate(VN_Event *event, int operation)
+__VN_LclMap *VN_modelGetCurrentTexture(__VN_Model *model)
 {
-    __VN_GrafNode *picked = vn_pickNode(event, VN_GRAF_TEXTURE2D, "You must pick a 2D texture..");
-    if (!picked)
-        return 1;
+    if (VN_globalTextures)
+        return model->gTxt;
+    const __VN_Material *material = vn_modelCurrentMaterial(model);
+    return material ? material->lastTexture2D : nullptr;
+}
 
-    auto *texture = static_cast<__VN_LclMap *>(picked->data);
-    vn_forSelected([=](__VN_GrafNode *node, __VN_Model *model, __VN_Material *material) {
-        int done = 0;
-        if (operation == VN_PICK_REMOVE)
-            done = model ? VN_texture2Dgdisassociate(model, texture, 1)
-                         : VN_texture2Dldisassociate(material, texture, 1);
-        else if (operation == VN_PICK_CURRENT)
-            done =
-                model ? vn_texture2DgSetCurrent(model, texture) : vn_texture2DlSetCurrent(material, texture);
-        if (done)
-            vn_flashNodes(node, picked);
-    });
-    vn_checkScene();
-    return 0;
+// The picture's middle stays on the support.
+void vn_adjustTxtSupportCoords(__VN_LclMap *texture)
+{
+    VN_Vector &trans = texture->trans;
+    const auto limit = [](float value) { return std::clamp(value, -1.0f, 1.0f); };
+    if (texture->method == VN_T2D_XY || texture->method == VN_T2D_XZ || texture->method == VN_T2D_YZ) {
+        trans = {limit(trans.x), limit(trans.y), limit(trans.z)};
+    } else if (texture->method == VN_T2D_CYLINDRICAL) {
+        const float away = std::max(std::hypot(trans.x, trans.z), 1.0f);
+        trans = {trans.x / away, limit(trans.y), trans.z / away};
+    } else if (texture->method == VN_T2D_SPHERICAL) {
+        const float away = std::max(std::hypot(trans.x, trans.y, trans.z), 1.0f);
+        trans = {trans.x / away, trans.y / away, trans.z / away};
+    }
+}
+
+int vn_elemIsSirius(VN_ElemDict *dict, int index)
+{
+    const __VN_Elem *elem = vn_elemdictLiveElem(dict, VN_cid.id[VN_CHAP_TEXTURES2D], index);
+    return elem && elem->data && static_cast<const __VN_LclMap *>(elem->data)->glFlagB == 1;
 }

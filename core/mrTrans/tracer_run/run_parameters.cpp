@@ -1,17 +1,15 @@
 // What a run of the external ray tracer starts from: its mode, the program, and the words on the status line.
 
+#include <iterator>
+#include <sstream>
 #include <stdlib.h>
 #include <string.h>
+#include <string>
+#include <string_view>
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <iterator>
-#include <sstream>
-#include <string>
-#include <string_view>
-
 #include "core/mrTrans/tracer_run.h"
-#include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
@@ -76,16 +74,6 @@ bool vn_mrTracerWords(const char *setting, std::vector<std::string> *words)
     (*words)[0] = path;
     free(path);
     return true;
-}
-
-int VN_mrfileConvertToUnix(const char *source, char *target, int size)
-{
-    if (source != target && size > 0) {
-        const size_t length = strnlen(source, size_t(size) - 1);
-        memcpy(target, source, length);
-        target[length] = 0;
-    }
-    return 1;
 }
 
 void vn_mrshowProgress(int batch, int severity, const char *text)

@@ -8,6 +8,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/graphic/graflist.h"
+#include "core/graphic/shown_model.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -15,9 +16,7 @@
 #include "core/matter/udf.h"
 #include "core/model/model.h"
 #include "core/mrTrans/scene_text.h"
-#include "core/render/geometry.h"
 #include "core/render/live_elements.h"
-#include "core/render/render_choice.h"
 #include "core/render/render_scene.h"
 #include "core/render/shading/shadow_map.h"
 #include "core/system/errors.h"
@@ -119,7 +118,7 @@ vn_TracedScene::vn_TracedScene(VN_ElemDict *dictionary, bool all, bool hidden) :
             if (model->role == VN_ALGO_INSTANCE)
                 vn_printMessage(VN_SEVERITY_ERROR, "The instance %s could not be expanded: it is left out",
                                 model->name);
-            else if (model->role != VN_ALGO_CUS_ICON && model->matteMode != 1 && vn_hasSurface(model) &&
+            else if (model->role != VN_ALGO_CUS_ICON && model->matteMode != 1 && vn_modelHasSurface(model) &&
                      !vn_isIcon(model))
                 add(elem);
         }

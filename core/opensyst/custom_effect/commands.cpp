@@ -1,11 +1,9 @@
 // What the user does with the icon that is selected
 
-#include "core/anim/updlist.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
-#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/fastplay.h"
@@ -13,11 +11,11 @@
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
 #include "core/opensyst/custom_dialog/dialog.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/geometry.h"
+#include "core/opensyst/custom_effect/program.h"
 #include "core/ui/status.h"
 
 static custom_effect_list_struct *selectedEffect()
@@ -106,4 +104,50 @@ void VN_cusEditParameters()
 
     vn_modelMarkChanged(effect->icon, VN_CHANGED_GEOMETRY);
     VN_sceneRefresh();
+}
+
+static bool runEntry(__VN_CustomStatus *module, int menuId, int entry)
+{
+    for (custom_menu_list_struct *menu = module->menus.next; menu; menu = menu->next)
+        for (custom_effect_list_struct *effect = menu->menu == menuId ? menu->effects.next : nullptr; effect;
+             effect = effect->next)
+            if (effect->menuItem == entry) {
+                if (vn_cusRunNow(module, effect, 1, nullptr) > 0)
+                    VN_displayStatus("Custom effect completed.");
+                return true;
+            }
+    return false;
+}
+
+static void runMenu(__VN_CustomStatus *module, int menuId, int entry)
+{
+    if (!runEntry(module, menuId, entry) &&
+        !(module == &VN_cusMotion && runEntry(&VN_cusChns, menuId, entry)))
+        fprintf(stderr, "custom menu %d not found on custom list!\n", menuId);
+}
+
+void VN_cusModelMenu(int menuId, int entry)
+{
+    runMenu(&VN_cusModel, menuId, entry);
+}
+
+void VN_cusMotionMenu(int menuId, int entry)
+{
+    if (!vn_cusCurveMenu(menuId, entry))
+        runMenu(&VN_cusMotion, menuId, entry);
+}
+
+void VN_cusMatterMenu(int menuId, int entry)
+{
+    runMenu(&VN_cusMatter, menuId, entry);
+}
+
+void VN_cusToolsMenu(int menuId, int entry)
+{
+    runMenu(&VN_cusTools, menuId, entry);
+}
+
+void VN_cusActorMenu(int menuId, int entry)
+{
+    runMenu(&VN_cusActor, menuId, entry);
 }

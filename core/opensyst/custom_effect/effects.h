@@ -64,6 +64,10 @@ std::vector<__VN_Model *> vn_cusInputsOf(const custom_effect_list_struct *instan
 void vn_cusRelateInputs(
     const custom_effect_list_struct *instance); // so that the scene file tells which they are
 
+// On what is selected; dialog 1 lets the user set its values. The new instance, or null; below 0: refused
+int vn_cusRunNow(__VN_CustomStatus *module, custom_effect_list_struct *effect, int dialog,
+                 custom_effect_list_struct **instance);
+
 // Finds the commands that each one names
 void vn_cusResolveNameLinks(custom_effect_list_struct *effect, bool tell);
 

@@ -3,18 +3,13 @@
 #include <utility>
 
 #include "core/anim/fcurve.h"
-#include "core/anim/updlist.h"
 #include "core/channel/channel.h"
-#include "core/database/chapters.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
-#include "core/database/sceneelem.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/former_selection.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
-#include "core/model/model.h"
-#include "core/model/module.h"
 #include "core/opensyst/custom_dso/dso.h"
 #include "core/opensyst/custom_effect/effects.h"
 #include "core/opensyst/custom_effect/exchange.h"
@@ -22,7 +17,6 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
-#include "core/system/text.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 
@@ -232,7 +226,7 @@ void vn_cusRelateInputs(const custom_effect_list_struct *instance)
     VN_customSetRelations(instance->icon, instance->name, int(inputs.size()), inputs.data());
 }
 
-static int runNow(__VN_CustomStatus *module, custom_effect_list_struct *effect, int dialog,
+int vn_cusRunNow(__VN_CustomStatus *module, custom_effect_list_struct *effect, int dialog,
                   custom_effect_list_struct **instance)
 {
     if (!effect->loaded && VN_cusLoadEffect(module, effect) < 0) {
@@ -267,53 +261,7 @@ int vn_cusApply(const char *module, const char *effect, const QLN_Elem *picked, 
 
     vn_CusPicks picks = {picked, picked + count};
     vn_CusPicks *outer = std::exchange(vn_cusPicks, &picks);
-    const int result = runNow(status, found, 0, instance);
+    const int result = vn_cusRunNow(status, found, 0, instance);
     vn_cusPicks = outer;
     return result;
-}
-
-static bool runEntry(__VN_CustomStatus *module, int menuId, int entry)
-{
-    for (custom_menu_list_struct *menu = module->menus.next; menu; menu = menu->next)
-        for (custom_effect_list_struct *effect = menu->menu == menuId ? menu->effects.next : nullptr; effect;
-             effect = effect->next)
-            if (effect->menuItem == entry) {
-                if (runNow(module, effect, 1, nullptr) > 0)
-                    VN_displayStatus("Custom effect completed.");
-                return true;
-            }
-    return false;
-}
-
-static void runMenu(__VN_CustomStatus *module, int menuId, int entry)
-{
-    if (!runEntry(module, menuId, entry) &&
-        !(module == &VN_cusMotion && runEntry(&VN_cusChns, menuId, entry)))
-        fprintf(stderr, "custom menu %d not found on custom list!\n", menuId);
-}
-
-void VN_cusModelMenu(int menuId, int entry)
-{
-    runMenu(&VN_cusModel, menuId, entry);
-}
-
-void VN_cusMotionMenu(int menuId, int entry)
-{
-    if (!vn_cusCurveMenu(menuId, entry))
-        runMenu(&VN_cusMotion, menuId, entry);
-}
-
-void VN_cusMatterMenu(int menuId, int entry)
-{
-    runMenu(&VN_cusMatter, menuId, entry);
-}
-
-void VN_cusToolsMenu(int menuId, int entry)
-{
-    runMenu(&VN_cusTools, menuId, entry);
-}
-
-void VN_cusActorMenu(int menuId, int entry)
-{
-    runMenu(&VN_cusActor, menuId, entry);
 }

@@ -19,7 +19,6 @@ struct vn_TriangleRun;
 // wherever the triangles are by now. Once they have moved so far that rays would feel it, a new tree is built. Hits are the
 // same with any tree
 const vn_BoxTree *vn_boxTreeOf(const vn_TriangleRun *runs);
-void vn_boxTreeForget(); // frees it: nothing that has been rendered is needed again
 
 // The nearest hit from tmin up to the ray's t, as VN_Intersect finds it on a single triangle: 1 and it is in the ray.
 // Triangles hidden from traced rays are passed over

@@ -4,6 +4,7 @@
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/render_flags.h"
+#include "core/render/rendertri.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 
@@ -143,7 +144,6 @@ static float costOf(const vn_KeptBoxTree &tree)
     return float(sum / boxOf(tree.boxes.nodes[tree.boxes.root]).surface());
 }
 
-static std::unique_ptr<vn_KeptBoxTree> kept;
 
 static const vn_TrianglePage *makePages(const vn_TriangleRun *runs, int64_t *count)
 {
@@ -174,8 +174,9 @@ const vn_BoxTree *vn_boxTreeOf(const vn_TriangleRun *runs)
 
     // Beyond this it takes less time to build a tree than to go on with one that has become loose.
     constexpr float loosest = 1.5f;
-    if (!kept)
-        kept = std::make_unique<vn_KeptBoxTree>();
+    if (!vn_keptForNextFrame)
+        vn_keptForNextFrame = std::make_shared<vn_KeptBoxTree>();
+    auto *const kept = static_cast<vn_KeptBoxTree *>(vn_keptForNextFrame.get());
     if (kept->boxes.nodes && !hasStrays && counts == kept->counts) {
         kept->boxes.pages = pages;
         fit(*kept);
@@ -190,9 +191,4 @@ const vn_BoxTree *vn_boxTreeOf(const vn_TriangleRun *runs)
     kept->cost = costOf(*kept);
     kept->counts = hasStrays ? std::vector<int64_t>() : std::move(counts);
     return &kept->boxes;
-}
-
-void vn_boxTreeForget()
-{
-    kept.reset();
 }

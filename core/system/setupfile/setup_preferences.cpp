@@ -1,9 +1,5 @@
-#include "core/system/setupfile.h"
-#include "core/system/setupfile/setup_sections.h"
-
 #include <algorithm>
 #include <iterator>
-#include <math.h>
 #include <stdlib.h>
 #include <string.h>
 #include <time.h>
@@ -17,9 +13,10 @@
 #include "core/system/log.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
+#include "core/system/setupfile.h"
+#include "core/system/setupfile/setup_sections.h"
 #include "core/system/tokens.h"
 #include "core/ui/canvas.h"
-#include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
@@ -49,7 +46,7 @@ static void readNumbers(FILE *file, const NumberKey (&keys)[N])
     }
 }
 
-static void writeNumber(FILE *file, const char *word, int value)
+void vn_outNumber(FILE *file, const char *word, int value)
 {
     vn_outKeyword(file, word);
     vn_outIvalue(file, value);
@@ -61,7 +58,7 @@ static void writeNumbers(FILE *file, const char *section, const NumberKey (&keys
     vn_outKeyword(file, section);
     VN_setIndent(1);
     for (const NumberKey &key : keys)
-        writeNumber(file, key.word, *key.field);
+        vn_outNumber(file, key.word, *key.field);
     VN_setIndent(-1);
 }
 
@@ -198,74 +195,7 @@ void vn_preferencesWrite(FILE *file)
     vn_outKeyword(file, "PREFERENCE");
     VN_setIndent(1);
     for (const Preference &preference : preferences)
-        writeNumber(file, preference.word, *preference.field);
-    VN_setIndent(-1);
-}
-
-// ---- Mouse: warp and bell are kept in the texts of their dialog ----
-
-enum { DIALOG_MOUSE = 1860, ITEM_WARP = 6, ITEM_DISPLAY = 9, ITEM_BELL = 16 };
-
-static void setWholeNumber(__VN_Dialog *dialog, int item, float value)
-{
-    char text[32];
-    snprintf(text, sizeof text, "%.0f", round(value));
-    VN_setTexed(dialog, item, text);
-}
-
-void vn_mousePreferencesRead(FILE *file)
-{
-    __VN_Dialog *dialog = VN_dialogGet(DIALOG_MOUSE);
-    bool warp = false, display = false, bell = false;
-
-    while (vn_inToken(file)) {
-        if (vn_isToken("DIAL_MOUSE_POS")) {
-            vn_inSvalue(file, &VN_template.dialMousePos);
-        } else if (vn_isToken("DIAL_MOUSE_WARP")) {
-            warp = vn_inFvalueNa(file);
-            if (dialog && warp)
-                setWholeNumber(dialog, ITEM_WARP, vn_fvalue);
-        } else if (vn_isToken("DIAL_MOUSE_DISP")) {
-            display = vn_inFvalueNa(file);
-            if (dialog && display)
-                setWholeNumber(dialog, ITEM_DISPLAY, vn_fvalue);
-        } else if (vn_isToken("DIAL_MOUSE_BELL")) {
-            bell = vn_inSvalueNa(file);
-            if (dialog && bell)
-                VN_setStateItem(dialog, ITEM_BELL, vn_svalue != 0);
-        } else {
-            break;
-        }
-    }
-
-    if (dialog && warp && display)
-        VN_mouseWarpSet(VN_getTexedFloat(dialog, ITEM_WARP), VN_getTexedFloat(dialog, ITEM_DISPLAY));
-    if (dialog && bell) {
-        int state = 0;
-        VN_getStateItem(dialog, ITEM_BELL, &state);
-        gl::setbell(state);
-    }
-}
-
-void vn_mousePreferencesWrite(FILE *file)
-{
-    __VN_Dialog *dialog = VN_dialogGet(DIALOG_MOUSE);
-    if (!dialog) {
-        fputc('\n', file);
-        return;
-    }
-
-    int bell = 0;
-    VN_getStateItem(dialog, ITEM_BELL, &bell);
-
-    vn_outKeyword(file, "PREFERENCE_MOUSE");
-    VN_setIndent(1);
-    writeNumber(file, "DIAL_MOUSE_POS", VN_template.dialMousePos);
-    vn_outKeyword(file, "DIAL_MOUSE_WARP");
-    vn_outFvalue(file, VN_getTexedFloat(dialog, ITEM_WARP));
-    vn_outKeyword(file, "DIAL_MOUSE_DISP");
-    vn_outFvalue(file, VN_getTexedFloat(dialog, ITEM_DISPLAY));
-    writeNumber(file, "DIAL_MOUSE_BELL", bell);
+        vn_outNumber(file, preference.word, *preference.field);
     VN_setIndent(-1);
 }
 
@@ -305,7 +235,7 @@ void vn_autosaveWrite(FILE *file)
     vn_outKeyword(file, "AUTO_SAVE_ACTIVE");
     fputs(VN_backupActive == 1 ? "ACTIVE " : "INACTIVE ", file);
     // The reader takes no period below a minute.
-    writeNumber(file, "AUTO_SAVE_PERIOD", std::max(VN_autosaveperiode / 60, 1));
+    vn_outNumber(file, "AUTO_SAVE_PERIOD", std::max(VN_autosaveperiode / 60, 1));
     VN_setIndent(-1);
 }
 
@@ -375,7 +305,7 @@ void vn_duplicationWrite(FILE *file)
         if (key.field == &VN_glbDuplic.polyMerge)
             fprintf(file, "%s %d ", key.word, *key.field);
         else
-            writeNumber(file, key.word, *key.field);
+            vn_outNumber(file, key.word, *key.field);
     }
     VN_setIndent(-1);
 }
@@ -443,7 +373,7 @@ void vn_shadeSetupWrite(FILE *file)
     vn_outKeyword(file, "REPEAT");
     fputs(VN_GPROPS.tiling ? "GRID " : "NONE ", file);
     for (const NumberKey &key : shadeKeys)
-        writeNumber(file, key.word, *key.field);
+        vn_outNumber(file, key.word, *key.field);
     VN_setIndent(-1);
 }
 

@@ -35,6 +35,7 @@ void vn_pictureFormatWrite(FILE *file);
 
 // ---- Preferences: setup_preferences.cpp ----
 
+void vn_outNumber(FILE *file, const char *word, int value); // a line
 void vn_showFlagsRead(FILE *file); // SHOW_FLAG
 void vn_showFlagsWrite(FILE *file);
 void vn_preferencesRead(FILE *file); // PREFERENCE

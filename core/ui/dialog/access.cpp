@@ -1,14 +1,15 @@
 // Titles, states and places of the items of a dialog
 
+#include <algorithm>
 #include <stdlib.h>
 #include <string.h>
 
-#include <algorithm>
-
 #include "core/graphic/colour.h"
+#include "core/system/hardware.h"
 #include "core/system/text.h"
 #include "core/ui/dialog/draw.h"
 #include "core/ui/dialog/items.h"
+#include "platform/gl/gl.h"
 
 VN_Scroll *vn_dialogItem(const __VN_Dialog *dialog, int item)
 {
@@ -138,28 +139,6 @@ int VN_getStateGhost(__VN_Dialog *dialog, int item)
     return VN_getStateControl(dialog, item);
 }
 
-// ---- Visibility
-
-// Some looks reach beyond their rectangle: the foot of a label, the shadow of a button, the bar of a list.
-static void erase(const VN_Scroll *item)
-{
-    const vn_DialogDrawing drawing(item);
-    const int shadow = item->type == VN_ITEM_SHADOW_BUTTON ? 2 : 0,
-              foot = item->type == VN_ITEM_LABEL ? 3 : shadow;
-    vn_dialogBox(VN_dialogLight, item->x1, item->y1 - foot,
-                 item->x2 + (item->type == VN_ITEM_TEXTVIEW ? 20 : shadow), item->y2);
-}
-
-void VN_scrollSetVisible(__VN_Dialog *dialog, int item, int visible)
-{
-    VN_Scroll *scroll = vn_dialogItem(dialog, item);
-    if (!scroll)
-        return;
-    if (!visible && scroll->visible && vn_isOpen(dialog))
-        erase(scroll);
-    scroll->visible = visible;
-}
-
 void VN_setGrafVisible(__VN_Dialog *dialog, int item, int shown)
 {
     VN_Scroll *scroll = vn_dialogItem(dialog, item);
@@ -224,4 +203,23 @@ void VN_getTuningStepsFloat(__VN_Dialog *dialog, int item, float *left, float *m
         *middle = arrows->steps[1];
         *right = arrows->steps[2];
     }
+}
+
+VN_RGBA VN_getColor(__VN_Dialog *dialog, int item)
+{
+    auto *group = vn_dataOf<VN_StructColSliders>(dialog, item);
+    return !group                                  ? VN_RGBA{}
+           : vn_isOpen(dialog) && group->subDialog ? vn_colSliderGet(group)
+                                                   : group->colour;
+}
+
+void VN_setColor(__VN_Dialog *dialog, int item, VN_RGBA colour)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    auto *group = vn_dataOf<VN_StructColSliders>(scroll);
+    if (!group)
+        return;
+    group->colour = colour;
+    vn_colSliderSet(group, colour);
+    vn_dialogRedraw(dialog, scroll);
 }

@@ -1,17 +1,15 @@
 // What stands in the text edits of a dialog
 
+#include <algorithm>
 #include <limits.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
-
-#include <algorithm>
 #include <string>
 
 #include "core/system/text.h"
 #include "core/system/tokens.h"
 #include "core/ui/dialog/field.h"
-#include "core/ui/event.h"
 #include "core/ui/typed_text.h"
 #include "platform/gl/gl.h"
 
@@ -55,11 +53,6 @@ std::string vn_typedText(__VN_Dialog *dialog, int item)
 {
     const std::string whole = textOf(dialog, item);
     return whole.substr(0, whole.find_last_not_of(' ') + 1);
-}
-
-int vn_isEntered()
-{
-    return VN_activeDialEvent->device == gl::KEYBD;
 }
 
 void vn_showNumber(__VN_Dialog *dialog, int item, double value, int decimals)

@@ -1,14 +1,13 @@
 // How each kind of item looks
 
-#include "core/ui/dialog/draw.h"
-
-#include <string.h>
-
 #include <algorithm>
+#include <string.h>
 #include <string>
 
 #include "core/graphic/colour.h"
 #include "core/system/hardware.h"
+#include "core/ui/dialog/draw.h"
+#include "core/ui/dialog/items.h"
 #include "core/ui/event.h"
 #include "core/ui/menu.h"
 #include "core/view/view.h"
@@ -426,4 +425,26 @@ VN_ItemDrawFunc VN_scrollGetDrawFuncPtr(VN_ScrollType type)
     default:
         return nullptr;
     }
+}
+
+// ---- Visibility
+
+// Some looks reach beyond their rectangle: the foot of a label, the shadow of a button, the bar of a list.
+static void erase(const VN_Scroll *item)
+{
+    const vn_DialogDrawing drawing(item);
+    const int shadow = item->type == VN_ITEM_SHADOW_BUTTON ? 2 : 0,
+              foot = item->type == VN_ITEM_LABEL ? 3 : shadow;
+    vn_dialogBox(VN_dialogLight, item->x1, item->y1 - foot,
+                 item->x2 + (item->type == VN_ITEM_TEXTVIEW ? 20 : shadow), item->y2);
+}
+
+void VN_scrollSetVisible(__VN_Dialog *dialog, int item, int visible)
+{
+    VN_Scroll *scroll = vn_dialogItem(dialog, item);
+    if (!scroll)
+        return;
+    if (!visible && scroll->visible && vn_isOpen(dialog))
+        erase(scroll);
+    scroll->visible = visible;
 }

@@ -2,9 +2,8 @@
 
 #include "core/ui/dialog/event.h"
 
-#include <stdlib.h>
-
 #include <algorithm>
+#include <stdlib.h>
 #include <string_view>
 #include <utility>
 
@@ -16,6 +15,7 @@
 #include "core/system/log.h"
 #include "core/ui/canvas.h"
 #include "core/ui/dialog/draw.h"
+#include "core/ui/dialog/field.h"
 #include "core/ui/event.h"
 #include "core/ui/icon.h"
 #include "core/ui/press.h"
@@ -23,6 +23,7 @@
 #include "core/ui/status.h"
 #include "core/ui/textlist.h"
 #include "core/ui/told.h"
+#include "core/ui/typed_text.h"
 #include "core/ui/window.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
@@ -495,4 +496,9 @@ int vn_dialogGetItem(__VN_Dialog *dialog)
         return item;
     waiting = std::max(item, 0);
     return typed;
+}
+
+int vn_isEntered()
+{
+    return VN_activeDialEvent->device == gl::KEYBD;
 }

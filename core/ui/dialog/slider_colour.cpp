@@ -1,19 +1,13 @@
 // Colour sliders: an item that is a small dialog in the dialog, with a slider for each component, the model in which these are
 // counted, and the palette. The colour itself stands in its texts.
 
-#include <stdlib.h>
-
 #include <string>
 #include <utility>
 
-#include "core/matter/matter.h"
 #include "core/system/alloc.h"
-#include "core/system/hardware.h"
 #include "core/ui/dialog/colour_fields.h"
-#include "core/ui/dialog/draw.h"
 #include "core/ui/dialog/event.h"
 #include "core/ui/event.h"
-#include "core/view/view.h"
 #include "platform/gl/gl.h"
 
 enum Part { TITLE = 1, SWATCH, MODEL = 4, PALETTE, ALPHA = 19 };
@@ -66,25 +60,6 @@ void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour)
 {
     if (group->subDialog)
         writeColour(group->subDialog, group->colourModel, colour);
-}
-
-VN_RGBA VN_getColor(__VN_Dialog *dialog, int item)
-{
-    auto *group = vn_dataOf<VN_StructColSliders>(dialog, item);
-    return !group                                  ? VN_RGBA{}
-           : vn_isOpen(dialog) && group->subDialog ? vn_colSliderGet(group)
-                                                   : group->colour;
-}
-
-void VN_setColor(__VN_Dialog *dialog, int item, VN_RGBA colour)
-{
-    VN_Scroll *scroll = vn_dialogItem(dialog, item);
-    auto *group = vn_dataOf<VN_StructColSliders>(scroll);
-    if (!group)
-        return;
-    group->colour = colour;
-    vn_colSliderSet(group, colour);
-    vn_dialogRedraw(dialog, scroll);
 }
 
 // The pop-up planes have no colours to show it in.

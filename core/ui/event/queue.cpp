@@ -1,14 +1,12 @@
 // The queue of the main window, read one entry at a time and turned into events.
 
-#include "core/database/autosave.h"
-#include "core/ui/event.h"
-
 #include <algorithm>
 #include <deque>
 #include <stdlib.h>
 #include <vector>
 
 #include "core/channel/tablet.h"
+#include "core/database/autosave.h"
 #include "core/editors/motion.h"
 #include "core/matter/matter.h"
 #include "core/model/model.h"
@@ -18,6 +16,7 @@
 #include "core/ui/canvas.h"
 #include "core/ui/canvas/follow_display.h"
 #include "core/ui/dialog.h"
+#include "core/ui/event.h"
 #include "core/ui/event/handlers.h"
 #include "core/ui/event/keyboard.h"
 #include "core/ui/keymode.h"
@@ -37,7 +36,6 @@ int32_t VN_buttonLeft = gl::LEFTMOUSE, VN_buttonMiddle = gl::MIDDLEMOUSE, VN_but
 int32_t VN_deviceUse = 0;
 int32_t VN_timeClk = 0;
 int32_t VN_doubleClickDelay = 30;
-int32_t VN_sysid = 0;
 
 void VN_initEvent()
 {

@@ -1,5 +1,6 @@
 // The held-key modes with the keys that switch them on, and the same as the factory sets them.
 
+#include "core/editor_calls.h"
 #include "core/ui/keymode/keys.h"
 
 #include <algorithm>
@@ -383,6 +384,12 @@ int VN_isSupraModeValid(VN_TSupraMode mode)
     return std::any_of(std::begin(sequences), std::end(sequences), [](const _VN_supraKeysequence &keys) {
         return keys.keys[0] != -1 && vn_keysHeld(keys);
     });
+}
+
+int vn_wantsToInterrupt()
+{
+    constexpr int INTERRUPT_KEYS = 31;
+    return VN_isSupraModeValid(VN_TSupraMode(INTERRUPT_KEYS));
 }
 
 int vn_isSelectMode()

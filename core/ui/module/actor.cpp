@@ -14,7 +14,6 @@
 #include "core/ui/menu.h"
 #include "core/ui/module/client.h"
 #include "core/ui/module/fcurve_setters.h"
-#include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
@@ -22,7 +21,6 @@ int32_t vn_actorMode = 0;
 int32_t vn_actorConstraintId = 0;
 int32_t vn_actorNewChain = 1;
 __VN_Model *vn_actorMoveJoint = nullptr;
-int32_t vn_actorShowMsg = 0;
 
 extern const VN_ModuleClient actor;
 
@@ -394,27 +392,6 @@ static constexpr VN_ModuleCommand commands[] = {
     vn_command<VN_QuickStretchGetControl>(6151, 1),
     vn_command<VN_QuickStretchRelax>(6151, 2),
 };
-
-// ---- The module ----
-
-void VN_skeletonFlagSet(int which, int value)
-{
-    const auto mark = [](int entry, int on) { VN_menuStateSet(VN_MODULE_ACTOR, 6300, 6300, entry, 0, on); };
-    if (which == 10) {
-        VN_shwCZone = value;
-        mark(10, value);
-    } else if (which == 8 || which == 9) {
-        VN_glbAnim.ikCnsType = value;
-        mark(8, value == 1);
-        mark(9, value == 2);
-    }
-}
-
-void VN_actorDirectionFlagSet(int on)
-{
-    VN_shwDircns = on;
-    VN_menuStateSet(VN_MODULE_ACTOR, 723, 723, 5, 0, on);
-}
 
 static void mark()
 {

@@ -1,8 +1,6 @@
 // The Motion module, where the scene is animated, with the commands that the modules share. What else its menus offer is
 // grey.
 
-#include "core/editors/motion.h"
-
 #include <vector>
 
 #include "core/anim/element_anim.h"
@@ -13,14 +11,13 @@
 #include "core/channel/channel.h"
 #include "core/database/chapters.h"
 #include "core/database/relation_types.h"
-#include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/deform/cluster.h"
 #include "core/deform/wave.h"
 #include "core/editors/anim_dialog.h"
 #include "core/editors/fcurve_editor.h"
 #include "core/editors/fcurve_editor/edited_curve.h"
-#include "core/editors/info_dialog.h"
+#include "core/editors/motion.h"
 #include "core/editors/motion/commands.h"
 #include "core/editors/playbox.h"
 #include "core/geometry/primitive.h"
@@ -28,11 +25,8 @@
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/particle.h"
 #include "core/matter/light.h"
-#include "core/model/duplicate.h"
 #include "core/model/model.h"
-#include "core/model/module.h"
 #include "core/opensyst/custom_effect.h"
-#include "core/system/errors.h"
 #include "core/system/settings.h"
 #include "core/ui/menu.h"
 #include "core/ui/module/client.h"
@@ -552,12 +546,6 @@ static constexpr VN_ModuleMode motionModes[] = {
 void VN_motionRefreshMulti()
 {
     vn_showSelectionButtons();
-}
-
-void VN_motionDirectionFlagSet(int on)
-{
-    VN_shwDircns = on;
-    mark(723, 723, 5, on);
 }
 
 void VN_setInterpDot(__VN_Model *model)

@@ -12,7 +12,6 @@
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/hardware.h"
-#include "core/system/log.h"
 #include "core/system/process.h"
 #include "core/ui/canvas.h"
 #include "core/ui/canvas/main_window.h"
@@ -25,7 +24,6 @@
 
 static VN_ModuleSlot slots[VN_MODULE_COUNT];
 VN_ModuleSlot *VN_network = slots;
-int32_t VN_active = VN_MODULE_MODEL;
 
 int VN_isDialogEditor()
 {

@@ -1,14 +1,13 @@
 // The file that defines the views: where they lie, their menus, and the camera, the grid and the rulers that each kind of
 // view begins with. Before each value stands a word that only people read. Places are those of a screen of 1280 x 1024.
 
-#include <errno.h>
-#include <stdlib.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <cmath>
+#include <errno.h>
 #include <memory>
+#include <stdlib.h>
 #include <string>
+#include <unistd.h>
 #include <utility>
 
 #include "core/graphic/colour.h"
@@ -23,8 +22,6 @@
 #include "core/ui/resource_text.h"
 #include "core/view/layout.h"
 #include "core/view/rulers.h"
-
-__VN_Grafport *VN_mdlPers = nullptr;
 
 enum { NB_VIEWS = 4, NB_MENUS = 4, VIEWS_MODULE = 5 };
 

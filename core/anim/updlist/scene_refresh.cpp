@@ -1,0 +1,37 @@
+// After a change of the scene or of the frame everything is evaluated and drawn again.
+
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/editor_calls.h"
+#include "core/editors/playbox.h"
+#include "core/system/process.h"
+#include "core/ui/event.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+static void refreshAll(int nodes)
+{
+    const float time = float(VN_frameCurrent) / VN_frameRate;
+    if (VN_standaloneRenderer)
+        return VN_sceneUpdate(time);
+
+    const int window = gl::winget(), planes = gl::getdrawmode();
+    gl::winset(VN_sysid);
+    gl::drawmode(gl::NORMALDRAW);
+    VN_sceneUpdate(
+        time); // also where views show what was recorded: playing leaves the scene at another frame
+    vn_showEvaluated(nodes);
+
+    gl::winset(window);
+    gl::drawmode(planes);
+}
+
+void VN_sceneRefresh()
+{
+    refreshAll(VN_REFRESH_ALL);
+}
+
+void VN_sceneRefreshSelection()
+{
+    refreshAll(VN_updateSelection ? 0 : VN_REFRESH_ALL);
+}

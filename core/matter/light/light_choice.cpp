@@ -1,0 +1,47 @@
+// The models that a selective light shines on
+
+#include <algorithm>
+
+#include "core/database/sceneelem.h"
+#include "core/matter/light.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+
+// A model that is no element has the index -1, and no place among them.
+
+bool vn_lightHolds(const light *lig, const __VN_Model *model)
+{
+    return model->elem >= 0 && model->elem < lig->selectiveCount && lig->selectiveList[model->elem];
+}
+
+static void put(light *lig, const __VN_Model *model, bool in)
+{
+    const int index = model->elem;
+    if (index < 0 || (!in && index >= lig->selectiveCount))
+        return;
+
+    if (index >= lig->selectiveCount) {
+        void *list = VN_realloc(lig->selectiveList, (size_t(index) + 1) * sizeof(int32_t));
+        if (!list)
+            return;
+        lig->selectiveList = static_cast<int32_t *>(list);
+        std::fill(lig->selectiveList + lig->selectiveCount, lig->selectiveList + index, 0);
+        lig->selectiveCount = index + 1;
+    }
+    lig->selectiveList[index] = in;
+}
+
+int vn_lightChooseModel(light *lig, __VN_Model *model, int in)
+{
+    if (!lig->selective)
+        return 0;
+    if (in && vn_lightHolds(lig, model)) // it needs no second relation
+        return 1;
+
+    put(lig, model, in != 0);
+    if (in)
+        VN_edModelSetLigSelection(lig, model);
+    else
+        VN_edModelRemoveLigSelection(lig, model);
+    return 1;
+}

@@ -1,0 +1,21 @@
+#include "core/model/model_types.h"
+#include "core/system/settings.h"
+
+const VN_Manipulation vn_manipulationStart = {.scalingMethod = VN_SCALING_DEFAULT,
+                                                  .scaleMode = 0,
+                                                  .rotateMode = 2,
+                                                  .translateMode = VN_MANIP_DRG,
+                                                  .target = 0,
+                                                  .inputKind = VN_INPUT_DRAG,
+                                                  .refNode = nullptr,
+                                                  .multiNode = 0,
+                                                  .hierarchyManip = 0,
+                                                  .continuousRotation = 1,
+                                                  .modellingRelation = 0,
+                                                  .interactiveUpdate = 1,
+                                                  .interactiveFcvUpdate = 1,
+                                                  .autoClusterCtr = 0,
+                                                  .scalingChanged = 0,
+                                                  .oldJointRoll = 0};
+
+VN_Manipulation VN_glbManip = vn_manipulationStart;
